@@ -1,0 +1,33 @@
+/**
+ * Which window a frame of the browser belongs to. Windows write it, the request gate and the
+ * bridge read it; so none of them needs to know the other.
+ */
+
+export interface DocumentRequest {
+  url: string
+  method: string
+  frameId: string
+  isMainFrame: boolean
+  /** A hop of a navigation that an earlier request began. */
+  redirect: boolean
+}
+
+export interface RegisteredContents {
+  readonly id: number
+  /**
+   * Asks the host, through its navigation events, whether a document that the page wants may load.
+   * Documents that the host itself asked for are let through without a question.
+   */
+  allowsDocument(request: DocumentRequest): boolean
+}
+
+export interface RegisteredFrame {
+  contents: RegisteredContents
+  isMainFrame: boolean
+}
+
+/** By the browser's frame id; a main frame's id is its target's. */
+export const frames = new Map<string, RegisteredFrame>()
+
+/** Targets of refused popups: all their requests fail, also those that were on their way. */
+export const refusedTargets = new Set<string>()
