@@ -1,0 +1,32 @@
+import { mkdtemp, readdir, readFile, rm, symlink, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { readBounded, writeAtomic } from './atomic-file.ts'
+
+let folder: string
+beforeEach(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'vyr-files-'))
+})
+afterEach(() => rm(folder, { recursive: true, force: true }))
+
+test('a guard that refuses leaves the old file and nothing else', async () => {
+  const path = join(folder, 'record.bin')
+  await writeAtomic(path, 'old')
+  const refuse = (): never => {
+    throw new Error('overtaken')
+  }
+  await expect(writeAtomic(path, 'new', { guard: refuse })).rejects.toThrow('overtaken')
+  expect(await readFile(path, 'utf8')).toBe('old')
+  expect(await readdir(folder)).toEqual(['record.bin'])
+})
+
+test('a missing file reads as null; a link and a file over the limit are refused', async () => {
+  const path = join(folder, 'record.bin')
+  expect(await readBounded(path, 10)).toBeNull()
+  await writeFile(path, '0123456789')
+  expect(String(await readBounded(path, 10))).toBe('0123456789')
+  await expect(readBounded(path, 9)).rejects.toThrow('larger than 9 bytes')
+  await symlink(path, join(folder, 'link'))
+  await expect(readBounded(join(folder, 'link'), 10)).rejects.toThrow('ELOOP')
+})

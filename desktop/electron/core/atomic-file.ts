@@ -1,0 +1,93 @@
+import { randomUUID } from 'node:crypto'
+import { constants } from 'node:fs'
+import { mkdir, open, rename, rm } from 'node:fs/promises'
+import { dirname } from 'node:path'
+import { sleep } from './timers.ts'
+
+export interface AtomicWriteOptions {
+  /** Runs right before the new file takes the place of the old one; if it throws, the old one stays. */
+  guard?: () => void
+  /** Tries the move again a few times: on Windows a virus scanner may hold either file. */
+  busyRetries?: boolean
+  /** Flushes the folder too, so that even the move survives a power cut. */
+  syncFolder?: boolean
+}
+
+/** Replaces a file as a whole: after a crash there is the old content or the new, never a part. */
+export async function writeAtomic(
+  path: string,
+  content: Uint8Array | string,
+  options: AtomicWriteOptions = {},
+): Promise<void> {
+  await mkdir(dirname(path), { recursive: true, mode: 0o700 })
+  const temporary = `${path}.${randomUUID()}.tmp`
+  try {
+    const file = await open(temporary, 'wx', 0o600)
+    try {
+      await file.writeFile(content)
+      // Without the flush a power cut may leave the new name with an empty file behind it.
+      await file.sync()
+    } finally {
+      await file.close()
+    }
+    await moveOver(temporary, path, options)
+  } finally {
+    await rm(temporary, { force: true })
+  }
+  if (options.syncFolder) await syncFolder(dirname(path))
+}
+
+const BUSY_CODES = new Set(['EPERM', 'EACCES', 'EBUSY'])
+const BUSY_DELAYS_MS = [20, 40, 60, 80]
+
+async function moveOver(
+  temporary: string,
+  path: string,
+  { guard, busyRetries }: AtomicWriteOptions,
+): Promise<void> {
+  for (const delay of [...(busyRetries ? BUSY_DELAYS_MS : []), undefined]) {
+    guard?.()
+    try {
+      await rename(temporary, path)
+      return
+    } catch (error) {
+      if (delay === undefined || !BUSY_CODES.has((error as NodeJS.ErrnoException).code ?? '')) {
+        throw error
+      }
+      await sleep(delay)
+    }
+  }
+}
+
+async function syncFolder(path: string): Promise<void> {
+  if (process.platform === 'win32') return // Windows has no handle to flush a folder with
+  const folder = await open(path, 'r')
+  try {
+    await folder.sync()
+  } finally {
+    await folder.close()
+  }
+}
+
+/** A small file's content, or null when there is none. Links and files over the limit are refused. */
+export async function readBounded(path: string, limit: number): Promise<Buffer | null> {
+  let file
+  try {
+    // Windows knows no such flag; there the value is undefined and adds nothing.
+    file = await open(path, constants.O_RDONLY | (constants.O_NOFOLLOW ?? 0))
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return null
+    throw error
+  }
+  try {
+    const { size } = await file.stat()
+    if (size > limit) throw new Error(`the file is larger than ${limit} bytes`)
+    // The file may have grown since: never take in more than one byte too many.
+    const content = Buffer.alloc(size + 1)
+    const { bytesRead } = await file.read(content, 0, size + 1, 0)
+    if (bytesRead > size) throw new Error('the file changed while it was read')
+    return content.subarray(0, bytesRead)
+  } finally {
+    await file.close()
+  }
+}

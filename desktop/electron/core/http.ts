@@ -1,0 +1,108 @@
+import { Readable } from 'node:stream'
+import type { ReadableStream } from 'node:stream/web'
+import { net, type ClientRequest, type IncomingMessage, type Session } from 'electron'
+
+export interface HttpInit {
+  method?: string
+  headers?: Record<string, string> | Headers
+  /** A list is sent piece by piece with its full length, so that a large body never holds the loop. */
+  body?: string | Uint8Array | readonly Uint8Array[]
+  signal?: AbortSignal
+  /** "manual" answers a redirect as it is; "error", the default, fails it. */
+  redirect?: 'manual' | 'error'
+  /** Sends and keeps the cookies of this session. Without one no cookie goes out or stays. */
+  session?: Session
+}
+
+/** The host's HTTP client. Every service takes it as a collaborator. */
+export type HttpFetch = (url: string, init?: HttpInit) => Promise<Response>
+
+/**
+ * Requests through the browser's network stack, so that the system's proxy and certificates count
+ * as they do in windows. Unlike its fetch, this one can show a redirect.
+ */
+export const httpFetch: HttpFetch = async (url, init = {}) => {
+  const { signal, session } = init
+  signal?.throwIfAborted()
+  const request = net.request({
+    url,
+    method: init.method ?? 'GET',
+    redirect: 'manual',
+    credentials: session ? 'include' : 'omit',
+    session,
+    cache: 'no-store',
+  })
+  new Headers(init.headers).forEach((value, name) => request.setHeader(name, value))
+
+  let reply: Readable | undefined
+  const abort = (): void => {
+    reply?.destroy(signal?.reason as Error)
+    request.abort()
+  }
+  const settle = (): void => signal?.removeEventListener('abort', abort)
+  signal?.addEventListener('abort', abort, { once: true })
+
+  const answer = new Promise<Response>((resolve, reject) => {
+    request.on('response', (message) => {
+      reply = message as unknown as Readable
+      reply.once('close', settle)
+      resolve(toResponse(message, reply))
+    })
+    request.on('redirect', (status, _method, _url, headers) => {
+      if (init.redirect === 'manual') {
+        resolve(new Response(null, { status, headers: toHeaders(headers) }))
+      } else {
+        reject(new TypeError('the server redirected a request that allows no redirect'))
+      }
+      request.abort()
+    })
+    request.on('error', reject)
+    request.on('abort', () => reject(new Error('the request was aborted')))
+  })
+  try {
+    // A server may answer before it has read everything, and then it is the answer that counts.
+    await Promise.race([answer, sendBody(request, init.body)])
+    return await answer
+  } catch (error) {
+    signal?.throwIfAborted()
+    throw error
+  } finally {
+    if (!reply) settle()
+  }
+}
+
+async function sendBody(request: ClientRequest, body: HttpInit['body']): Promise<void> {
+  const pieces = typeof body === 'string' || body instanceof Uint8Array ? [body] : (body ?? [])
+  for (const piece of pieces) {
+    request.write(
+      typeof piece === 'string'
+        ? piece
+        : Buffer.from(piece.buffer, piece.byteOffset, piece.byteLength),
+    )
+    if (pieces.length > 1) await new Promise(setImmediate)
+  }
+  request.end()
+}
+
+const BODILESS = new Set([204, 205, 304])
+
+function toResponse(message: IncomingMessage, body: Readable): Response {
+  const init = {
+    status: message.statusCode,
+    statusText: message.statusMessage,
+    headers: toHeaders(message.headers),
+  }
+  if (BODILESS.has(message.statusCode)) {
+    body.resume()
+    return new Response(null, init)
+  }
+  return new Response(Readable.toWeb(body) as ReadableStream, init)
+}
+
+function toHeaders(received: Record<string, string | string[]>): Headers {
+  const headers = new Headers()
+  for (const [name, values] of Object.entries(received)) {
+    for (const value of [values].flat()) headers.append(name, value)
+  }
+  return headers
+}

@@ -1,0 +1,37 @@
+import { setTimeout as wait } from 'node:timers/promises'
+
+/**
+ * Timers of background work. None of them keeps the process alive on its own, and each returns the
+ * function that stops it.
+ */
+
+export function every(intervalMs: number, work: () => void): () => void {
+  const timer = setInterval(work, intervalMs)
+  timer.unref()
+  return () => clearInterval(timer)
+}
+
+export function after(delayMs: number, work: () => void): () => void {
+  const timer = setTimeout(work, delayMs)
+  timer.unref()
+  return () => clearTimeout(timer)
+}
+
+/** Rejects with the signal's reason when it aborts first. */
+export async function sleep(durationMs: number, signal?: AbortSignal): Promise<void> {
+  try {
+    await wait(durationMs, undefined, { ref: false, signal })
+  } catch (error) {
+    signal?.throwIfAborted()
+    throw error
+  }
+}
+
+/**
+ * A signal that aborts when the time is up or one of the others aborts. Its reason tells which: the
+ * time-out's is named "TimeoutError".
+ */
+export function deadline(durationMs: number, ...signals: (AbortSignal | undefined)[]): AbortSignal {
+  const given = signals.filter((signal) => signal !== undefined)
+  return AbortSignal.any([AbortSignal.timeout(durationMs), ...given])
+}

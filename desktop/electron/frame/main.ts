@@ -1,0 +1,149 @@
+import { existsSync } from 'node:fs'
+import { join } from 'node:path'
+import { app, BrowserWindow, protocol, session } from 'electron'
+import { desktopConfiguration, type DesktopConfiguration } from './app-configuration.ts'
+import { prepareDesktopProfile, type ProfilePreparation } from './app-profile.ts'
+import { openDebugWindows } from './debug-windows.ts'
+import { createMainWindow } from './main-window.ts'
+import { NativeServices } from './native-services.ts'
+import { createRendererHandler } from './renderer-protocol.ts'
+
+// The order matters: nothing may touch a folder, a session or a service before the configuration
+// stands, and the scheme must be known before the runtime is ready.
+const packageSmokeMode = app.isPackaged && process.argv.includes('--vyr-package-smoke')
+/** Set only by programs that import this module and drive it themselves. */
+const sourceRun = !app.isPackaged && Boolean(process.env.VYR_DESKTOP_SMOKE)
+
+const { configuration, profilePreparation } = configure()
+app.setName(configuration.name)
+app.setPath('userData', configuration.userData)
+app.setPath('sessionData', configuration.userData)
+if (app.isPackaged) app.setAppLogsPath(configuration.logs)
+if (process.platform === 'win32') app.setAppUserModelId(configuration.appId)
+
+if (!sourceRun && !app.requestSingleInstanceLock()) process.exit(packageSmokeMode ? 1 : 0)
+
+if (!app.isPackaged && process.env.VYR_DESKTOP_DEBUG_WINDOWS === '1') openDebugWindows(app)
+
+protocol.registerSchemesAsPrivileged([
+  {
+    scheme: 'vyr',
+    // Media elements load from a scheme only when it may stream.
+    privileges: {
+      standard: true,
+      secure: true,
+      supportFetchAPI: true,
+      corsEnabled: true,
+      stream: true,
+    },
+  },
+])
+
+const moduleFolder = __dirname
+const distDir = join(moduleFolder, '../../web/dist')
+const allowedSenders = new Set<number>()
+const services = new NativeServices({ configuration, allowedSenders })
+const ready = app.whenReady().then(prepare)
+app.on('before-quit', disposeNativeServices)
+
+if (!sourceRun) runClient()
+
+export {
+  configuration,
+  createWindow,
+  disposeNativeServices,
+  initializePlatformAuth,
+  profilePreparation,
+  ready,
+}
+
+function configure(): {
+  configuration: DesktopConfiguration
+  profilePreparation: ProfilePreparation
+} {
+  try {
+    const found = desktopConfiguration({
+      packaged: app.isPackaged,
+      appData: app.getPath('appData'),
+    })
+    const prepared = prepareDesktopProfile({
+      configuration: found,
+      packaged: app.isPackaged,
+      packageSmoke: packageSmokeMode,
+      explicitProfile: process.env.VYR_DESKTOP_USER_DATA,
+    })
+    return { configuration: found, profilePreparation: prepared }
+  } catch {
+    console.error(
+      'VYR configuration rejected: a package smoke test requires a fresh isolated profile',
+    )
+    process.exit(1)
+  }
+}
+
+async function prepare(): Promise<void> {
+  if (!configuration.devUrl && !existsSync(join(distDir, 'index.html'))) {
+    throw new Error('The console is not built: run "npm run build" at the repository root first.')
+  }
+  session.defaultSession.setPermissionRequestHandler((_contents, _permission, answer) =>
+    answer(false),
+  )
+  session.defaultSession.setPermissionCheckHandler(() => false)
+  initializePlatformAuth()
+  protocol.handle(
+    'vyr',
+    createRendererHandler({
+      distDir,
+      apiBase: configuration.apiBase,
+      fetch(url, init) {
+        if (!services.rendererRequestFetch) throw new Error('the services have ended')
+        return services.rendererRequestFetch(url, init)
+      },
+    }),
+  )
+}
+
+function initializePlatformAuth(): void {
+  services.build()
+}
+
+function disposeNativeServices(): void {
+  services.dispose()
+}
+
+function createWindow({ show = true } = {}): Promise<BrowserWindow> {
+  return createMainWindow({
+    configuration,
+    packaged: app.isPackaged,
+    moduleFolder,
+    allowedSenders,
+    lifecycle: services,
+    show,
+  })
+}
+
+function runClient(): void {
+  app.on('second-instance', bringForward)
+  app.on('activate', () => {
+    if (BrowserWindow.getAllWindows().length === 0) createWindow().catch(fail)
+  })
+  app.on('window-all-closed', () => {
+    if (process.platform !== 'darwin') app.quit()
+  })
+  ready.then(() => createWindow()).catch(fail)
+}
+
+function bringForward(): void {
+  const window = BrowserWindow.getAllWindows().find(({ webContents }) =>
+    allowedSenders.has(webContents.id),
+  )
+  if (!window) return
+  if (window.isMinimized()) window.restore()
+  window.show()
+  window.focus()
+}
+
+function fail(error: unknown): void {
+  console.error(error instanceof Error ? error.message : error)
+  app.exit(1)
+}

@@ -1,0 +1,88 @@
+import type { IpcMain } from 'electron'
+import { channelError, parseChannelRequest, type ChannelFailures } from '#bridge/channel.ts'
+import * as diagnostics from '#bridge/diagnostics-channel.ts'
+import * as monitor from '#bridge/monitor-channel.ts'
+import * as training from '#bridge/monitor-training-channel.ts'
+import * as platformAuth from '#bridge/platform-auth-channel.ts'
+import * as publishing from '#bridge/publishing-channel.ts'
+import * as update from '#bridge/update-channel.ts'
+import * as videos from '#bridge/video-upload-channel.ts'
+import { bridgeReply } from '../core/bridge-reply.ts'
+import { isTrustedSender, type SenderRule } from '../core/bridge-sender.ts'
+
+interface Channel {
+  name: string
+  actions: readonly string[]
+  keys: readonly string[]
+  failures: ChannelFailures
+}
+
+/**
+ * Channels whose services this client doesn't have yet. They apply the rules of every channel and
+ * then answer their general failure. A service that arrives takes its line out of here.
+ */
+const CHANNELS: readonly Channel[] = [
+  {
+    name: update.UPDATE_CHANNEL,
+    actions: update.UPDATE_ACTIONS,
+    keys: update.UPDATE_KEYS,
+    failures: update.UPDATE_FAILURES,
+  },
+  {
+    name: diagnostics.DIAGNOSTICS_CHANNEL,
+    actions: diagnostics.DIAGNOSTICS_ACTIONS,
+    keys: diagnostics.DIAGNOSTICS_KEYS,
+    failures: diagnostics.DIAGNOSTICS_FAILURES,
+  },
+  {
+    name: platformAuth.PLATFORM_AUTH_CHANNEL,
+    actions: platformAuth.PLATFORM_AUTH_ACTIONS,
+    keys: platformAuth.PLATFORM_AUTH_KEYS,
+    failures: platformAuth.PLATFORM_AUTH_FAILURES,
+  },
+  {
+    name: publishing.PUBLISHING_CHANNEL,
+    actions: publishing.PUBLISHING_ACTIONS,
+    keys: publishing.PUBLISHING_KEYS,
+    failures: publishing.PUBLISHING_FAILURES,
+  },
+  {
+    name: videos.VIDEO_UPLOAD_CHANNEL,
+    actions: ['upload', 'cancel', 'detach'],
+    keys: ['action', 'operationId', 'token', 'prepared', 'localPath', 'bytes', 'expectedBytes'],
+    failures: videos.VIDEO_UPLOAD_FAILURES,
+  },
+  {
+    name: monitor.MONITOR_CHANNEL,
+    actions: monitor.MONITOR_ACTIONS,
+    keys: monitor.MONITOR_KEYS,
+    failures: monitor.MONITOR_FAILURES,
+  },
+  {
+    name: training.MONITOR_TRAINING_CHANNEL,
+    actions: training.MONITOR_TRAINING_ACTIONS,
+    keys: training.MONITOR_TRAINING_KEYS,
+    failures: training.MONITOR_TRAINING_FAILURES,
+  },
+]
+
+export function registerUnbuiltChannels(
+  ipc: Pick<IpcMain, 'handle' | 'removeHandler'>,
+  rule: SenderRule,
+): { dispose(): void } {
+  for (const { name, actions, keys, failures } of CHANNELS) {
+    ipc.handle(name, (event, value: unknown) =>
+      bridgeReply(failures.general, async () => {
+        if (!isTrustedSender(event, rule)) throw channelError(failures.sender)
+        const { action } = parseChannelRequest(value, actions, keys, failures)
+        if (action !== 'detach') throw channelError(failures.general)
+        return null
+      }),
+    )
+  }
+  return {
+    dispose() {
+      for (const { name } of CHANNELS) ipc.removeHandler(name)
+    },
+  }
+}
