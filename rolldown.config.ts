@@ -1,5 +1,5 @@
 import { copyFileSync, mkdirSync } from 'node:fs'
-import { defineConfig, type Plugin } from 'rolldown'
+import { defineConfig, type Plugin, type RolldownOptions } from 'rolldown'
 import { pageFunctions } from './tools/page-functions.ts'
 
 // The client finds its window icon beside its own modules.
@@ -11,7 +11,11 @@ const hostAssets: Plugin = {
   },
 }
 
-const node = { platform: 'node', transform: { target: 'node20' }, external: ['electron'] } as const
+const node: RolldownOptions = {
+  platform: 'node',
+  transform: { target: 'node20' },
+  external: ['electron'],
+}
 
 export default defineConfig([
   {

@@ -13,7 +13,9 @@ export default defineConfig({
     rolldownOptions: {
       output: {
         assetFileNames: ({ names }) =>
-          names[0]?.endsWith('.woff2') ? 'fonts/[name]-[hash][extname]' : 'assets/[name]-[hash][extname]',
+          names[0]?.endsWith('.woff2')
+            ? 'fonts/[name]-[hash][extname]'
+            : 'assets/[name]-[hash][extname]',
       },
     },
   },

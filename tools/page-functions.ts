@@ -13,7 +13,9 @@ export function pageFunctions(): Plugin {
     name: 'page-functions',
     async resolveId(source, importer) {
       if (!source.endsWith(SUFFIX)) return null
-      const file = await this.resolve(source.slice(0, -'?page'.length), importer, { skipSelf: true })
+      const file = await this.resolve(source.slice(0, -'?page'.length), importer, {
+        skipSelf: true,
+      })
       return file ? `${file.id}?page` : null
     },
     async load(id) {

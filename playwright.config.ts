@@ -1,0 +1,11 @@
+import { defineConfig } from '@playwright/test'
+
+// These tests start the built client and look at it from outside. Each starts its own service,
+// browser and profile, so they need no common server.
+export default defineConfig({
+  testDir: 'tests',
+  outputDir: 'test-results',
+  workers: 4,
+  timeout: 60_000,
+  reporter: [['list']],
+})

@@ -1,0 +1,24 @@
+import { findTestBrowser } from './browsers.mjs'
+import { ensurePackages, main, run } from './setup.mjs'
+
+/** @type {[name: string, program: string, ...args: string[]][]} */
+const STEPS = [
+  ['format', 'npx', 'oxfmt', '--check'],
+  ['lint', 'npx', 'oxlint'],
+  ['types', 'npx', 'tsc', '-b'],
+  ['build', 'npm', 'run', 'build'],
+  ['unit tests', 'npx', 'vitest', 'run'],
+  ['runtime contract', 'node', 'desktop/runtime/contract/run.mjs'],
+  ['running client', 'npx', 'playwright', 'test'],
+]
+
+await main(async () => {
+  await ensurePackages()
+  process.env.VYR_TEST_CHROMIUM = findTestBrowser()
+  for (const [name, program, ...args] of STEPS) {
+    const start = Date.now()
+    console.log(`\n— ${name}`)
+    await run(program, args, { show: true })
+    console.log(`— ${name}: passed in ${((Date.now() - start) / 1000).toFixed(1)} s`)
+  }
+})
