@@ -3,6 +3,9 @@
  * bridge read it; so none of them needs to know the other.
  */
 
+import type { WebFrameMain } from 'electron'
+import type { SessionStandIn } from './session.ts'
+
 export interface DocumentRequest {
   url: string
   method: string
@@ -14,6 +17,7 @@ export interface DocumentRequest {
 
 export interface RegisteredContents {
   readonly id: number
+  readonly session: SessionStandIn
   /**
    * Asks the host, through its navigation events, whether a document that the page wants may load.
    * Documents that the host itself asked for are let through without a question.
@@ -24,6 +28,8 @@ export interface RegisteredContents {
 export interface RegisteredFrame {
   contents: RegisteredContents
   isMainFrame: boolean
+  /** What events show the host; one object for as long as the frame lives. */
+  frame: WebFrameMain
 }
 
 /** By the browser's frame id; a main frame's id is its target's. */

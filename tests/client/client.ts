@@ -104,6 +104,44 @@ export class Client {
     }, expression)) as T
   }
 
+  /** Waits until the page shows what a selector names, and clicks it with the mouse. */
+  async click(selector: string): Promise<void> {
+    await this.evaluate(
+      async ({ BrowserWindow }, point) => {
+        const contents = BrowserWindow.getAllWindows()[0]?.webContents
+        for (const type of ['mouseMove', 'mouseDown', 'mouseUp'] as const) {
+          contents?.sendInputEvent({ type, ...point, button: 'left', clickCount: 1 })
+        }
+      },
+      await this.page<{ x: number; y: number }>(`new Promise((resolve) => {
+        const look = () => {
+          const element = document.querySelector(${JSON.stringify(selector)})
+          if (!element) return setTimeout(look, 20)
+          element.scrollIntoView({ block: 'nearest' })
+          const { x, y, width, height } = element.getBoundingClientRect()
+          resolve({ x: Math.round(x + width / 2), y: Math.round(y + height / 2) })
+        }
+        look()
+      })`),
+    )
+  }
+
+  /** Replaces a field's text as a person would: a click, everything selected, then typed over. */
+  async type(selector: string, text: string): Promise<void> {
+    await this.click(selector)
+    await this.page(`document.querySelector(${JSON.stringify(selector)}).select()`)
+    await this.evaluate(
+      ({ BrowserWindow }, typed) => BrowserWindow.getAllWindows()[0]?.webContents.insertText(typed),
+      text,
+    )
+  }
+
+  async signIn(username: string, password = 'vyr-demo'): Promise<void> {
+    await this.type('#login-user', username)
+    await this.type('input[type="password"]', password)
+    await this.click('.login-card button[type="submit"]')
+  }
+
   /** A picture of the first window, as PNG. */
   async picture(): Promise<Buffer> {
     const data = await this.evaluate(async ({ BrowserWindow }) => {

@@ -1,0 +1,59 @@
+/**
+ * Runs the contract suite: `node desktop/runtime/contract/run.mjs [--electron] [SUITE]`.
+ * It takes our own runtime unless `--electron` asks for the real one.
+ */
+import { spawn } from 'node:child_process'
+import { mkdirSync, mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { dirname, join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { rolldown } from 'rolldown'
+import { findTestBrowser } from '../../../tools/browsers.mjs'
+
+const here = dirname(fileURLToPath(import.meta.url))
+const onElectron = process.argv.includes('--electron')
+const only = process.argv.slice(2).find((argument) => !argument.startsWith('-'))
+
+const folder = mkdtempSync(join(tmpdir(), 'vyr-contract-'))
+const profile = join(folder, 'profile')
+mkdirSync(profile)
+
+/**
+ * @param {string} input
+ * @param {string} file
+ */
+async function bundle(input, file) {
+  const build = await rolldown({ input, platform: 'node', external: ['electron'] })
+  await build.write({ file: join(folder, file), format: 'cjs', codeSplitting: false })
+  await build.close()
+}
+
+/** @returns {Promise<number>} */
+function run() {
+  const suite = [
+    join(folder, 'main.cjs'),
+    `--profile=${profile}`,
+    ...(only ? [`--only=${only}`] : []),
+  ]
+  const [program, options] = onElectron
+    ? [join(here, '../../../node_modules/.bin/electron'), []]
+    : [process.execPath, ['--test-reporter=spec', '-r', join(here, '../register.cjs')]]
+  const child = spawn(program, [...options, ...suite], {
+    stdio: 'inherit',
+    timeout: 300_000,
+    env: {
+      VYR_CHROMIUM: findTestBrowser(),
+      ...process.env,
+      VYR_RUNTIME: join(folder, 'electron.cjs'),
+    },
+  })
+  return new Promise((resolve) => child.once('exit', (code) => resolve(code ?? 1)))
+}
+
+try {
+  await bundle(join(here, 'main.ts'), 'main.cjs')
+  await bundle(join(here, '../electron.ts'), 'electron.cjs')
+  process.exitCode = await run()
+} finally {
+  rmSync(folder, { recursive: true, force: true, maxRetries: 3 })
+}

@@ -1,0 +1,16 @@
+/**
+ * What a developer or a test may change about this runtime, from outside: the client itself must
+ * not know that it runs on it. (`VYR_CHROMIUM`, which names the browser, is read by
+ * tools/browsers.mjs, and `VYR_RUNTIME`, which names another build of this module, by register.cjs.)
+ */
+export const settings = {
+  /** VYR_HEADED=1 shows the windows; they are invisible otherwise. */
+  headed: process.env.VYR_HEADED === '1',
+  /** VYR_RUNTIME_PACKAGED=1 makes the client believe that it was installed. */
+  packaged: process.env.VYR_RUNTIME_PACKAGED === '1',
+  /**
+   * VYR_RUNTIME_KEYRING says what keeps secrets: `gnome_libsecret` unless set, `basic_text` for a
+   * desktop without a key store, `none` for encryption that is not available at all.
+   */
+  keyring: process.env.VYR_RUNTIME_KEYRING ?? 'gnome_libsecret',
+}

@@ -1,0 +1,78 @@
+import { beforeEach, expect, test } from 'vitest'
+import { createDemoService, type DemoService } from './app.ts'
+import type { Fault } from './faults.ts'
+import { call, signIn } from './testing.ts'
+
+let service: DemoService
+let token: string
+beforeEach(async () => {
+  service = createDemoService()
+  ;({ token } = await signIn(service, 'user'))
+})
+
+const CATEGORIES = '/api/album/categories'
+const newCategory = (name: string, key = 'request-1') => ({
+  token,
+  body: { name },
+  headers: { 'idempotency-key': key },
+})
+
+async function categoryNames(): Promise<unknown[]> {
+  const { body } = await call(service, 'GET', CATEGORIES, { token })
+  return (body as unknown as { name: string }[]).map(({ name }) => name)
+}
+
+test('unknown routes and missing sign-ins answer in the form of every refusal', async () => {
+  const unknown = await call(service, 'GET', '/api/nowhere', { token })
+  expect(unknown).toEqual({ status: 404, body: { error: '接口不存在' } })
+  const stranger = await call(service, 'GET', CATEGORIES)
+  expect(stranger).toMatchObject({ status: 401, body: { code: 'SESSION_EXPIRED' } })
+})
+
+test('a write with a request id happens once, however often it is sent', async () => {
+  const [first, second] = await Promise.all([
+    call(service, 'POST', CATEGORIES, newCategory('活动海报')),
+    call(service, 'POST', CATEGORIES, newCategory('活动海报')),
+  ])
+  expect(first).toMatchObject({ status: 201, body: { name: '活动海报' } })
+  expect(second).toEqual(first)
+  expect(await categoryNames()).toContain('活动海报')
+
+  const other = await call(service, 'POST', CATEGORIES, newCategory('门店照片'))
+  expect(other).toMatchObject({ status: 409, body: { code: 'IDEMPOTENCY_CONFLICT' } })
+})
+
+test('a refused write did not happen, so its request id may be used again', async () => {
+  const name = '活动海报'
+  await call(service, 'POST', CATEGORIES, newCategory(name, 'request-1'))
+  const refused = await call(service, 'POST', CATEGORIES, newCategory(name, 'request-2'))
+  expect(refused.status).toBe(409)
+  const taken = [...service.store.albumCategories.values()].find((one) => one.name === name)!
+  await call(service, 'DELETE', `${CATEGORIES}/${taken.id}`, { token })
+  const repeated = await call(service, 'POST', CATEGORIES, newCategory(name, 'request-2'))
+  expect(repeated.status).toBe(201)
+})
+
+test.each<[string, Fault, { reply: number | 'lost'; happened: boolean }]>([
+  ['answers late', { kind: 'slow', ms: 20 }, { reply: 201, happened: true }],
+  ['refuses', { kind: 'refused', status: 503 }, { reply: 503, happened: false }],
+  ['loses the request', { kind: 'request-lost' }, { reply: 'lost', happened: false }],
+  ['loses the reply', { kind: 'reply-lost' }, { reply: 'lost', happened: true }],
+  ['never answers', { kind: 'silent' }, { reply: 'lost', happened: false }],
+])('%s on purpose, and only once', async (_how, fault, { reply, happened }) => {
+  service.faults.add('POST /api/album/categories', fault)
+  const send = () =>
+    service.fetch(CATEGORIES, {
+      method: 'POST',
+      headers: { authorization: `Bearer ${token}`, 'idempotency-key': 'request-1' },
+      body: JSON.stringify({ name: '活动海报' }),
+      signal: AbortSignal.timeout(100),
+    })
+  const outcome = await send().then(
+    ({ status }) => status,
+    () => 'lost',
+  )
+  expect(outcome).toBe(reply)
+  expect((await categoryNames()).includes('活动海报')).toBe(happened)
+  expect((await send()).status).toBe(201)
+})

@@ -1,0 +1,90 @@
+import { Hono } from 'hono'
+import { ControlChannel } from './control-channel.ts'
+import * as aiAssist from './families/ai-assist.ts'
+import * as album from './families/album.ts'
+import * as creditCosts from './families/credit-costs.ts'
+import * as desktopUpdates from './families/desktop-updates.ts'
+import * as deviceActivity from './families/device-activity.ts'
+import * as errorLogs from './families/error-logs.ts'
+import * as monitorControl from './families/monitor-control.ts'
+import * as operationLogs from './families/operation-logs.ts'
+import * as platformAccounts from './families/platform-accounts.ts'
+import * as platformBrand from './families/platform-brand.ts'
+import * as scriptPacks from './families/script-packs.ts'
+import * as signIn from './families/sign-in.ts'
+import * as uploads from './families/uploads.ts'
+import * as wallets from './families/wallets.ts'
+import { Faults } from './faults.ts'
+import { Refusal, type ServiceEnv } from './http.ts'
+import { idempotency } from './idempotency.ts'
+import { seedDemo } from './seed/demo.ts'
+import { authentication } from './sessions.ts'
+import { Store } from './store.ts'
+
+/** One line for each family of routes below /api. */
+const FAMILIES = [
+  aiAssist,
+  album,
+  creditCosts,
+  desktopUpdates,
+  deviceActivity,
+  errorLogs,
+  monitorControl,
+  operationLogs,
+  platformAccounts,
+  platformBrand,
+  scriptPacks,
+  signIn,
+  wallets,
+]
+
+export interface DemoServiceOptions {
+  /** The service's time in milliseconds since 1970. */
+  clock?: () => number
+  /** Fills the new store; the demo brand unless given. */
+  seed?: (store: Store) => void
+  /** Sees a copy of every request that arrives, also of those that then go wrong. */
+  onRequest?: (request: Request) => void
+}
+
+export type DemoService = ReturnType<typeof createDemoService>
+
+/**
+ * The stand-in of the service, whole and in memory. It needs no server and nothing of Node: `fetch`
+ * takes what the global one takes, so a test can put it in its place.
+ */
+export function createDemoService(options: DemoServiceOptions = {}) {
+  const { clock, seed = seedDemo, onRequest } = options
+  const store = new Store(clock)
+  seed(store)
+  const faults = new Faults()
+  const control = new ControlChannel(store)
+
+  const app = new Hono<ServiceEnv>()
+  app.use('/api/*', authentication(store), idempotency())
+  for (const family of FAMILIES) app.route('/api', family.routes(store))
+  app.route('/downloads', desktopUpdates.downloads(store))
+  app.route('/uploads', uploads.routes(store))
+
+  app.notFound(() => Response.json({ error: '接口不存在' }, { status: 404 }))
+  app.onError((error) => {
+    if (error instanceof Refusal) return Response.json(error.reply, { status: error.status })
+    console.error(error)
+    return Response.json({ error: '服务内部错误' }, { status: 500 })
+  })
+
+  return {
+    store,
+    faults,
+    control,
+    fetch: (input: Request | URL | string, init?: RequestInit): Promise<Response> => {
+      const request = input instanceof Request && !init ? input : new Request(absolute(input), init)
+      onRequest?.(request.clone())
+      return faults.answer(request, async () => app.fetch(request))
+    },
+  }
+}
+
+function absolute(input: Request | URL | string): Request | URL {
+  return input instanceof Request ? input : new URL(input, 'http://127.0.0.1:8787')
+}

@@ -1,0 +1,97 @@
+/** One way in which a request can go wrong. */
+export type Fault =
+  /** Carried out at once, answered `ms` later. */
+  | { kind: 'slow'; ms: number }
+  /** Never answered, and not carried out. */
+  | { kind: 'silent' }
+  /** Not carried out, but answered like this. */
+  | { kind: 'refused'; status: number; error?: string; code?: string }
+  /** Carried out, but answered with this text in place of the reply. */
+  | { kind: 'garbled'; text?: string }
+  /** The connection breaks before the request arrives. */
+  | { kind: 'request-lost' }
+  /** The connection breaks once the request has been carried out. */
+  | { kind: 'reply-lost' }
+
+/** What `fetch` fails with when there is no reply. A server breaks the connection for it. */
+export class ConnectionLost extends TypeError {
+  override readonly name = 'ConnectionLost'
+}
+
+interface Plan {
+  method: string
+  path: RegExp
+  fault: Fault
+  left: number
+}
+
+/**
+ * Lets tests break the service on purpose. Nothing that arrives by HTTP can reach this.
+ *
+ *     service.faults.add('POST /api/platform-accounts/:key/bind', { kind: 'reply-lost' })
+ */
+export class Faults {
+  private plans: Plan[] = []
+
+  /** Breaks the next `times` requests to a route. Later additions come first. */
+  add(route: `${string} /${string}`, fault: Fault, times = 1): void {
+    const [method = '', path = ''] = route.split(' ')
+    const pattern = path.replace(/[.]/gu, '\\.').replace(/:\w+/gu, '[^/]+').replace(/\*/gu, '.*')
+    this.plans.unshift({ method, path: new RegExp(`^${pattern}$`, 'u'), fault, left: times })
+  }
+
+  clear(): void {
+    this.plans = []
+  }
+
+  /** Answers a request, or breaks it as planned. */
+  async answer(request: Request, answer: () => Promise<Response>): Promise<Response> {
+    const fault = this.take(request)
+    if (!fault) return answer()
+    switch (fault.kind) {
+      case 'slow': {
+        const reply = await answer()
+        await held(request.signal, fault.ms)
+        return reply
+      }
+      case 'refused': {
+        const { status, error = '服务暂时不可用，请稍后重试', code } = fault
+        return Response.json({ error, code }, { status })
+      }
+      case 'garbled':
+        await answer()
+        return new Response(fault.text ?? '<html><body>Bad Gateway</body></html>')
+      case 'silent':
+        await held(request.signal)
+        break
+      case 'reply-lost':
+        await answer()
+        break
+      case 'request-lost':
+        break
+    }
+    throw new ConnectionLost('The connection was lost')
+  }
+
+  private take(request: Request): Fault | undefined {
+    const { pathname } = new URL(request.url)
+    const plan = this.plans.find(
+      ({ method, path, left }) => left > 0 && method === request.method && path.test(pathname),
+    )
+    if (plan) plan.left -= 1
+    return plan?.fault
+  }
+}
+
+/** Waits for the time to pass, or for ever, and fails as soon as the request is given up. */
+function held(signal: AbortSignal, ms?: number): Promise<void> {
+  return new Promise((resolve, reject) => {
+    const timer = ms === undefined ? undefined : setTimeout(resolve, ms)
+    const stop = () => {
+      clearTimeout(timer)
+      reject(signal.reason as Error)
+    }
+    if (signal.aborted) stop()
+    else signal.addEventListener('abort', stop, { once: true })
+  })
+}

@@ -1,0 +1,65 @@
+import { isRecord } from '#bridge/shapes.ts'
+import type { MiddlewareHandler } from 'hono'
+import { sha256Hex } from './bytes.ts'
+import { Refusal, type ServiceContext, type ServiceEnv } from './http.ts'
+
+interface Attempt {
+  digest: string
+  /** Nothing when the request was refused: then it changed nothing and may be sent again. */
+  reply: Promise<Response | undefined>
+}
+
+/**
+ * Writes that carry a request id happen once. The same request again, also while the first one
+ * still runs, gets the first reply; another request under the same id is refused.
+ */
+export function idempotency(): MiddlewareHandler<ServiceEnv> {
+  const attempts = new Map<string, Attempt>()
+
+  return async (c, next) => {
+    const id = c.req.method === 'GET' ? undefined : await requestId(c)
+    if (id === undefined) return next()
+    const scope = JSON.stringify([c.get('account')?.id, c.req.method, c.req.path, id])
+    const digest = await bodyDigest(c)
+
+    for (let earlier = attempts.get(scope); earlier; earlier = attempts.get(scope)) {
+      if (earlier.digest !== digest) {
+        throw new Refusal(409, '同一请求标识已用于其他操作', 'IDEMPOTENCY_CONFLICT')
+      }
+      const reply = await earlier.reply
+      if (reply) return reply.clone()
+    }
+
+    const reply = next().then(() => {
+      if (c.res.ok) return c.res.clone()
+      attempts.delete(scope)
+      return undefined
+    })
+    attempts.set(scope, { digest, reply })
+    await reply
+    return undefined
+  }
+}
+
+/** The `Idempotency-Key`, or the id that some requests carry in their body. */
+async function requestId(c: ServiceContext): Promise<string | undefined> {
+  const header = c.req.header('idempotency-key')
+  if (header) return header
+  if (!c.req.header('content-type')?.startsWith('application/json')) return undefined
+  const body: unknown = await c.req.json().catch(() => undefined)
+  const id = isRecord(body) ? (body.requestId ?? body.clientEventId) : undefined
+  return typeof id === 'string' && id !== '' ? id : undefined
+}
+
+async function bodyDigest(c: ServiceContext): Promise<string> {
+  if (!c.req.header('content-type')?.startsWith('multipart/form-data')) {
+    return sha256Hex(await c.req.text())
+  }
+  // The text of a form differs each time it is sent, by its boundary.
+  const parts = Array.from(await c.req.formData(), async ([name, value]) =>
+    typeof value === 'string'
+      ? [name, value]
+      : [name, value.name, await sha256Hex(new Uint8Array(await value.arrayBuffer()))],
+  )
+  return sha256Hex(JSON.stringify(await Promise.all(parts)))
+}

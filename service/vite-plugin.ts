@@ -1,0 +1,46 @@
+import type { IncomingMessage } from 'node:http'
+import type { Plugin } from 'vite'
+import { createDemoService } from './app.ts'
+import { requestListener } from './listen.ts'
+
+const PATHS = '^/(?:api|uploads|downloads|site)(?:[/?]|$)'
+
+/**
+ * Answers for the service behind the console's development server. With `VYR_API` the running
+ * service of that address answers instead, which a desktop client needs: it talks to one itself.
+ */
+export function demoService(): Plugin {
+  const target = process.env.VYR_API
+  return {
+    name: 'vyr-demo-service',
+    apply: 'serve',
+    config: () =>
+      target
+        ? {
+            server: {
+              proxy: {
+                [PATHS]: {
+                  target,
+                  changeOrigin: true,
+                  bypass: (request) => (opensPage(request) ? request.url : undefined),
+                },
+              },
+            },
+          }
+        : {},
+    configureServer(server) {
+      if (target) return
+      const answer = requestListener(createDemoService())
+      const paths = new RegExp(PATHS, 'u')
+      server.middlewares.use((request, response, next) => {
+        if (!paths.test(request.url ?? '') || opensPage(request)) next()
+        else void answer(request, response)
+      })
+    },
+  }
+}
+
+/** The console has a page at /site/ID of its own, which then reads the site from the same address. */
+function opensPage({ url, headers }: IncomingMessage): boolean {
+  return url?.startsWith('/site/') === true && headers['sec-fetch-dest'] === 'document'
+}

@@ -1,0 +1,126 @@
+import { isBoolean, keep, text, textOr, type Shape } from '../contracts/readers.ts'
+import { observedApiFetch } from '../diagnostics/observed-fetch.ts'
+import { isDesktopMode } from '../session/runtime-mode.ts'
+import { clearSession, desktopDeviceId, getSessionToken } from '../session/session-store.ts'
+import { asObject } from './replies.ts'
+
+export interface ClientOptions {
+  baseUrl: string | (() => string)
+  fetch?: typeof fetch
+  getToken?: () => string | undefined
+  /** Gives nothing outside desktop mode. */
+  getDesktopDeviceId?: () => string | undefined
+  /** The service no longer knows the current session. */
+  onUnauthorized?: () => void
+}
+
+export interface ApiInit extends RequestInit {
+  /** A 401 only fails this request and leaves the session alone. */
+  retainSession?: boolean
+}
+
+export type ApiRequest = (path: string, init?: ApiInit) => Promise<unknown>
+
+const DETAILS = {
+  code: text(),
+  requestId: text(),
+  /** The outcome is final: sending the request again can't change it. */
+  terminal: isBoolean,
+}
+type ApiErrorDetails = Partial<Shape<typeof DETAILS>>
+
+/** The service refused a request. The message is its own and meant for the user. */
+export class ApiError extends Error {
+  readonly status: number
+  readonly details: ApiErrorDetails
+
+  constructor(status: number, message: string, details: ApiErrorDetails = {}) {
+    super(message)
+    this.name = 'ApiError'
+    this.status = status
+    this.details = details
+  }
+}
+
+/**
+ * Makes a request function for paths below one base. It neither retries nor limits the time, and
+ * keeps nothing: token and mode are read again for every request.
+ */
+export function createApiRequest(options: ClientOptions): ApiRequest {
+  const { baseUrl, getToken, getDesktopDeviceId, onUnauthorized } = options
+  const send = options.fetch ?? fetch
+
+  return async (path, { retainSession = false, ...init } = {}) => {
+    if (!path.startsWith('/') || path.startsWith('//') || path.includes('\\')) {
+      throw new Error('API path must be relative to its configured base')
+    }
+    const headers = new Headers(init.headers)
+    const token = getToken?.()
+    if (token && !headers.has('Authorization')) headers.set('Authorization', bearer(token))
+    const deviceId = getDesktopDeviceId?.()
+    if (deviceId) {
+      headers.set('X-VYR-Client', 'desktop')
+      headers.set('X-VYR-Desktop-Device-ID', deviceId)
+    }
+    if (init.body && !(init.body instanceof FormData) && !headers.has('Content-Type')) {
+      headers.set('Content-Type', 'application/json')
+    }
+
+    const base = typeof baseUrl === 'function' ? baseUrl() : baseUrl
+    const response = await send(base.replace(/\/$/u, '') + path, { ...init, headers })
+    const reply = parseReply(await response.text())
+
+    if (response.status === 401 && !retainSession) {
+      // Somebody may have signed in since: only a refusal of the current token ends the session.
+      const current = getToken?.()
+      const refused = headers.get('Authorization')
+      if (!getToken || refused === (current ? bearer(current) : null)) onUnauthorized?.()
+    }
+    if (!response.ok) throw refusal(response, reply)
+    return reply
+  }
+}
+
+function bearer(token: string): string {
+  return `Bearer ${token}`
+}
+
+function parseReply(body: string): unknown {
+  if (body === '') return undefined
+  try {
+    return JSON.parse(body)
+  } catch {
+    // A proxy's error page, most likely. Its beginning still tells more than nothing.
+    return { error: body.slice(0, 200) }
+  }
+}
+
+function refusal(response: Response, reply: unknown): ApiError {
+  const members = asObject(reply)
+  const message = textOr(members.error, response.statusText || `HTTP ${response.status}`)
+  return new ApiError(response.status, message, keep(members, DETAILS))
+}
+
+/** The request function of the signed-in console. */
+export const apiRequest = createApiRequest({
+  baseUrl: '/api',
+  fetch: observedApiFetch,
+  getToken: getSessionToken,
+  getDesktopDeviceId: () => (isDesktopMode() ? desktopDeviceId() : undefined),
+  onUnauthorized() {
+    clearSession()
+    if (location.pathname !== '/login') location.assign('/login')
+  },
+})
+
+/** For the pages that visitors without an account may open. */
+export const publicApiRequest = createApiRequest({ baseUrl: '/api', fetch: observedApiFetch })
+
+export function jsonBody(value: unknown): string {
+  return JSON.stringify(value)
+}
+
+/** Lets an article API key stand for the account's own. */
+export function articleKeyInit(key?: string): ApiInit {
+  return key ? { headers: { 'X-VYR-Article-Key': key } } : {}
+}

@@ -1,0 +1,29 @@
+import type { UserRecord } from '../contracts/user-record.ts'
+import { desktopBridge } from '../desktop/bridge.ts'
+import { UpdateEntry } from '../desktop/UpdateEntry.tsx'
+import { BrandLogo } from './BrandLogo.tsx'
+import { usePlatformBrand } from './platform-brand-store.ts'
+import { SidebarFooter } from './SidebarFooter.tsx'
+import { SidebarMenu } from './SidebarMenu.tsx'
+
+export interface SidebarProps {
+  user: UserRecord
+  collapsed: boolean
+  /** Missing while the window is too narrow for another choice. */
+  onCollapse?: () => void
+}
+
+export function Sidebar({ user, collapsed, onCollapse }: SidebarProps) {
+  const brand = usePlatformBrand()
+  return (
+    <aside className="vyr-side">
+      <div className="vyr-side-brand">
+        <BrandLogo logoUrl={brand.logoUrl} alt={collapsed ? brand.name : ''} />
+        {!collapsed && <span className="truncate">{brand.name}</span>}
+      </div>
+      <SidebarMenu user={user} collapsed={collapsed} brandMark={brand.brandMark} />
+      {desktopBridge()?.updates && <UpdateEntry collapsed={collapsed} />}
+      <SidebarFooter user={user} collapsed={collapsed} onCollapse={onCollapse} />
+    </aside>
+  )
+}

@@ -1,0 +1,34 @@
+import { useEffect, useState } from 'react'
+import { ConsoleApi } from '../api/index.ts'
+import { listFromReply } from '../api/replies.ts'
+import { isBoolean, isNumber, optional, recordOf, text, type Shape } from '../contracts/readers.ts'
+import { useResource, type Resource } from '../ui/useResource.ts'
+
+const CHANGED = 'vyr:album-categories-changed'
+
+const CATEGORY = {
+  id: text(1),
+  name: text(),
+  /** How many images it holds. */
+  count: optional(isNumber),
+  /** Can't be deleted. */
+  protected: optional(isBoolean),
+}
+export type AlbumCategory = Shape<typeof CATEGORY>
+
+/** The categories as they are now: sidebar and album page read them again after every change. */
+export function useAlbumCategories(): Resource<AlbumCategory[]> {
+  const [changes, setChanges] = useState(0)
+  useEffect(() => {
+    const reload = () => setChanges((count) => count + 1)
+    window.addEventListener(CHANGED, reload)
+    return () => window.removeEventListener(CHANGED, reload)
+  }, [])
+  return useResource(`album-categories-${changes}`, async () =>
+    listFromReply(await ConsoleApi.albumCategories()).filter(recordOf(CATEGORY)),
+  )
+}
+
+export function notifyAlbumCategoriesChanged(): void {
+  window.dispatchEvent(new Event(CHANGED))
+}

@@ -1,0 +1,60 @@
+import { useNavigate } from 'react-router'
+import { ConsoleApi } from '../api/index.ts'
+import { ApiError } from '../api/request.ts'
+import { landingRoute } from '../contracts/user-record.ts'
+import {
+  clearSession,
+  dropOperatorSession,
+  getSessionToken,
+  readOperatorSession,
+  restoreOperatorSession,
+} from '../session/session-store.ts'
+import { useAction } from './use-action.ts'
+
+const EXIT_FAILURE = '尚未确认退出身份切换，请检查网络后重试。'
+
+/** The two ways out of an account: back to the operator who acts as it, or out of the console. */
+export function useSignOut() {
+  const navigate = useNavigate()
+  const { busy, error, run } = useAction()
+
+  const leaveConsole = () => {
+    dropOperatorSession()
+    clearSession()
+    void navigate('/login')
+  }
+
+  const exitImpersonation = (andThen: () => void) =>
+    run(EXIT_FAILURE, async () => {
+      const token = getSessionToken()
+      const ended = await endImpersonation()
+      // Somebody else may have signed in meanwhile, in this tab or another.
+      if (getSessionToken() !== token) return
+      if (!ended) throw new Error(EXIT_FAILURE)
+      andThen()
+    })
+
+  return {
+    /** Whether the exit of an impersonation runs. */
+    exiting: busy,
+    exitError: error,
+    returnToOperator: () =>
+      exitImpersonation(() => {
+        const operator = restoreOperatorSession()
+        // A full load, so that nothing of the acting account's pages stays.
+        if (operator) location.assign(landingRoute(operator.role))
+      }),
+    signOut: () => (readOperatorSession() ? exitImpersonation(leaveConsole) : leaveConsole()),
+  }
+}
+
+/** False when the service may still hold the acting session. */
+async function endImpersonation(): Promise<boolean> {
+  try {
+    await ConsoleApi.endImpersonation()
+    return true
+  } catch (error) {
+    // A session that the service no longer knows has ended too.
+    return error instanceof ApiError && error.status === 401
+  }
+}

@@ -1,0 +1,100 @@
+import { isRecord, isText, isWhole } from '#bridge/shapes.ts'
+
+/**
+ * The kit that checks of service replies are made of. A strict check refuses the whole reply with
+ * the message of the first group of members that is wrong; a lenient one fills in what is missing.
+ * Tests of shapes and identifiers that the host needs too come from `#bridge`.
+ */
+
+/** Tells whether a value has a shape, and the compiler which one. */
+export type Test<T> = (value: unknown) => value is T
+
+type Tests = Readonly<Record<string, Test<unknown>>>
+
+/** The object whose members pass these tests. */
+export type Shape<S extends Tests> = { [K in keyof S]: S[K] extends Test<infer T> ? T : never }
+
+export function ensure(ok: boolean, message: string): asserts ok {
+  if (!ok) throw new Error(message)
+}
+
+/** A new object of the members that `tests` names. One that fails refuses them all. */
+export function pick<S extends Tests>(value: unknown, tests: S, message: string): Shape<S> {
+  ensure(recordOf(tests)(value), message)
+  return keep(value, tests) as Shape<S>
+}
+
+/** A new object of those named members that pass their test. The others are left out. */
+export function keep<S extends Tests>(value: object, tests: S): Partial<Shape<S>> {
+  const members = value as Record<string, unknown>
+  const kept = Object.keys(tests).filter(
+    (key) => members[key] !== undefined && tests[key]?.(members[key]),
+  )
+  return Object.fromEntries(kept.map((key) => [key, members[key]])) as Partial<Shape<S>>
+}
+
+export const isBoolean: Test<boolean> = (value) => typeof value === 'boolean'
+export const isNumber: Test<number> = (value): value is number => Number.isFinite(value)
+
+/** Lengths count UTF-16 units, bounds included. */
+export function text(min = 0, max = Number.MAX_SAFE_INTEGER): Test<string> {
+  return (value): value is string => isText(value, min, max)
+}
+
+export function matches(pattern: RegExp): Test<string> {
+  return (value): value is string => typeof value === 'string' && pattern.test(value)
+}
+
+export function whole(min: number, max?: number): Test<number> {
+  return (value): value is number => isWhole(value, min, max)
+}
+
+export function either<A, B>(first: Test<A>, second: Test<B>): Test<A | B> {
+  return (value): value is A | B => first(value) || second(value)
+}
+
+export function optional<T>(test: Test<T>): Test<T | undefined> {
+  return (value): value is T | undefined => value === undefined || test(value)
+}
+
+export function listOf<T>(test: Test<T>, max = Number.MAX_SAFE_INTEGER): Test<T[]> {
+  return (value): value is T[] => Array.isArray(value) && value.length <= max && value.every(test)
+}
+
+export function recordOf<S extends Tests>(tests: S): Test<Shape<S>> {
+  return (value): value is Shape<S> =>
+    isRecord(value) && Object.keys(tests).every((key) => tests[key]?.(value[key]))
+}
+
+export function textOr<F>(value: unknown, fallback: F): string | F {
+  return typeof value === 'string' && value !== '' ? value : fallback
+}
+
+export function numberOr<F>(value: unknown, fallback: F): number | F {
+  return isNumber(value) ? value : fallback
+}
+
+/** The non-empty texts of a list, and nothing of anything else. */
+export function nameList(value: unknown): string[] {
+  return Array.isArray(value) ? value.filter(text(1)) : []
+}
+
+/** An ISO date or date-time. The date parser alone also reads "t-1" as a year and 30 February. */
+export const isTime: Test<string> = (value): value is string =>
+  typeof value === 'string' &&
+  /^\d{4}-\d\d-\d\d(T\d\d:\d\d(:\d\d(\.\d+)?)?(Z|[+-]\d\d:\d\d)?)?$/u.test(value) &&
+  isCalendarDate(value.slice(0, 10)) &&
+  isoForm(value) !== ''
+
+/** A time in the one form that `toISOString` writes, so that texts sort like the instants. */
+export const isCanonicalTime: Test<string> = (value): value is string =>
+  typeof value === 'string' && value.length === 24 && isoForm(value) === value
+
+/** A day as YYYY-MM-DD that the calendar has. */
+export const isCalendarDate: Test<string> = (value): value is string =>
+  typeof value === 'string' && /^\d{4}-\d\d-\d\d$/u.test(value) && isoForm(value).startsWith(value)
+
+function isoForm(time: string): string {
+  const instant = new Date(time)
+  return Number.isNaN(instant.getTime()) ? '' : instant.toISOString()
+}

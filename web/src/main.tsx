@@ -1,0 +1,20 @@
+// Before every component's own styles: it declares the order of the layers.
+import './styles/index.css'
+import { createRoot } from 'react-dom/client'
+import { BrowserRouter } from 'react-router'
+import { AppRoutes } from './app/AppRoutes.tsx'
+import { applyTheme, readStoredTheme, ThemeProvider } from './app/theme.tsx'
+import { persistDetectedRuntime } from './session/runtime-mode.ts'
+
+persistDetectedRuntime()
+// Before the first render, so that no window flashes in the other theme.
+applyTheme(readStoredTheme())
+
+createRoot(document.getElementById('root')!).render(
+  // Router transitions would keep the old page on screen, without a sign, while the next one loads.
+  <BrowserRouter useTransitions={false}>
+    <ThemeProvider>
+      <AppRoutes />
+    </ThemeProvider>
+  </BrowserRouter>,
+)

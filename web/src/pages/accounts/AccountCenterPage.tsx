@@ -1,0 +1,1 @@
+export { PlaceholderPage as AccountCenterPage } from '../PlaceholderPage.tsx'

@@ -1,0 +1,4 @@
+export {
+  PlaceholderPage as UserManagementPage,
+  PlaceholderPage as PartnerManagementPage,
+} from '../PlaceholderPage.tsx'

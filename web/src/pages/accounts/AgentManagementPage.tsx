@@ -1,0 +1,1 @@
+export { PlaceholderPage as AgentManagementPage } from '../PlaceholderPage.tsx'

@@ -1,0 +1,1 @@
+export { PlaceholderPage as ProfilePage } from '../PlaceholderPage.tsx'

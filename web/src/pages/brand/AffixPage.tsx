@@ -1,0 +1,1 @@
+export { PlaceholderPage as AffixPage } from '../PlaceholderPage.tsx'

@@ -1,0 +1,1 @@
+export { PlaceholderPage as BrandProfilePage } from '../PlaceholderPage.tsx'

@@ -1,0 +1,1 @@
+export { PlaceholderPage as DashboardPage } from '../PlaceholderPage.tsx'

@@ -1,0 +1,1 @@
+export { PlaceholderPage as KeywordAddPage } from '../PlaceholderPage.tsx'

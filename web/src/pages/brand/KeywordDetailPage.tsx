@@ -1,0 +1,1 @@
+export { PlaceholderPage as KeywordDetailPage } from '../PlaceholderPage.tsx'

@@ -1,0 +1,1 @@
+export { PlaceholderPage as KeywordGeneratePage } from '../PlaceholderPage.tsx'

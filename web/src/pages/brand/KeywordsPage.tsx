@@ -1,0 +1,1 @@
+export { PlaceholderPage as KeywordsPage } from '../PlaceholderPage.tsx'

@@ -1,0 +1,1 @@
+export { PlaceholderPage as KnowledgeAddPage } from '../PlaceholderPage.tsx'

@@ -1,0 +1,1 @@
+export { PlaceholderPage as KnowledgePage } from '../PlaceholderPage.tsx'

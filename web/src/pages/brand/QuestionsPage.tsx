@@ -1,0 +1,1 @@
+export { PlaceholderPage as QuestionsPage } from '../PlaceholderPage.tsx'

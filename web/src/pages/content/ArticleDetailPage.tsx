@@ -1,0 +1,1 @@
+export { PlaceholderPage as ArticleDetailPage } from '../PlaceholderPage.tsx'

@@ -1,0 +1,1 @@
+export { PlaceholderPage as ArticlesPage } from '../PlaceholderPage.tsx'

@@ -1,0 +1,1 @@
+export { PlaceholderPage as CommandPage } from '../PlaceholderPage.tsx'

@@ -1,0 +1,1 @@
+export { PlaceholderPage as GenerationPage } from '../PlaceholderPage.tsx'

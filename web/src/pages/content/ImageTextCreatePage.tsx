@@ -1,0 +1,1 @@
+export { PlaceholderPage as ImageTextCreatePage } from '../PlaceholderPage.tsx'

@@ -1,0 +1,1 @@
+export { PlaceholderPage as ImageTextWorkDetailPage } from '../PlaceholderPage.tsx'

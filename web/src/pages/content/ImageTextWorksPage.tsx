@@ -1,0 +1,1 @@
+export { PlaceholderPage as ImageTextWorksPage } from '../PlaceholderPage.tsx'

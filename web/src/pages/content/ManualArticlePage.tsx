@@ -1,0 +1,1 @@
+export { PlaceholderPage as ManualArticlePage } from '../PlaceholderPage.tsx'

@@ -1,0 +1,1 @@
+export { PlaceholderPage as TopicCreationPage } from '../PlaceholderPage.tsx'

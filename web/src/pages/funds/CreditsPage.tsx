@@ -1,0 +1,1 @@
+export { PlaceholderPage as CreditsPage } from '../PlaceholderPage.tsx'

@@ -1,0 +1,1 @@
+export { PlaceholderPage as MediaBalancePage } from '../PlaceholderPage.tsx'

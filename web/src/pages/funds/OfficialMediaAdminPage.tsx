@@ -1,0 +1,1 @@
+export { PlaceholderPage as OfficialMediaAdminPage } from '../PlaceholderPage.tsx'

@@ -1,0 +1,1 @@
+export { PlaceholderPage as OfficialMediaApiSettings } from '../PlaceholderPage.tsx'

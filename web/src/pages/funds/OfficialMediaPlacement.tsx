@@ -1,0 +1,1 @@
+export { PlaceholderPage as OfficialMediaPlacement } from '../PlaceholderPage.tsx'

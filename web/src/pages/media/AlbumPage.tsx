@@ -1,0 +1,1 @@
+export { PlaceholderPage as AlbumPage } from '../PlaceholderPage.tsx'

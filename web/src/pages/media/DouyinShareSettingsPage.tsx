@@ -1,0 +1,1 @@
+export { PlaceholderPage as DouyinShareSettingsPage } from '../PlaceholderPage.tsx'

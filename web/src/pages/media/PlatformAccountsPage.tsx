@@ -1,0 +1,1 @@
+export { PlaceholderPage as PlatformAccountsPage } from '../PlaceholderPage.tsx'

@@ -1,0 +1,1 @@
+export { PlaceholderPage as VideoLibraryPage } from '../PlaceholderPage.tsx'

@@ -1,0 +1,1 @@
+export { PlaceholderPage as BrandEvaluationDetailPage } from '../PlaceholderPage.tsx'

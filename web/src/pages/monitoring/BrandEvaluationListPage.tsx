@@ -1,0 +1,1 @@
+export { PlaceholderPage as BrandEvaluationListPage } from '../PlaceholderPage.tsx'

@@ -1,0 +1,1 @@
+export { PlaceholderPage as CitationsPage } from '../PlaceholderPage.tsx'

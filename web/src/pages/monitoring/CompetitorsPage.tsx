@@ -1,0 +1,1 @@
+export { PlaceholderPage as CompetitorsPage } from '../PlaceholderPage.tsx'

@@ -1,0 +1,1 @@
+export { PlaceholderPage as MonitorDetailPage } from '../PlaceholderPage.tsx'

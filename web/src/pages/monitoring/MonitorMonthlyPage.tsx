@@ -1,0 +1,1 @@
+export { PlaceholderPage as MonitorMonthlyPage } from '../PlaceholderPage.tsx'

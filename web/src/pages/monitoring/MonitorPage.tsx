@@ -1,0 +1,1 @@
+export { PlaceholderPage as MonitorPage } from '../PlaceholderPage.tsx'

@@ -1,0 +1,1 @@
+export { PlaceholderPage as MonitorPlansPage } from '../PlaceholderPage.tsx'

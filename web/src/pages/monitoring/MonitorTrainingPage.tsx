@@ -1,0 +1,1 @@
+export { PlaceholderPage as MonitorTrainingPage } from '../PlaceholderPage.tsx'

@@ -1,0 +1,1 @@
+export { PlaceholderPage as PublicBrandEvaluationPage } from '../PlaceholderPage.tsx'

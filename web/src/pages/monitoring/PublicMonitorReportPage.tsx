@@ -1,0 +1,1 @@
+export { PlaceholderPage as PublicMonitorReportPage } from '../PlaceholderPage.tsx'

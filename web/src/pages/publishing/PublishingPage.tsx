@@ -1,0 +1,1 @@
+export { PlaceholderPage as PublishingPage } from '../PlaceholderPage.tsx'

@@ -1,0 +1,1 @@
+export { PlaceholderPage as ArticleApiSettingsPage } from '../PlaceholderPage.tsx'

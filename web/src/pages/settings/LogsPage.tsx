@@ -1,0 +1,1 @@
+export { PlaceholderPage as LogsPage } from '../PlaceholderPage.tsx'

@@ -1,0 +1,1 @@
+export { PlaceholderPage as SettingsPage } from '../PlaceholderPage.tsx'

@@ -1,0 +1,1 @@
+export { PlaceholderPage as SystemConfigPage } from '../PlaceholderPage.tsx'

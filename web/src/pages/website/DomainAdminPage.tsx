@@ -1,0 +1,1 @@
+export { PlaceholderPage as DomainAdminPage } from '../PlaceholderPage.tsx'

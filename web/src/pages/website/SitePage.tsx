@@ -1,0 +1,4 @@
+export {
+  PlaceholderPage as SitePage,
+  PlaceholderPage as WebsitePreviewPage,
+} from '../PlaceholderPage.tsx'

@@ -1,0 +1,1 @@
+export { PlaceholderPage as WebsitePage } from '../PlaceholderPage.tsx'

@@ -1,0 +1,16 @@
+import { desktopBridge } from '../desktop/bridge.ts'
+
+const DESKTOP_ORIGIN = 'vyr://app'
+
+/**
+ * The address of this page for links, keys and display. Inside the host it always begins with
+ * `vyr://app`, even where the host had to serve the console from another address.
+ */
+export function pageAddress(): string {
+  return siteOrigin() + location.pathname + location.search + location.hash
+}
+
+/** What API, upload and share addresses begin with. */
+export function siteOrigin(): string {
+  return desktopBridge() ? DESKTOP_ORIGIN : location.origin
+}

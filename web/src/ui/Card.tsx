@@ -1,0 +1,29 @@
+import { useId, type ComponentProps, type ReactNode } from 'react'
+import { classNames } from './class-names.ts'
+
+interface CardProps extends Omit<ComponentProps<'section'>, 'title'> {
+  title?: ReactNode
+  /** Stands at the right of the title. */
+  actions?: ReactNode
+  /** Lists and tables reach to the card's edge; all else is padded. */
+  padded?: boolean
+}
+
+export function Card({ title, actions, padded = false, className, children, ...props }: CardProps) {
+  const titleId = useId()
+  return (
+    <section
+      className={classNames('vyr-card', className)}
+      aria-labelledby={title ? titleId : undefined}
+      {...props}
+    >
+      {(title || actions) && (
+        <div className="vyr-card-head">
+          {title && <h2 id={titleId}>{title}</h2>}
+          {actions && <div className="vyr-actions ml-auto">{actions}</div>}
+        </div>
+      )}
+      {padded ? <div className="vyr-card-body">{children}</div> : children}
+    </section>
+  )
+}

@@ -1,0 +1,86 @@
+import { useId, useLayoutEffect, useRef, useState, type ComponentProps } from 'react'
+import { createPortal } from 'react-dom'
+import { classNames } from './class-names.ts'
+import { Icon } from './Icon.tsx'
+import { topDialog } from './top-dialog.ts'
+
+export interface ModalDialogProps extends Omit<ComponentProps<'dialog'>, 'open' | 'onClose'> {
+  title: string
+  /** The user wants to leave. The dialog stays open for as long as its owner renders it. */
+  onClose: () => void
+  /** The owner's work is running: neither Escape nor the close button leave the dialog. */
+  busy?: boolean
+  /** Widest extent in pixels: 420 to confirm, 520 for a form, 640 and more to create or review. */
+  width?: number
+}
+
+/**
+ * The base of every dialog, and the only caller of showModal. An element marked with
+ * `data-autofocus` takes the focus when the dialog opens.
+ */
+export function ModalDialog({
+  title,
+  onClose,
+  busy = false,
+  width = 520,
+  className,
+  style,
+  children,
+  ...props
+}: ModalDialogProps) {
+  const dialog = useRef<HTMLDialogElement>(null)
+  const [opener] = useState(() => document.activeElement)
+  const titleId = useId()
+
+  useLayoutEffect(() => {
+    const element = dialog.current!
+    // React only calls focus() for its autoFocus, which does nothing while the dialog is closed.
+    element.querySelector('[data-autofocus]')?.setAttribute('autofocus', '')
+    element.showModal()
+    return () => {
+      element.close()
+      queueMicrotask(() => returnFocus(element, opener))
+    }
+  }, [opener])
+
+  return createPortal(
+    <dialog
+      ref={dialog}
+      className={classNames('vyr-feedback-dialog', className)}
+      style={{ maxWidth: `min(${width}px, 100vw - 32px)`, ...style }}
+      aria-labelledby={titleId}
+      onCancel={(event) => {
+        // A file field inside the dialog also reports a cancelled choice by this event.
+        if (event.target !== event.currentTarget) return
+        event.preventDefault()
+        if (!busy) onClose()
+      }}
+      onClose={(event) => {
+        // The browser lets a page refuse only one Escape in a row and closes at the second.
+        if (event.target === event.currentTarget) event.currentTarget.showModal()
+      }}
+      {...props}
+    >
+      <div className="vyr-feedback-heading">
+        <h2 id={titleId}>{title}</h2>
+        <button
+          type="button"
+          className="vyr-feedback-close"
+          aria-label="关闭提示"
+          disabled={busy}
+          onClick={onClose}
+        >
+          <Icon name="x" size={18} />
+        </button>
+      </div>
+      <div className="vyr-feedback-content">{children}</div>
+    </dialog>,
+    document.body,
+  )
+}
+
+function returnFocus(dialog: HTMLDialogElement, opener: Element | null): void {
+  if (dialog.open || !(opener instanceof HTMLElement) || !opener.isConnected) return
+  const top = topDialog()
+  if (!top || top.contains(opener)) opener.focus({ preventScroll: true })
+}
