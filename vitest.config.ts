@@ -28,6 +28,8 @@ export default defineConfig({
           include: ['{desktop,tools,sites}/**/*.test.ts'],
           exclude: ['**/page/**'],
           pool: 'threads',
+          // Windows that a test opens through the stand-in run in the quicker browser.
+          env: { VYR_CHROMIUM: findTestBrowser() },
         },
       },
       {

@@ -34,6 +34,7 @@ interface HostLoad {
 interface RunningLoad extends HostLoad {
   documentId: string
   inPage: boolean
+  failure?: string
 }
 
 const ABORTED = 'ERR_ABORTED'
@@ -273,13 +274,13 @@ export class Navigation {
     if (this.busy.size === 0) this.emit('did-stop-loading')
     if (!frame.isMain) return
     // Neither a document nor a failure came: a download, an empty answer or a refused navigation.
-    this.running?.finish('ERR_FAILED')
+    this.running?.finish(this.running.failure ?? 'ERR_FAILED')
     this.running = undefined
   }
 
   private fail(frame: WebFrameStandIn, name: string): void {
     this.tellFailure(frame, name, frame.url)
-    if (frame.isMain) this.running?.finish(name)
+    if (frame.isMain && this.running) this.running.failure = name
   }
 
   private tellFailure(frame: WebFrameStandIn, name: string, url: string): void {

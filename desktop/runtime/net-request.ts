@@ -2,7 +2,7 @@ import { PassThrough, Writable } from 'node:stream'
 import type * as Electron from 'electron'
 import { groupHeaders, lowerCased } from './headers.ts'
 import { exchange, type Reply, type RequestingSession } from './net-exchange.ts'
-import { createIncomingMessage, type IncomingMessageStandIn } from './net-response.ts'
+import { IncomingMessageStandIn } from './net-response.ts'
 import { readChallenge, redirectedStep, type Step } from './net-steps.ts'
 import { netError, toNetError } from './net-transport.ts'
 import { describeReply, nextRequestId } from './web-request-details.ts'
@@ -190,7 +190,7 @@ export class ClientRequestStandIn extends Writable implements ClientRequestInter
   private answer(reply: Reply): void {
     const told = { ...this.details(), ...describeReply(reply), fromCache: false }
     this.session.webRequest.tell('onResponseStarted', told)
-    const response = createIncomingMessage(reply, this.step.method)
+    const response = new IncomingMessageStandIn(reply, this.step.method)
     this.response = response
     response.once('error', (error) => this.conclude(error, 'error'))
     response.once('close', () => {

@@ -1,41 +1,9 @@
-import type http from 'node:http'
-import { pipeline, Readable } from 'node:stream'
+import { PassThrough, pipeline } from 'node:stream'
 import { createBrotliDecompress, createGunzip, createInflate } from 'node:zlib'
 import type * as Electron from 'electron'
 import { groupHeaders, lowerCased } from './headers.ts'
 import type { Reply } from './net-exchange.ts'
 import { netError, toNetError } from './net-transport.ts'
-
-export type IncomingMessageStandIn = Readable &
-  Pick<
-    Electron.IncomingMessage,
-    | 'statusCode'
-    | 'statusMessage'
-    | 'headers'
-    | 'rawHeaders'
-    | 'httpVersion'
-    | 'httpVersionMajor'
-    | 'httpVersionMinor'
-  >
-
-/** The answer as the host gets it: decoded, and read no faster than the host reads. */
-export function createIncomingMessage(reply: Reply, method: string): IncomingMessageStandIn {
-  const headers = Object.entries(groupHeaders(lowerCased(reply.headers))).map(([name, values]) => [
-    name,
-    name === 'set-cookie' ? values : values.join(', '),
-  ])
-  const hasBody = method !== 'HEAD' && !BODILESS.has(reply.statusCode)
-  const body = hasBody && reply.message ? readBody(reply.message) : []
-  return Object.assign(Readable.from(body, { objectMode: false }), {
-    statusCode: reply.statusCode,
-    statusMessage: reply.statusMessage,
-    headers: Object.fromEntries(headers) as Record<string, string | string[]>,
-    rawHeaders: reply.headers.flatMap(({ name, value }) => [name, value]),
-    httpVersion: '1.1',
-    httpVersionMajor: 1,
-    httpVersionMinor: 1,
-  })
-}
 
 /** Answers that only speak of a body. */
 export const BODILESS = new Set([101, 204, 205, 304])
@@ -46,16 +14,55 @@ const DECODERS: Record<string, () => NodeJS.ReadWriteStream> = {
   br: createBrotliDecompress,
 }
 
-async function* readBody(message: http.IncomingMessage): AsyncGenerator<Buffer> {
-  const decoder = DECODERS[message.headers['content-encoding'] ?? '']?.()
-  // Its failures come out of the last stream.
-  const body = decoder ? pipeline(message, decoder, () => {}) : message
-  try {
-    for await (const chunk of body) yield chunk as Buffer
-  } catch (error) {
-    const cut = (error as NodeJS.ErrnoException).code === 'ECONNRESET' && !message.complete
-    throw cut && message.headers['content-length'] !== undefined
-      ? netError('ERR_CONTENT_LENGTH_MISMATCH')
-      : toNetError(error)
+/** An answer as the host gets it: decoded, and read no faster than the host reads. */
+export class IncomingMessageStandIn extends PassThrough implements IncomingMessageInterface {
+  readonly statusCode: number
+  readonly statusMessage: string
+  readonly headers: Record<string, string | string[]> = {}
+  readonly rawHeaders: string[]
+  readonly httpVersion = '1.1'
+  readonly httpVersionMajor = 1
+  readonly httpVersionMinor = 1
+
+  private readonly message: Reply['message']
+
+  constructor({ statusCode, statusMessage, headers, message }: Reply, method: string) {
+    super()
+    this.statusCode = statusCode
+    this.statusMessage = statusMessage
+    this.rawHeaders = headers.flatMap(({ name, value }) => [name, value])
+    for (const [name, values] of Object.entries(groupHeaders(lowerCased(headers)))) {
+      this.headers[name] = name === 'set-cookie' ? values : values.join(', ')
+    }
+    this.message = message
+    if (!message || method === 'HEAD' || BODILESS.has(statusCode)) {
+      message?.resume()
+      this.end()
+      return
+    }
+    const decoder = DECODERS[message.headers['content-encoding'] ?? '']
+    // Whatever fails ends this stream, which tells it.
+    pipeline([message, ...(decoder ? [decoder()] : []), this], () => {})
+  }
+
+  override _destroy(error: Error | null, callback: (error?: Error | null) => void): void {
+    const { complete = true, headers = {} } = this.message ?? {}
+    const isCut = !complete && (error as NodeJS.ErrnoException | null)?.code === 'ECONNRESET'
+    if (isCut && headers['content-length'] !== undefined) {
+      callback(netError('ERR_CONTENT_LENGTH_MISMATCH'))
+    } else {
+      callback(error && toNetError(error))
+    }
   }
 }
+
+type IncomingMessageInterface = Pick<
+  Electron.IncomingMessage,
+  | 'headers'
+  | 'httpVersion'
+  | 'httpVersionMajor'
+  | 'httpVersionMinor'
+  | 'rawHeaders'
+  | 'statusCode'
+  | 'statusMessage'
+>

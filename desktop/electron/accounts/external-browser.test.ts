@@ -15,12 +15,18 @@ import {
   installExternalBrowserHeaders,
 } from './external-browser.ts'
 
+const REDIRECTS: Record<string, string> = {
+  '/site/leaving': '/outside',
+  '/site/writing': '/site/editor',
+}
+
 /** The headers of the last request for each path. */
 const requests = new Map<string, IncomingHttpHeaders>()
 const server = createServer((request, response) => {
   const path = request.url ?? ''
   requests.set(path, request.headers)
-  if (path === '/site/leaving') response.writeHead(302, { location: '/outside' }).end()
+  const location = REDIRECTS[path]
+  if (location) response.writeHead(302, { location }).end()
   else response.setHeader('content-type', 'text/html').end('<title>site</title>')
 })
 const profile = mkdtempSync(join(tmpdir(), 'vyr-outside-'))
@@ -106,7 +112,7 @@ test('popups are held to what their page may show, to any depth', async () => {
   expect(second.getParentWindow()).toBe(window)
 
   const { webContents } = second
-  for (const path of ['/outside', '/site/leaving', '/site/editor']) {
+  for (const path of ['/outside', '/site/leaving', '/site/editor', '/site/writing']) {
     await webContents.executeJavaScript(`void (location.href = '${path}')`)
   }
   await webContents.executeJavaScript(`void window.open('/outside')`)

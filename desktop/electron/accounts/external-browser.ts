@@ -160,8 +160,9 @@ export function bindExternalBrowserPopups(page: WebContents, options: ExternalPo
       if (!openable(event.url) || onNavigate(event.url)) event.preventDefault()
     })
     popup.on('will-redirect', (event) => {
-      const taken = () => event.isMainFrame && onNavigate(event.url)
-      if (!openable(event.url) || taken()) event.preventDefault()
+      if (!openable(event.url) || (event.isMainFrame && onNavigate(event.url))) {
+        event.preventDefault()
+      }
     })
     bindExternalBrowserPopups(popup, options)
   })

@@ -1,5 +1,9 @@
 import { expect, test } from 'vitest'
-import { allowedAuthNavigation, upgradedAuthNavigation } from './platform-navigation.ts'
+import {
+  allowedAuthNavigation,
+  createPlatformNavigationPolicy,
+  upgradedAuthNavigation,
+} from './platform-navigation.ts'
 
 test.each([
   ['https://mp.sohu.com/home', true],
@@ -25,4 +29,22 @@ test.each([
   ['zhihu', 'http://www.zhihu.com/', undefined],
 ])('%s: %s becomes %s', (platform, address, upgraded) => {
   expect(upgradedAuthNavigation(platform, address)).toBe(upgraded)
+})
+
+test('plain http to the creator host of Baijiahao leaves as https or not at all', () => {
+  type Answer = (response: { redirectURL?: string; cancel?: boolean }) => void
+  let ask: (request: { url: string }, answer: Answer) => void = () => {}
+  const onBeforeRequest = (_filter: unknown, listener: typeof ask) => void (ask = listener)
+  const allow = createPlatformNavigationPolicy(
+    { webRequest: { onBeforeRequest } } as never,
+    'baijiahao',
+  )
+  const answers: unknown[] = []
+  for (const url of ['http://baijiahao.baidu.com/a', 'http://baijiahao.baidu.com:8080/a']) {
+    ask({ url }, (answer) => answers.push([allow(url), answer]))
+  }
+  expect(answers).toEqual([
+    [true, { redirectURL: 'https://baijiahao.baidu.com/a' }],
+    [false, { cancel: true }],
+  ])
 })

@@ -332,14 +332,11 @@ describe('the debugger', () => {
     assert.equal(client.isAttached(), false)
   })
 
-  test('speaks with frames of other sites under their own names', async (t) => {
-    const { webContents } = open(t)
+  test('speaks with workers of the page under their own names', async (t) => {
+    const { webContents } = await openPage(t)
     const { debugger: client } = webContents
-    await webContents.loadURL(
-      page(`<iframe src="${origin.replace('127.0.0.1', 'localhost')}/frame">`),
-    )
     client.attach('1.3')
-    const child = new Promise<string>((resolve) => {
+    const worker = new Promise<string>((resolve) => {
       client.on('message', (_event, method, params) => {
         if (method === 'Target.attachedToTarget') resolve(params.sessionId)
       })
@@ -349,10 +346,18 @@ describe('the debugger', () => {
       waitForDebuggerOnStart: false,
       flatten: true,
     })
-    const message = once(client, 'message')
-    await client.sendCommand('Runtime.enable', {}, await child)
-    const [, method, , sessionId] = await message
-    assert.deepEqual([method, sessionId], ['Runtime.executionContextCreated', await child])
+    await webContents.executeJavaScript(
+      `window.worker = new Worker(URL.createObjectURL(new Blob(['self.mark = 7']))); 1`,
+    )
+    const { result } = await client.sendCommand(
+      'Runtime.evaluate',
+      {
+        expression: 'new Promise((resolve) => setTimeout(() => resolve(mark), 50))',
+        awaitPromise: true,
+      },
+      await worker,
+    )
+    assert.equal(result.value, 7)
   })
 
   test('gives a page the files that it asks its user for', async (t) => {

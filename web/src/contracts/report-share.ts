@@ -1,0 +1,48 @@
+import { isRecord } from '#bridge/shapes.ts'
+import { ensure, textOr } from './readers.ts'
+
+/** A public link to a monitoring report or a brand evaluation. */
+export interface ReportShare {
+  /** The secret part of the link. The service tells it only when it makes the link. */
+  token: string
+  createdAt: string
+  /** Null when the link holds until it is revoked. */
+  expiresAt: string | null
+}
+
+export interface ShareState {
+  share: ReportShare | null
+}
+
+export function parseMonitorShareState(reply: unknown): ShareState {
+  return { share: readShare(shareMembers(reply)) }
+}
+
+/** The service goes on describing a link to an evaluation after its end. */
+export function parseEvaluationShareState(reply: unknown): ShareState {
+  const members = shareMembers(reply)
+  const isOver = members.status === 'revoked' || members.status === 'expired'
+  return { share: isOver ? null : readShare(members) }
+}
+
+function shareMembers(reply: unknown): Record<string, unknown> {
+  ensure(isRecord(reply), '分享状态响应无效')
+  if (reply.share === undefined) return reply
+  return isRecord(reply.share) ? reply.share : {}
+}
+
+function readShare(members: Record<string, unknown>): ReportShare | null {
+  const token = textOr(members.token, '')
+  const createdAt = textOr(members.createdAt, '')
+  const expiresAt = textOr(members.expiresAt, null)
+  return token || createdAt || expiresAt ? { token, createdAt, expiresAt } : null
+}
+
+export const monitorShareUrl = (token: string, origin: string) => shareUrl(origin, 'monitor', token)
+
+export const evaluationShareUrl = (token: string, origin: string) =>
+  shareUrl(origin, 'brand-evaluation', token)
+
+function shareUrl(origin: string, report: string, token: string): string {
+  return `${origin.replace(/\/$/u, '')}/share/${report}/${encodeURIComponent(token)}`
+}
