@@ -1,11 +1,24 @@
+import { readFileSync } from 'node:fs'
 import tailwindcss from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
-import { defineConfig } from 'vite'
+import { defineConfig, type Plugin } from 'vite'
 import { demoService } from './service/vite-plugin.ts'
+
+const fontLicence: Plugin = {
+  name: 'font-licence',
+  apply: 'build',
+  generateBundle() {
+    this.emitFile({
+      type: 'asset',
+      fileName: 'licenses/noto-sans-sc.txt',
+      source: readFileSync('node_modules/@fontsource-variable/noto-sans-sc/LICENSE'),
+    })
+  },
+}
 
 export default defineConfig({
   root: 'web',
-  plugins: [react(), tailwindcss(), demoService()],
+  plugins: [react(), tailwindcss(), demoService(), fontLicence],
   build: {
     outDir: 'dist',
     emptyOutDir: true,

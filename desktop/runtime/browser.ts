@@ -85,6 +85,8 @@ export class Browser {
       ['--remote-debugging-pipe', `--user-data-dir=${profile}`, ...switches],
       {
         stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+        // Ctrl+C then reaches only this process, which lets the browser write its cookies first.
+        detached: true,
         env: { ...process.env, ...environment, TMPDIR: scratch },
       },
     )
@@ -160,9 +162,17 @@ export class Browser {
       let start = 0
       for (let end = data.indexOf(0); end >= 0; end = data.indexOf(0, start)) {
         parts.push(data.subarray(start, end))
-        this.receive(JSON.parse(Buffer.concat(parts).toString('utf8')) as Message)
+        const text = Buffer.concat(parts).toString('utf8')
         parts = []
         start = end + 1
+        try {
+          this.receive(JSON.parse(text) as Message)
+        } catch (error) {
+          // A listener's fault is its owner's matter; the messages behind this one must still come.
+          process.nextTick(() => {
+            throw error
+          })
+        }
       }
       if (start < data.length) parts.push(data.subarray(start))
     })

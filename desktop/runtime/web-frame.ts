@@ -114,8 +114,9 @@ export class PageFrames {
       if (frame && reason === 'remove') this.remove(frame)
     })
     session.on('Runtime.executionContextCreated', ({ context }) => {
-      const { frameId, isDefault } = context.auxData as { frameId?: string; isDefault?: boolean }
-      const frame = this.byId.get(frameId ?? '')
+      // Workers have no such data.
+      const { frameId = '', isDefault } = (context.auxData ?? {}) as Record<string, string>
+      const frame = this.byId.get(frameId)
       if (frame && isDefault && !frame.isMain) {
         frame.scripts = { page: session, contextId: context.id }
       }

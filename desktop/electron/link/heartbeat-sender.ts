@@ -3,7 +3,11 @@ import type { HttpFetch } from '../core/http.ts'
 import { discardBody, readBody } from '../core/response-body.ts'
 import { deadline } from '../core/timers.ts'
 import { connectionFailure, type ConnectionReason } from './connection-failure.ts'
-import { desktopConnectionHeaders, type ClientInfo, type ConnectionHealth } from './connection-info.ts'
+import {
+  desktopConnectionHeaders,
+  type ClientInfo,
+  type ConnectionHealth,
+} from './connection-info.ts'
 
 const REQUEST_MS = 12_000
 const REPLY_LIMIT_BYTES = 64 * 1024
@@ -73,8 +77,8 @@ export class HeartbeatSender {
     let reply = await this.post(token, sent, signal)
     for (const reduce of [
       withoutAssistance,
-      this.suppress.bind(this, 'monitorControl'),
-      this.suppress.bind(this, 'monitoring'),
+      (refused: HeartbeatPayload) => this.suppress('monitorControl', refused),
+      (refused: HeartbeatPayload) => this.suppress('monitoring', refused),
     ]) {
       const smaller = reply.status === 400 ? reduce(sent) : undefined
       if (!smaller) continue
@@ -99,5 +103,48 @@ export class HeartbeatSender {
       redirect: 'manual',
       signal: deadline(REQUEST_MS, signal),
     })
+  }
+
+  /** Leaves the member out, from now on for all windows. */
+  private suppress(member: Newer, payload: HeartbeatPayload): HeartbeatPayload | undefined {
+    if (payload[member] === undefined) return undefined
+    this.suppressedUntil[member] = this.options.clock() + SUPPRESSION_MS
+    return { ...payload, [member]: undefined }
+  }
+
+  private withoutSuppressed(payload: HeartbeatPayload): HeartbeatPayload {
+    const { monitorControl, monitoring } = this.suppressedUntil
+    const now = this.options.clock()
+    return {
+      ...payload,
+      ...(now < monitorControl && { monitorControl: undefined }),
+      ...(now < monitoring && { monitoring: undefined }),
+    }
+  }
+}
+
+/** The same without what AI assistance did for the engines; undefined if it did nothing. */
+function withoutAssistance(payload: HeartbeatPayload): HeartbeatPayload | undefined {
+  const { monitorControl } = payload
+  if (!isRecord(monitorControl) || !Array.isArray(monitorControl.engines)) return undefined
+  const engines = monitorControl.engines.filter(isRecord)
+  if (!engines.some((engine) => 'aiAssisted' in engine || 'aiVerdict' in engine)) return undefined
+  const plain = engines.map((engine) => ({
+    ...engine,
+    aiAssisted: undefined,
+    aiVerdict: undefined,
+  }))
+  return { ...payload, monitorControl: { ...monitorControl, engines: plain } }
+}
+
+function parseAcknowledgement(text: string): HeartbeatOutcome | undefined {
+  try {
+    const reply: unknown = JSON.parse(text)
+    if (!isRecord(reply)) return undefined
+    if (reply.recorded === true) return { state: 'ok' }
+    const unregistered = reply.recorded === false && reply.reason === 'device-unregistered'
+    return unregistered ? { state: 'unregistered' } : undefined
+  } catch {
+    return undefined
   }
 }

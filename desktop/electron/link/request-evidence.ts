@@ -23,7 +23,7 @@ export interface RequestEvidence {
   /** The host's transport to the service. */
   fetch: HttpFetch
   /** Covers what the console's windows ask of the service by themselves. */
-  install(session: Pick<Session, 'webRequest'>, allowedSenders: ReadonlySet<number>): void
+  install: (session: Pick<Session, 'webRequest'>, allowedSenders: ReadonlySet<number>) => void
 }
 
 /**

@@ -10,6 +10,7 @@ import { scenes } from './scenes.ts'
 const SUITES = {
   application: () => import('./application.contract.ts'),
   sessions: () => import('./sessions.contract.ts'),
+  windows: () => import('./windows.contract.ts'),
 }
 
 app.setPath('userData', app.commandLine.getSwitchValue('profile'))

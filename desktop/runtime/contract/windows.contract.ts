@@ -346,18 +346,13 @@ describe('the debugger', () => {
       waitForDebuggerOnStart: false,
       flatten: true,
     })
-    await webContents.executeJavaScript(
-      `window.worker = new Worker(URL.createObjectURL(new Blob(['self.mark = 7']))); 1`,
-    )
+    await webContents.executeJavaScript(`window.worker = new Worker('data:text/javascript,'); 1`)
     const { result } = await client.sendCommand(
       'Runtime.evaluate',
-      {
-        expression: 'new Promise((resolve) => setTimeout(() => resolve(mark), 50))',
-        awaitPromise: true,
-      },
+      { expression: 'typeof importScripts' },
       await worker,
     )
-    assert.equal(result.value, 7)
+    assert.equal(result.value, 'function')
   })
 
   test('gives a page the files that it asks its user for', async (t) => {

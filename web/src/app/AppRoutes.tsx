@@ -98,6 +98,7 @@ export function AppRoutes() {
           <Route path="/system-config/douyin" element={<Page.DouyinShareSettingsPage />} />
         </Route>
 
+        {Page.GalleryPage && <Route path="/gallery" element={<Page.GalleryPage />} />}
         <Route path="*" element={<FallbackRedirect />} />
       </Routes>
     </Suspense>

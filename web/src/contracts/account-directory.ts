@@ -10,7 +10,7 @@ export interface AccountDirectory {
   creatableRoles: Role[]
 }
 
-const isList: Test<unknown[]> = (value): value is unknown[] => Array.isArray(value)
+const isList: Test<unknown[]> = Array.isArray
 const DIRECTORY = { accounts: isList, parents: isList, creatableRoles: listOf(oneOf(ROLES)) }
 
 export function parseAccountDirectory(reply: unknown): AccountDirectory {

@@ -122,7 +122,7 @@ export interface DouyinWorkShares {
 }
 
 const SHARES = {
-  shares: member((value): value is unknown[] => Array.isArray(value), '抖音扫码发布记录列表无效'),
+  shares: member<unknown[]>(Array.isArray, '抖音扫码发布记录列表无效'),
   available: flag('可用状态'),
   unavailableReason: wordsOrNone('不可用说明'),
   suggestedTitle: wordsOrNone('推荐文案'),

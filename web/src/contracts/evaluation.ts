@@ -2,7 +2,7 @@ import { isRecord } from '#bridge/shapes.ts'
 import { parseDiagnosis, type EvaluationDiagnosis } from './evaluation-diagnosis.ts'
 import { parseFactCheck, type FactCheck } from './fact-check.ts'
 import { isMonitorReport, type MonitorReport } from './monitor-report.ts'
-import { ensure, isBoolean, isNumber, nameList, numberOr, text, textOr } from './readers.ts'
+import { ensure, isBoolean, nameList, numberOr, text, textOr } from './readers.ts'
 
 /** How the answer engines see a brand: a set of questions that a desktop client puts to them. */
 export interface BrandEvaluation {
@@ -46,7 +46,7 @@ export function parseBrandEvaluation(value: unknown): BrandEvaluation | null {
     isFree: value.isFree === true,
     estimatedCost: numberOr(value.estimatedCost, null),
     score: diagnosis?.score ?? null,
-    // Evaluations from before the packs had twelve.
+    // An evaluation without a pack asks the usual twelve.
     questionCount: Array.isArray(questions) ? questions.length : 12,
     shared: readShared(value),
     stalled: value.stalled === true,

@@ -13,7 +13,7 @@ import {
 
 export const CONTACT_KINDS = ['phone', 'wechat', 'website'] as const
 
-const anything: Test<unknown> = (value): value is unknown => true
+const anything: Test<unknown> = (_value): _value is unknown => true
 const isCount: Test<number> = (value): value is number => isNumber(value) && value >= 0
 
 const CONTACT = {

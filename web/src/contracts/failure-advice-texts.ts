@@ -1,5 +1,26 @@
 import type { PlatformKey } from '#bridge/platforms.ts'
 
+/** How far a publication had come when it failed. */
+export const PUBLISH_STAGE_LABELS: Readonly<Record<string, string>> = {
+  opening: '打开页面',
+  login: '平台登录',
+  writing: '填写正文',
+  images: '上传配图',
+  cover: '设置封面',
+  saving: '核对草稿',
+  'platform-fields': '补全字段',
+  'account-action': '账号资料与审核',
+  'ai-declaration': 'AI 声明',
+  'platform-review': '平台提交',
+  'platform-declaration': '发布声明',
+  'admin-scan': '管理员确认',
+  verification: '安全验证',
+  'pending-review': '平台审核',
+  'content-changed': '内容核对',
+  'result-link': '公开结果',
+  verifying: '结果核验',
+}
+
 /** What failure codes of a platform begin with, and what the advice calls it. */
 export const FAILURE_PLATFORMS: Readonly<Record<PlatformKey, { prefix: string; name: string }>> = {
   baijiahao: { prefix: 'BJH', name: '百家号' },

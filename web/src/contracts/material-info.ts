@@ -50,8 +50,9 @@ export function checkMaterialInfo(value: unknown): MaterialFacts {
 /** Images from before these facts were kept have none. */
 export function parseMaterialInfo(value: unknown): MaterialInfo {
   if (value === null || value === undefined) return emptyMaterialInfo()
+  ensure(isRecord(value), '素材信息格式无效')
   const facts = checkMaterialInfo(value)
-  const confirmedAt = readFact((value as { confirmedAt?: unknown }).confirmedAt, 30, '确认时间')
+  const confirmedAt = readFact(value.confirmedAt, 30, '确认时间')
   ensure(confirmedAt === '' || isCanonicalTime(confirmedAt), '素材确认时间无效')
   const statesNothing =
     facts.kind === 'unknown' && facts.capturedOn === '' && facts.location.name === ''

@@ -30,7 +30,7 @@ export function parsePublicMonitorReport(reply: unknown): PublicMonitorReport {
   const share = isRecord(reply.share) ? reply.share : {}
   return {
     task,
-    // Who was credited for an answer is the owner's business.
+    // Which sources belong to whom is only for the brand itself.
     report: {
       ...without(report, 'attribution'),
       results: report.results.map((result) =>

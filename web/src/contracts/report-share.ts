@@ -3,7 +3,7 @@ import { ensure, textOr } from './readers.ts'
 
 /** A public link to a monitoring report or a brand evaluation. */
 export interface ReportShare {
-  /** The secret part of the link. The service tells it only when it makes the link. */
+  /** The secret part of the link; empty when the service has kept no more than its digest. */
   token: string
   createdAt: string
   /** Null when the link holds until it is revoked. */

@@ -30,7 +30,7 @@ export function ConfirmDialog({
 
   // Also when a new question replaces the one shown: Enter must not answer it by the old choice.
   // oxlint-disable-next-line react/exhaustive-effect-dependencies
-  useLayoutEffect(() => preferred.current?.focus(), [])
+  useLayoutEffect(() => preferred.current?.focus(), [title, message, danger])
 
   return (
     <ModalDialog title={title} width={420} onClose={onCancel}>

@@ -62,15 +62,20 @@ test('a cancelled file choice inside the dialog does not close it', async () => 
   await expect.element(dialog('表单')).toBeVisible()
 })
 
-test('the focus never moves behind a dialog that is still open', async () => {
-  function Replacing() {
+test.each([
+  ['to an opener that was disabled while the dialog was open', false, '开始'],
+  ['nowhere behind another dialog that is still open', true, '关闭提示'],
+])('the focus returns %s', async (_where, covered, focused) => {
+  function Page() {
     const [step, setStep] = useState(0)
     return (
       <>
-        <button onClick={() => setStep(1)}>开始</button>
-        {step > 0 && (
+        <button disabled={step === 1} onClick={() => setStep(1)}>
+          开始
+        </button>
+        {covered && step > 0 && (
           <ModalDialog title="底层" onClose={() => {}}>
-            <button onClick={() => setStep(1)}>底层按钮</button>
+            底层
           </ModalDialog>
         )}
         {step === 1 && (
@@ -81,9 +86,9 @@ test('the focus never moves behind a dialog that is still open', async () => {
       </>
     )
   }
-  await render(<Replacing />)
+  await render(<Page />)
   await page.getByRole('button', { name: '开始' }).click()
   await userEvent.keyboard('{Escape}')
   await expect.element(dialog('上层')).not.toBeInTheDocument()
-  expect(dialog('底层').element().contains(document.activeElement)).toBe(true)
+  await expect.element(page.getByRole('button', { name: focused })).toHaveFocus()
 })

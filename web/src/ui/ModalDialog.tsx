@@ -2,7 +2,6 @@ import { useId, useLayoutEffect, useRef, useState, type ComponentProps } from 'r
 import { createPortal } from 'react-dom'
 import { classNames } from './class-names.ts'
 import { Icon } from './Icon.tsx'
-import { topDialog } from './top-dialog.ts'
 
 export interface ModalDialogProps extends Omit<ComponentProps<'dialog'>, 'open' | 'onClose'> {
   title: string
@@ -39,7 +38,11 @@ export function ModalDialog({
     element.showModal()
     return () => {
       element.close()
-      queueMicrotask(() => returnFocus(element, opener))
+      // Its owner may have disabled the opener meanwhile, and only now enables it again. Where another
+      // dialog still covers the opener, it takes no focus.
+      queueMicrotask(() => {
+        if (!element.open && opener instanceof HTMLElement) opener.focus({ preventScroll: true })
+      })
     }
   }, [opener])
 
@@ -77,10 +80,4 @@ export function ModalDialog({
     </dialog>,
     document.body,
   )
-}
-
-function returnFocus(dialog: HTMLDialogElement, opener: Element | null): void {
-  if (dialog.open || !(opener instanceof HTMLElement) || !opener.isConnected) return
-  const top = topDialog()
-  if (!top || top.contains(opener)) opener.focus({ preventScroll: true })
 }

@@ -1,5 +1,4 @@
-import { Ring } from '../Button.tsx'
-import { IconButton } from '../Button.tsx'
+import { IconButton, Ring } from '../Button.tsx'
 import { EmptyState } from '../EmptyState.tsx'
 import { Icon } from '../Icon.tsx'
 import { EngineTag, PlatformMark } from '../IdentityMark.tsx'

@@ -1,0 +1,49 @@
+import { useEffect, useRef, useState } from 'react'
+import type { UpdateFacet } from '#bridge/update-channel.ts'
+import { readUpdateSnapshot, type UpdateSnapshot } from './update-snapshot.ts'
+import type { CommandState, UpdateCommand } from './update-status.ts'
+
+const POLL_MS = 1500
+
+/** Follows the host's updater and passes on what the user asks of it, one command at a time. */
+export function useUpdates(updates: UpdateFacet) {
+  const [snapshot, setSnapshot] = useState<UpdateSnapshot>()
+  const [command, setCommand] = useState<CommandState>({ error: '' })
+  const running = useRef(false)
+
+  useEffect(() => {
+    let mounted = true
+    const poll = async () => {
+      try {
+        const reply = await updates.status()
+        if (mounted && reply.ok) setSnapshot(readUpdateSnapshot(reply.data))
+      } catch {
+        // The last snapshot stays; the next poll comes soon.
+      }
+    }
+    void poll()
+    const timer = setInterval(poll, POLL_MS)
+    return () => {
+      mounted = false
+      clearInterval(timer)
+    }
+  }, [updates])
+
+  const run = async (name: UpdateCommand) => {
+    if (running.current) return
+    running.current = true
+    setCommand({ pending: name, error: '' })
+    let error = ''
+    try {
+      const reply = await updates[name]()
+      if (reply.ok) setSnapshot(readUpdateSnapshot(reply.data))
+      else error = reply.message
+    } catch {
+      error = '更新操作未完成，请重试'
+    }
+    running.current = false
+    setCommand({ error })
+  }
+
+  return { snapshot, command, run }
+}
