@@ -1,4 +1,4 @@
-import { useId, useRef, useState, type ReactNode } from 'react'
+import { useId, useRef, useState } from 'react'
 import { Link } from 'react-router'
 import { beijingDay } from '../domain/beijing-time.ts'
 import { CheckBox } from '../ui/CheckBox.tsx'
@@ -37,14 +37,23 @@ export function AssistantSettings({ choices }: { choices: AssistantChoices }) {
   const locked = busy || (state?.stopping ?? false)
   return (
     <div className="vyr-assistant-settings">
-      <ReviewAndMode choices={choices} locked={locked}>
+      <div role="group" aria-label="发布方式">
+        <div className="flex flex-wrap justify-between gap-x-3">
+          <h3>发布方式</h3>
+          <ReviewSwitch choices={choices} locked={locked} />
+        </div>
         <Choices
           options={reviewRequired ? MODES.slice(1) : MODES}
           value={mode}
           onChange={choices.setMode}
           disabled={locked}
         />
-      </ReviewAndMode>
+        <p>
+          {reviewRequired
+            ? '当前需要你在平台确认后再发布下一篇；取消右上角勾选即可启用自动发布（跨电脑同步）。'
+            : '再次登录将沿用本机队列设置；勾选「发布前需要我确认」会同步到账号下的所有电脑。'}
+        </p>
+      </div>
       <div role="group" aria-label="文章配图">
         <h3>文章配图</h3>
         <Choices
@@ -62,13 +71,12 @@ export function AssistantSettings({ choices }: { choices: AssistantChoices }) {
   )
 }
 
-interface GroupProps {
+interface ControlProps {
   choices: AssistantChoices
   locked: boolean
 }
 
-function ReviewAndMode({ choices, locked, children }: GroupProps & { children: ReactNode }) {
-  const { reviewRequired, applyReview } = choices
+function ReviewSwitch({ choices, locked }: ControlProps) {
   const saving = useRef(false)
   const [status, setStatus] = useState({ saving: false, error: '' })
 
@@ -78,7 +86,7 @@ function ReviewAndMode({ choices, locked, children }: GroupProps & { children: R
     setStatus({ saving: true, error: '' })
     let error = ''
     try {
-      if (await saveReviewRequired(required)) applyReview(required)
+      if (await saveReviewRequired(required)) choices.applyReview(required)
     } catch {
       error = '未能保存发布确认设置，请稍后重试'
     }
@@ -87,35 +95,26 @@ function ReviewAndMode({ choices, locked, children }: GroupProps & { children: R
   }
 
   return (
-    <div role="group" aria-label="发布方式">
-      <div className="flex flex-wrap justify-between gap-x-3">
-        <h3>发布方式</h3>
-        <CheckBox
-          className="dense"
-          checked={reviewRequired}
-          disabled={locked || status.saving}
-          onChange={(event) => void save(event.target.checked)}
-        >
-          发布前需要我确认
-        </CheckBox>
-      </div>
+    <>
+      <CheckBox
+        className="dense"
+        checked={choices.reviewRequired}
+        disabled={locked || status.saving}
+        onChange={(event) => void save(event.target.checked)}
+      >
+        发布前需要我确认
+      </CheckBox>
       {status.error && (
-        <p className="err" role="alert">
+        <span className="err cap basis-full" role="alert">
           {status.error}
-        </p>
+        </span>
       )}
-      {children}
-      <p>
-        {reviewRequired
-          ? '当前需要你在平台确认后再发布下一篇；取消右上角勾选即可启用自动发布（跨电脑同步）。'
-          : '再次登录将沿用本机队列设置；勾选「发布前需要我确认」会同步到账号下的所有电脑。'}
-      </p>
-    </div>
+    </>
   )
 }
 
-function DailyLimit({ choices, locked, message }: GroupProps & { message: string }) {
-  const { dailySchedule, setDaily, setStartDate } = choices
+function DailyLimit({ choices, locked, message }: ControlProps & { message: string }) {
+  const { dailySchedule } = choices
   return (
     <div role="group" aria-label="早中晚发布限量">
       <h3>早中晚限量</h3>
@@ -129,12 +128,12 @@ function DailyLimit({ choices, locked, message }: GroupProps & { message: string
         className="dense"
         checked={dailySchedule !== null}
         disabled={locked}
-        onChange={(event) => setDaily(event.target.checked)}
+        onChange={(event) => choices.setDaily(event.target.checked)}
       >
         快捷开启早中晚限量
       </CheckBox>
       {dailySchedule && (
-        <label className="dense soft flex flex-wrap items-center gap-x-2">
+        <div className="dense soft flex flex-wrap items-center gap-x-2">
           生效日期（北京）
           <Input
             small
@@ -144,9 +143,9 @@ function DailyLimit({ choices, locked, message }: GroupProps & { message: string
             min={beijingDay(1)}
             value={dailySchedule.startDate}
             disabled={locked}
-            onChange={(event) => setStartDate(event.target.value)}
+            onChange={(event) => choices.setStartDate(event.target.value)}
           />
-        </label>
+        </div>
       )}
       <p className="flex gap-3">
         <Link to="/publishing/calendar">排期日历</Link>

@@ -41,7 +41,5 @@ function explainOther(lead: string, stage: string | undefined): string {
 export function publishFailureAdvice(failure: PublishFailure): string {
   const advice = explainPublishFailure(failure)?.message
   if (advice) return advice
-  return failure.outcome === 'uncertain'
-    ? '提交结果待核对，请先在平台查看，避免重复发布。'
-    : ''
+  return failure.outcome === 'uncertain' ? '提交结果待核对，请先在平台查看，避免重复发布。' : ''
 }

@@ -8,7 +8,7 @@ import type { ImagePolicy, PublishingMode } from './publishing-snapshots.ts'
 import { usePublishingQueue } from './publishing-queue.tsx'
 import type { QueueOptions } from './queue-link.ts'
 
-export type AssistantSettingsState = ReturnType<typeof useAssistantSettings>
+export type AssistantChoices = ReturnType<typeof useAssistantSettings>
 
 /**
  * How the assistant is to work. While the queue runs its own settings hold; what is chosen here
