@@ -1,4 +1,9 @@
-import { channelError, type BridgeReply, type ChannelFailures, type SendRequest } from './channel.ts'
+import {
+  channelError,
+  type BridgeReply,
+  type ChannelFailures,
+  type SendRequest,
+} from './channel.ts'
 import { isAccountId } from './identifiers.ts'
 import { PLATFORM_KEYS, type PlatformKey } from './platforms.ts'
 import { hasOnlyKeys, isRecord, oneOf } from './shapes.ts'
@@ -69,19 +74,19 @@ export interface AuthOperationSnapshot {
   account?: PlatformAccountRow
 }
 
-/** What a login is for. Without any member it binds a new account. */
-export type AuthTarget =
-  /** Signs in to a bound account again. */
-  | { accountId?: string; rowId?: string; replaceRowId?: undefined; replaceAccountId?: undefined }
-  /** Binds another account in the place of a bound one. */
-  | { replaceRowId: string; replaceAccountId: string; accountId?: undefined; rowId?: undefined }
-
-export type AuthRequest = AuthTarget & {
+/** Asks for a login: of a new account, unless it names one that is bound already. */
+export interface AuthRequest {
   platformKey: PlatformKey
   /** Made by the console. Sent again, it names the same authorisation. */
   requestId: string
   /** False lets the window begin with the account's stored login. */
   freshProfile: boolean
+  /** The account that signs in again, and the service's row of it. */
+  accountId?: string
+  rowId?: string
+  /** The row and the account whose place another one takes. Never together with the two above. */
+  replaceRowId?: string
+  replaceAccountId?: string
 }
 
 export interface AuthStart {
@@ -195,15 +200,16 @@ const UNKNOWN_ACTION = { code: 'INVALID_REQUEST', message: '不支持的本机�
 const INVALID_OPERATION = { code: 'INVALID_REQUEST', message: '授权任务标识无效' }
 const INVALID_ACCOUNT = { code: 'INVALID_REQUEST', message: '账号标识无效' }
 const INVALID_START = { code: 'INVALID_AUTH_REQUEST', message: '平台授权参数无效' }
+const REPLACEMENT_BY_START = { code: 'INVALID_AUTH_REQUEST', message: '请使用换绑入口' }
+const ACCOUNT_WITHOUT_ROW = { code: 'INVALID_AUTH_REQUEST', message: '刷新授权需要对应的账号行' }
 const INVALID_REPLACEMENT = { code: 'INVALID_AUTH_REQUEST', message: '换绑参数无效' }
 
 const isPlatformKey = oneOf(PLATFORM_KEYS)
 
-/** Reads the arguments of each action that has any business with an account. */
-export const PLATFORM_AUTH_ARGUMENTS = {
+const ARGUMENTS = {
   current: parseNothing,
   list: parseNothing,
-  start: parseAuthRequest,
+  start: parseStart,
   replace: identifiers(INVALID_REPLACEMENT, 'rowId', 'requestId'),
   status: identifiers(INVALID_OPERATION, 'operationId'),
   cancel: identifiers(INVALID_OPERATION, 'operationId'),
@@ -215,10 +221,19 @@ export const PLATFORM_AUTH_ARGUMENTS = {
   openManager: parseBoundAccount,
   openDrafts: parseBoundAccount,
   probeQualification: identifiers(INVALID_ACCOUNT, 'rowId'),
-} satisfies Record<Exclude<Action, 'detach'>, (args: Record<string, unknown>) => unknown>
+}
+
+/** What each action works with. Signing out of the channel needs nothing. */
+export type PlatformAuthArguments = {
+  [A in keyof typeof ARGUMENTS]: ReturnType<(typeof ARGUMENTS)[A]>
+}
+
+type Parsers = {
+  [A in keyof PlatformAuthArguments]: (args: Record<string, unknown>) => PlatformAuthArguments[A]
+}
 
 export const PLATFORM_AUTH_ACTIONS = [
-  ...(Object.keys(PLATFORM_AUTH_ARGUMENTS) as (keyof typeof PLATFORM_AUTH_ARGUMENTS)[]),
+  ...(Object.keys(ARGUMENTS) as (keyof PlatformAuthArguments)[]),
   'detach',
 ] as const
 export const PLATFORM_AUTH_KEYS = ['action', 'token', 'args']
@@ -237,6 +252,15 @@ export function parsePlatformAuthRequest(value: unknown): {
   const { action, token, args = {} } = value
   if (!isAction(action)) throw channelError(UNKNOWN_ACTION)
   return { action, token, args }
+}
+
+export function parsePlatformAuthArguments<A extends keyof PlatformAuthArguments>(
+  action: A,
+  args: unknown,
+): PlatformAuthArguments[A] {
+  if (!isRecord(args)) throw channelError(PLATFORM_AUTH_FAILURES.request)
+  const parsers: Parsers = ARGUMENTS
+  return parsers[action](args)
 }
 
 function parseNothing(args: Record<string, unknown>): void {
@@ -266,38 +290,27 @@ function parseBoundAccount({ platformKey, ...rest }: Record<string, unknown>): B
   return { ...identifiers(INVALID_ACCOUNT, 'rowId', 'accountId')(rest), platformKey }
 }
 
-function parseAuthRequest({
-  platformKey,
-  requestId,
-  freshProfile = true,
-  ...target
-}: Record<string, unknown>): AuthRequest {
+function parseStart(args: Record<string, unknown>): AuthRequest {
+  const { platformKey, requestId, freshProfile = true, accountId, rowId, ...others } = args
+  const { replaceRowId, replaceAccountId, ...unknown } = others
   if (
     !isPlatformKey(platformKey) ||
     !isAccountId(requestId) ||
     typeof freshProfile !== 'boolean' ||
-    !isAuthTarget(target) ||
-    (target.replaceRowId !== undefined && !freshProfile)
+    !isOptionalId(accountId) ||
+    !isOptionalId(rowId) ||
+    (rowId !== undefined && accountId === undefined) ||
+    Object.keys(unknown).length > 0
   ) {
     throw channelError(INVALID_START)
   }
-  const { accountId, rowId, replaceRowId, replaceAccountId } = target
-  return {
-    platformKey,
-    requestId,
-    freshProfile,
-    ...(replaceRowId === undefined ? { accountId, rowId } : { replaceRowId, replaceAccountId }),
+  if (replaceRowId !== undefined || replaceAccountId !== undefined) {
+    throw channelError(REPLACEMENT_BY_START)
   }
+  if (accountId !== undefined && rowId === undefined) throw channelError(ACCOUNT_WITHOUT_ROW)
+  return { platformKey, requestId, freshProfile, accountId, rowId }
 }
 
-function isAuthTarget(value: Record<string, unknown>): value is AuthTarget {
-  const { accountId, rowId, replaceRowId, replaceAccountId, ...others } = value
-  if (Object.keys(others).length > 0) return false
-  if (replaceRowId === undefined && replaceAccountId === undefined) {
-    return accountId === undefined
-      ? rowId === undefined
-      : isAccountId(accountId) && (rowId === undefined || isAccountId(rowId))
-  }
-  const replaces = isAccountId(replaceRowId) && isAccountId(replaceAccountId)
-  return replaces && accountId === undefined && rowId === undefined
+function isOptionalId(value: unknown): value is string | undefined {
+  return value === undefined || isAccountId(value)
 }

@@ -64,7 +64,8 @@ async function planPictures(server, origin) {
 /** The paths of the route table, with examples in place of their parameters. */
 function readPaths() {
   const routes = readFileSync(`${root}web/src/app/AppRoutes.tsx`, 'utf8')
-  return [...routes.matchAll(/path="(\/[^"]*)"/gu)].map(([, path = '']) => EXAMPLES[path] ?? path)
+  const paths = [...routes.matchAll(/path="(\/[^"]*)"/gu)].map(([, path = '']) => path)
+  return ['/gallery.html', ...paths].map((path) => EXAMPLES[path] ?? path)
 }
 
 /** @returns {Record<string, string>} */

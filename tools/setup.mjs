@@ -101,7 +101,7 @@ export async function main(work) {
   try {
     await work()
   } catch (error) {
-    console.error(`\n${error instanceof Error ? error.message : error}`)
+    console.error(`\n${error instanceof Error ? error.message : String(error)}`)
     process.exitCode = 1
   }
 }

@@ -45,9 +45,10 @@ class Application extends EventEmitter implements Pick<Electron.App, Provided> {
   readonly isPackaged = settings.packaged
 
   private readonly windows = new Set<QuittableWindow>()
-  private readonly lock = new SingleInstanceLock((argv, folder, data) =>
-    this.emit('second-instance', createEvent(), argv, folder, data),
-  )
+  private readonly lock = new SingleInstanceLock(async (argv, folder, data) => {
+    await this.whenReady()
+    this.emit('second-instance', createEvent(), argv, folder, data)
+  })
   private starting: Promise<void> | undefined
   private ready = false
   private quitting = false

@@ -3,6 +3,8 @@ import type * as Electron from 'electron'
 /** `name` or `name=value`, without the dashes. */
 export type Switch = [name: string, value: string]
 
+type CommandLine = Pick<Electron.CommandLine, keyof Electron.CommandLine>
+
 const switches = new Map<string, string>()
 const values: string[] = []
 
@@ -20,11 +22,11 @@ for (const [index, argument] of process.argv.slice(2).entries()) {
 /** The browser's switches: those that the process was started with and those that the host adds. */
 export const commandLine = {
   appendArgument: (value) => void values.push(value),
-  appendSwitch: (name, value = '') => void switches.set(name, String(value)),
+  appendSwitch: (name, value = '') => void switches.set(name, value),
   getSwitchValue: (name) => switches.get(name) ?? '',
   hasSwitch: (name) => switches.has(name),
   removeSwitch: (name) => void switches.delete(name),
-} satisfies Electron.CommandLine
+} satisfies CommandLine
 
 // A browser heeds only the last of two equal switches, so lists are joined instead.
 const LISTS = new Set([

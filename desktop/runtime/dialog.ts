@@ -17,7 +17,7 @@ export const dialog = {
     checkboxChecked: options.checkboxChecked ?? false,
   })),
 
-  /** This process draws no window of its own, so it cannot wait for one. */
+  /** While it waited, this process could not hear the answer. */
   showMessageBoxSync: withoutWindow((options: Electron.MessageBoxSyncOptions) => {
     console.error(`Not shown, answered as cancelled: ${options.message}`)
     return cancelButton(options)
@@ -37,33 +37,35 @@ function withoutWindow<Options, Answer>(
 }
 
 function cancelButton({ cancelId, buttons = [] }: Electron.MessageBoxSyncOptions): number {
-  return (
-    cancelId ??
-    Math.max(
-      0,
-      buttons.findIndex((label) => /^(?:cancel|no)$/iu.test(label)),
-    )
-  )
+  const named = buttons.findIndex((label) => /^(?:cancel|no)$/iu.test(label))
+  return cancelId ?? Math.max(0, named)
 }
 
 /** The chosen button, or nothing when the box was closed. */
 function ask(options: Electron.MessageBoxOptions): Promise<number | undefined> {
   const { signal } = options
-  if (signal?.aborted) return Promise.resolve(undefined)
-  return new Promise((resolve) => {
+  const closed = new Promise<undefined>((resolve) => {
+    if (signal?.aborted) resolve(undefined)
     signal?.addEventListener('abort', () => resolve(undefined), { once: true })
-    if (!settings.headed) return
-    const window = new BrowserWindowStandIn({ width: 520, height: 260, title: options.title })
-    window.once('closed', () => resolve(undefined))
-    signal?.addEventListener('abort', () => window.destroy(), { once: true })
-    void window
-      .loadURL(`data:text/html;charset=utf-8,${encodeURIComponent(messagePage(options))}`)
-      .then(() => window.webContents.executeJavaScript(WAIT_FOR_BUTTON))
-      .then((button: number) => {
-        resolve(button)
-        window.destroy()
-      })
   })
+  return settings.headed && !signal?.aborted ? askInWindow(options, closed) : closed
+}
+
+async function askInWindow(
+  options: Electron.MessageBoxOptions,
+  closedByHost: Promise<undefined>,
+): Promise<number | undefined> {
+  const window = new BrowserWindowStandIn({ width: 520, height: 260, title: options.title })
+  const closedByUser = new Promise<undefined>((resolve) => {
+    window.once('closed', () => resolve(undefined))
+  })
+  const page = `data:text/html;charset=utf-8,${encodeURIComponent(messagePage(options))}`
+  const chosen = window
+    .loadURL(page)
+    .then(() => window.webContents.executeJavaScript(WAIT_FOR_BUTTON) as Promise<number>)
+  const button = await Promise.race([closedByHost, closedByUser, chosen])
+  if (!window.isDestroyed()) window.destroy()
+  return button
 }
 
 const WAIT_FOR_BUTTON = `new Promise((resolve) => {

@@ -81,9 +81,9 @@ export class MenuItem {
     this.action = options.click
   }
 
-  click(event?: unknown, window?: unknown): void {
+  click(event: unknown = {}, window?: unknown): void {
     if (!this.enabled) return
     if (this.type === 'checkbox') this.checked = !this.checked
-    this.action?.(this as never, window as never, (event ?? {}) as never)
+    this.action?.(this as never, window as never, event as never)
   }
 }

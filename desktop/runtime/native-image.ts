@@ -125,7 +125,7 @@ function decode(bytes: Buffer): Pixels {
   try {
     if (bytes.subarray(0, 4).equals(Buffer.from('\x89PNG', 'latin1'))) return PNG.sync.read(bytes)
     if (bytes[0] === 0xff && bytes[1] === 0xd8) {
-      return jpeg.decode(bytes, { maxMemoryUsageInMB: 2048 }) as Pixels
+      return jpeg.decode(bytes, { maxMemoryUsageInMB: 2048 })
     }
   } catch {
     // The caller asks whether it is empty.

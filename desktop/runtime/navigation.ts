@@ -160,14 +160,25 @@ export class Navigation {
     return !document.wantedByPage || this.mayNavigate(frame, url)
   }
 
-  /** The page's process has gone, or the page itself. Whoever ends it tells so. */
-  end(): void {
-    const loads = [...this.asked.splice(0), this.running]
-    this.running = undefined
+  /** The page's process has gone. What the host has asked for since will bring a new one. */
+  interrupt(): void {
+    const wasLoading = this.isLoading
     this.coming.clear()
     this.busy.clear()
+    this.running?.finish('ERR_FAILED')
+    this.running = undefined
+    if (this.asked.length > 0) {
+      this.busy.add(this.frames.main)
+      return
+    }
     this.loadingMainFrame = false
-    for (const load of loads) load?.finish('ERR_FAILED')
+    if (wasLoading) this.emit('did-stop-loading')
+  }
+
+  /** The page itself has gone, so nobody is told but those who wait. */
+  end(): void {
+    for (const load of this.asked.splice(0)) load.finish('ERR_FAILED')
+    this.running?.finish('ERR_FAILED')
   }
 
   private async begin(load: HostLoad, command: () => Promise<unknown>): Promise<void> {
@@ -178,10 +189,16 @@ export class Navigation {
     await command().catch(() => {})
     const index = this.asked.indexOf(load)
     if (index < 0) return
-    // The browser refused without beginning anything.
     this.asked.splice(index, 1)
-    load.finish('ERR_FAILED')
-    this.stopped(main)
+    const { running } = this
+    if (running) {
+      // The browser ignores whoever asks again for what it is loading.
+      running.finish = both(running.finish, load.finish)
+    } else {
+      // It refused without beginning anything.
+      load.finish('ERR_FAILED')
+      this.stopped(main)
+    }
   }
 
   private started(
@@ -309,5 +326,12 @@ export class Navigation {
     this.contents.emit(name, createEvent(), ...details)
   }
 }
+
+const both =
+  (one: HostLoad['finish'], other: HostLoad['finish']): HostLoad['finish'] =>
+  (failure) => {
+    one(failure)
+    other(failure)
+  }
 
 const ids = ({ processId, routingId }: WebFrameStandIn) => [processId, routingId] as const

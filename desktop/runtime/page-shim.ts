@@ -117,7 +117,7 @@ function runPreload(
     const message = codec.decode(text) as HostMessage
     if (message.kind === 'send') {
       const event = { sender: ipcRenderer, ports: [] }
-      for (const listener of [...(listeners.get(message.channel) ?? [])]) {
+      for (const listener of Array.from(listeners.get(message.channel) ?? [])) {
         listener(event, ...message.args)
       }
       return

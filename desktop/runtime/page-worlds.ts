@@ -89,6 +89,8 @@ export function linkWorlds(
         return Object.fromEntries(packed.members.map(([name, member]) => [name, unpack(member)]))
       case 'copy':
         return packed.value
+      default:
+        return undefined
     }
   }
 

@@ -13,7 +13,7 @@ let displays: Display[] = []
 export async function readDisplays(browser: Browser): Promise<void> {
   const { targetId } = await browser.root.send('Target.createTarget', {
     url: 'about:blank',
-    hidden: true,
+    background: true,
   })
   const { sessionId } = await browser.root.send('Target.attachToTarget', {
     targetId,

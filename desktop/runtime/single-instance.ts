@@ -1,7 +1,7 @@
 import { spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { mkdirSync, realpathSync } from 'node:fs'
-import { createServer, type Server } from 'node:net'
+import { createServer, type Server, type Socket } from 'node:net'
 import { text } from 'node:stream/consumers'
 
 interface Launch {
@@ -9,6 +9,8 @@ interface Launch {
   folder: string
   data: unknown
 }
+
+type SecondInstanceListener = (argv: string[], folder: string, data: unknown) => Promise<void>
 
 const SENDING_LIMIT_MS = 5_000
 
@@ -20,10 +22,10 @@ const SEND = "process.stdin.pipe(require('node:net').connect('\\0' + process.arg
  * process only and takes back however that process ends.
  */
 export class SingleInstanceLock {
-  private readonly onSecondInstance: (argv: string[], folder: string, data: unknown) => void
+  private readonly onSecondInstance: SecondInstanceListener
   private server: Server | undefined
 
-  constructor(onSecondInstance: (argv: string[], folder: string, data: unknown) => void) {
+  constructor(onSecondInstance: SecondInstanceListener) {
     this.onSecondInstance = onSecondInstance
   }
 
@@ -37,12 +39,7 @@ export class SingleInstanceLock {
     mkdirSync(profile, { recursive: true })
     const digest = createHash('sha256').update(realpathSync(profile)).digest('hex')
     const name = `vyr-instance-${digest}`
-    const server = createServer((connection) => {
-      void text(connection).then((message) => {
-        const launch = JSON.parse(message) as Launch
-        this.onSecondInstance(launch.argv, launch.folder, launch.data)
-      })
-    })
+    const server = createServer((connection) => void this.receive(connection))
     server.on('error', () => {}) // `listening` has told it already
     server.listen(`\0${name}`)
     if (server.listening) {
@@ -62,5 +59,10 @@ export class SingleInstanceLock {
   release(): void {
     this.server?.close()
     this.server = undefined
+  }
+
+  private async receive(connection: Socket): Promise<void> {
+    const { argv, folder, data } = JSON.parse(await text(connection)) as Launch
+    await this.onSecondInstance(argv, folder, data)
   }
 }

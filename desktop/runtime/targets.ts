@@ -1,6 +1,7 @@
 import type * as Electron from 'electron'
 import type { Browser, ProtocolSession } from './browser.ts'
 import { refusedTargets } from './contents-registry.ts'
+import { settings } from './settings.ts'
 
 /** A page as the browser knows it. */
 export interface PageTarget {
@@ -14,7 +15,6 @@ export interface PageTarget {
 export interface TargetListener {
   /** One of its documents opened a window, which waits and whose page has not run yet. */
   popupOpened: (popup: PageTarget) => void
-  titleChanged: (title: string) => void
   crashed: (reason: string, exitCode: number) => void
   closed: () => void
 }
@@ -32,11 +32,6 @@ export async function watchTargets(browser: Browser): Promise<void> {
     const opener = listeners.get(openerId ?? '')
     if (opener) opener.popupOpened({ browser, id, session })
     else session.send('Runtime.runIfWaitingForDebugger').catch(() => {})
-  })
-  root.on('Target.targetInfoChanged', ({ targetInfo: { targetId, title, url } }) => {
-    // Pages without a title get their address as one, which Electron does not announce.
-    const address = url.replace(/^\w+:\/\/(?:www\.)?/u, '')
-    if (title && !address.startsWith(title)) listeners.get(targetId)?.titleChanged(title)
   })
   root.on('Target.targetCrashed', ({ targetId, status, errorCode }) =>
     listeners.get(targetId)?.crashed(status, errorCode),
@@ -83,7 +78,10 @@ export async function placeTarget(
 ): Promise<void> {
   const { root } = browser
   const { windowId } = await root.send('Browser.getWindowForTarget', { targetId: id })
-  await root.send('Browser.setWindowBounds', { windowId, bounds: { left: x, top: y } })
+  // Invisible windows all lie in the corner: elsewhere the browser may stop painting them.
+  if (settings.headed) {
+    await root.send('Browser.setWindowBounds', { windowId, bounds: { left: x, top: y } })
+  }
   await root.send('Browser.setContentsSize', { windowId, width, height })
 }
 

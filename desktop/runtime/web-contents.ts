@@ -20,6 +20,7 @@ import {
   type HostInput,
 } from './page-input.ts'
 import { runScript } from './page-script.ts'
+import { followTitle } from './page-title.ts'
 import { askForWindow, type AllowedPopup, type WindowOpenHandler } from './popups.ts'
 import { toPage } from './scheme.ts'
 import type { SessionStandIn } from './session.ts'
@@ -353,13 +354,16 @@ export class WebContentsStandIn
     if (openedAt) this.navigation.expect(target.id, toPage(openedAt))
     listenToTarget(target, {
       popupOpened: (popup) => this.popupOpened(popup),
-      titleChanged: (title) => this.titleChanged(title),
       crashed: (reason, exitCode) => this.processGone(reason, exitCode),
       closed: () => this.end(),
+    })
+    page.on('Inspector.targetReloadedAfterCrash', () => {
+      this.crashed = false
     })
     await this.follow(target, page, [
       // Windows that nobody sees would otherwise sleep.
       page.send('Emulation.setFocusEmulationEnabled', { enabled: true }),
+      followTitle(page, (title) => this.titleChanged(title)),
       attachIpc(page, this, this.parts.preload),
     ])
     this.page = page
@@ -421,17 +425,15 @@ export class WebContentsStandIn
   }
 
   private titleChanged(title: string): void {
-    if (title === this.title) return
-    this.title = title
-    this.emit('page-title-updated', createEvent(), title, true)
+    // The address stands in for a missing title, without being announced.
+    this.title = title || this.navigation.url.replace(/^\w+:\/\//u, '')
+    if (title) this.emit('page-title-updated', createEvent(), title, true)
   }
 
   private processGone(reason: string, exitCode: number): void {
-    const wasLoading = this.navigation.isLoading
     this.crashed = true
-    this.navigation.end()
     this.emit('render-process-gone', createEvent(), { reason, exitCode })
-    if (wasLoading) this.emit('did-stop-loading', createEvent())
+    this.navigation.interrupt()
   }
 }
 

@@ -12,16 +12,18 @@ function takeOrders(socket) {
   socket.on('error', () => {})
   const lines = createInterface({ input: socket })
   lines.on('error', () => {})
-  lines.on('line', async (line) => {
-    const { id, source, argument } = JSON.parse(line)
-    let answer
-    try {
-      // oxlint-disable-next-line no-implied-eval, no-new-func
-      const work = new Function(`return (${source})`)()
-      answer = { id, value: await work(require('electron'), argument) }
-    } catch (error) {
-      answer = { id, error: String(error?.stack ?? error) }
-    }
-    socket.write(`${JSON.stringify(answer)}\n`)
-  })
+  lines.on('line', (line) => void obey(socket, line))
+}
+
+async function obey(socket, line) {
+  const { id, source, argument } = JSON.parse(line)
+  let answer
+  try {
+    // oxlint-disable-next-line no-implied-eval, no-new-func
+    const work = new Function(`return (${source})`)()
+    answer = { id, value: await work(require('electron'), argument) }
+  } catch (error) {
+    answer = { id, error: String(error?.stack ?? error) }
+  }
+  socket.write(`${JSON.stringify(answer)}\n`)
 }

@@ -6,6 +6,9 @@ import { AppRoutes } from './app/AppRoutes.tsx'
 import { applyTheme, readStoredTheme, ThemeProvider } from './app/theme.tsx'
 import { persistDetectedRuntime } from './session/runtime-mode.ts'
 
+if (import.meta.env.DEV && new URLSearchParams(location.search).get('desktop') === 'demo') {
+  window.vyrDesktop = (await import('./desktop/demo-bridge.ts')).createDemoBridge()
+}
 persistDetectedRuntime()
 // Before the first render, so that no window flashes in the other theme.
 applyTheme(readStoredTheme())

@@ -194,5 +194,7 @@ function parseHitBox(value: unknown) {
   if (!isRecord(value.target)) return undefined
   const { x, y, width, height } = value.target
   const measured = [x, y, width, height].every(Number.isFinite)
-  return measured ? ({ x, y, width, height } as Record<'x' | 'y' | 'width' | 'height', number>) : undefined
+  return measured
+    ? ({ x, y, width, height } as Record<'x' | 'y' | 'width' | 'height', number>)
+    : undefined
 }

@@ -21,6 +21,7 @@ import {
   type AssistLoginCheckResult,
   type LoginAssistanceTools,
 } from './login-assistance.ts'
+import { parseSecureAddress } from './outside-address.ts'
 import { platformCookies, type LoginVerification } from './platform-login.ts'
 import { allowedAuthNavigation, createPlatformNavigationPolicy } from './platform-navigation.ts'
 import { PLATFORM_AUTH_TARGETS } from './platform-targets.ts'
@@ -148,6 +149,9 @@ const LOGIN_REQUESTS: Partial<Record<PlatformKey, string>> = {
   baijiahao: `https://${BAIJIAHAO.accountHosts[0]}/*`,
 }
 
+const ABORTED = -3
+const SOHU_HOME = `https://${PLATFORM_AUTH_TARGETS.sohu.backend}/home?from=gate`
+
 /** Where a window with a stored login begins, on platforms whose login page would hide it. */
 const HOME_PAGES: Partial<Record<PlatformKey, string>> = {
   ctrip: `https://${PLATFORM_AUTH_TARGETS.ctrip.backend}/home/home?accountsource=c`,
@@ -200,6 +204,8 @@ class PlatformAuthWindow implements AuthWindowHandle {
     window.on('page-title-updated', (event) =>
       holdAuthWindowTitle(event, (title) => window.setTitle(title), platformKey),
     )
+    // Nobody would be asked, and the page would simply keep its window.
+    page.on('will-prevent-unload', (event) => event.preventDefault())
     window.on('close', () => (this.lastUrl = page.getURL()))
     window.on('closed', () => {
       this.closing.abort()
@@ -309,10 +315,10 @@ class PlatformAuthWindow implements AuthWindowHandle {
   private enterSohuCreator(): void {
     if (this.creatorEntryRequested || !this.isOpen) return
     const page = this.window.webContents
-    const { origin, pathname } = new URL(SOHU_HOME)
-    const address = page.getURL()
-    if (!/^\/(?:[?#]|$)/u.test(address.slice(origin.length)) || !address.startsWith(origin)) return
-    if (page.isLoadingMainFrame()) return
+    const resting = parseSecureAddress(page.getURL())
+    const atRoot =
+      resting?.hostname === PLATFORM_AUTH_TARGETS.sohu.backend && resting.pathname === '/'
+    if (!atRoot || page.isLoadingMainFrame()) return
     this.creatorEntryRequested = true
     this.load(SOHU_HOME)
   }

@@ -61,11 +61,11 @@ async function moveOver(
 
 async function syncFolder(path: string): Promise<void> {
   if (process.platform === 'win32') return // Windows has no handle to flush a folder with
-  const folder = await open(path, 'r')
   try {
-    await folder.sync()
-  } finally {
-    await folder.close()
+    const folder = await open(path, 'r')
+    await folder.sync().finally(() => folder.close())
+  } catch {
+    // The file has its new content by now; some file systems just can't flush a folder.
   }
 }
 

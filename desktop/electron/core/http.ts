@@ -1,5 +1,4 @@
 import { Readable } from 'node:stream'
-import type { ReadableStream } from 'node:stream/web'
 import { net, type ClientRequest, type IncomingMessage, type Session } from 'electron'
 
 export interface HttpInit {
@@ -96,7 +95,7 @@ function toResponse(message: IncomingMessage, body: Readable): Response {
     body.resume()
     return new Response(null, init)
   }
-  return new Response(Readable.toWeb(body) as ReadableStream, init)
+  return new Response(Readable.toWeb(body), init)
 }
 
 function toHeaders(received: Record<string, string | string[]>): Headers {

@@ -85,7 +85,7 @@ export class LoginScopes {
   }
 
   endAll(): void {
-    for (const windowId of [...this.scopes.keys()]) this.end(windowId)
+    for (const windowId of this.scopes.keys()) this.end(windowId)
   }
 
   private changed(message: string): CredentialVaultError {

@@ -32,6 +32,8 @@ export async function sleep(durationMs: number, signal?: AbortSignal): Promise<v
  * time-out's is named "TimeoutError".
  */
 export function deadline(durationMs: number, ...signals: (AbortSignal | undefined)[]): AbortSignal {
-  const given = signals.filter((signal) => signal !== undefined)
-  return AbortSignal.any([AbortSignal.timeout(durationMs), ...given])
+  // The runtime's own time-out signal may be collected as garbage before its time.
+  const expiry = new AbortController()
+  after(durationMs, () => expiry.abort(new DOMException('The time is up', 'TimeoutError')))
+  return AbortSignal.any([expiry.signal, ...signals.filter((signal) => signal !== undefined)])
 }

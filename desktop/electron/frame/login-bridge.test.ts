@@ -14,8 +14,8 @@ const client = { id: 'owner', username: 'shili', loginUsername: '示例净水', 
 const keyring: StringEncryption = {
   isEncryptionAvailable: () => true,
   getSelectedStorageBackend: () => 'gnome_libsecret',
-  encryptString: (text) => Buffer.from(text).reverse(),
-  decryptString: (encrypted) => Buffer.from(encrypted).reverse().toString(),
+  encryptString: (text) => Buffer.from(Buffer.from(text).toReversed()),
+  decryptString: (encrypted) => Buffer.from(encrypted.toReversed()).toString(),
 }
 const noKeyring: StringEncryption = { ...keyring, isEncryptionAvailable: () => false }
 
@@ -96,7 +96,7 @@ test('a revoked registration is replaced by one more try without it', async () =
 
 test('the newest of two sign-ins wins; the older one writes nothing', async () => {
   const { answers, signIn } = login()
-  let answerFirst = (_: { body: unknown }): void => {}
+  let answerFirst: (answer: { body: unknown }) => void = () => {}
   answers.push(new Promise((resolve) => (answerFirst = resolve)))
   answers.push({ body: { token: 'token-two', user: { ...client, role: 'agent' } } })
   const first = signIn()
@@ -111,7 +111,7 @@ test('the newest of two sign-ins wins; the older one writes nothing', async () =
 
 test('quitting during a sign-in ends it before it writes', async () => {
   const { answers, bridge, signIn } = login()
-  let answer = (_: { body: unknown }): void => {}
+  let answer: (answer: { body: unknown }) => void = () => {}
   answers.push(new Promise((resolve) => (answer = resolve)))
   const pending = signIn()
   bridge.dispose()

@@ -157,7 +157,7 @@ class LoginBridge {
         if (registration.id === known.id) devices.delete(key)
       }
     }
-    return await this.finish(reply, username, devices, assertNewest)
+    return this.finish(reply, username, devices, assertNewest)
   }
 
   private async resume(
@@ -172,7 +172,7 @@ class LoginBridge {
       { Authorization: `Bearer ${token}` },
     )
     if (reply.user.role !== 'client') throw loginError('LOGIN_RESPONSE_INVALID')
-    return await this.finish(reply, signInName(reply.user), devices, assertNewest)
+    return this.finish(reply, signInName(reply.user), devices, assertNewest)
   }
 
   private async finish(

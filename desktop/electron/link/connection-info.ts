@@ -1,6 +1,12 @@
 import { isRevision } from '#bridge/identifiers.ts'
 import type { ConnectionReason } from './connection-failure.ts'
 
+/** The login on whose behalf a window is connected. */
+export interface LinkedLogin {
+  ownerId: string
+  token: string
+}
+
 /** How one window's control channel does. */
 export interface ControlHealth {
   state: 'connecting' | 'authenticating' | 'connected' | 'retrying' | 'stopped'

@@ -18,8 +18,15 @@ const SEND_BUFFER_BYTES = 65_536
 /** A service that is gone doesn't answer the end of a connection either. */
 const CLOSING_MS = 2_000
 
-const CLOSE = { ended: 1000, unanswered: 1006, rejected: 1008, fault: 1011, timeout: 4000 }
-const REPLACED = 4001
+const CLOSE = {
+  ended: 1000,
+  /** Never sent: it stands for an end without a word. */
+  unanswered: 1006,
+  rejected: 1008,
+  fault: 1011,
+  timeout: 4000,
+  replaced: 4001,
+}
 
 /** What a connection tells its window's binding, until it is ended from there. */
 export interface ControlConnectionEvents {
@@ -116,8 +123,8 @@ export class ControlConnection {
     const code = received === CLOSE.unanswered ? (this.closing ?? received) : received
     const rejected = code === CLOSE.rejected
     const reason = this.reason ?? (rejected ? 'session-rejected' : 'network-error')
-    events.failed(code === REPLACED ? 'connection-replaced' : reason, code)
-    events.closed(rejected || code === REPLACED)
+    events.failed(code === CLOSE.replaced ? 'connection-replaced' : reason, code)
+    events.closed(rejected || code === CLOSE.replaced)
   }
 
   private authenticate(): void {

@@ -1,6 +1,5 @@
-/* oxlint-disable no-restricted-imports -- a test may know the service's stand-in: it doesn't ship */
 import { on, once } from 'node:events'
-import type { AddressInfo } from 'node:net'
+import { createServer, type AddressInfo } from 'node:net'
 import { afterEach, expect, test, vi } from 'vitest'
 import { WebSocketServer, type WebSocket } from 'ws'
 import { createDemoService } from '../../../service/app.ts'
@@ -309,6 +308,26 @@ test('silence ends a connection, and it is tried again', async () => {
   vi.advanceTimersByTime(2_000)
   while (link.health(WINDOW)?.state !== 'retrying') await new Promise(setImmediate)
   expect(link.health(WINDOW)).toMatchObject({ closeCode: 4000, failurePhase: 'connected' })
+})
+
+test('a server that takes the call but never answers counts as silent too', async () => {
+  vi.useFakeTimers({
+    toFake: ['Date', 'setInterval', 'clearInterval', 'setTimeout', 'clearTimeout'],
+  })
+  const server = createServer().listen(0, '127.0.0.1')
+  await once(server, 'listening')
+  releases.push(() => server.close())
+  const { port } = server.address() as AddressInfo
+  const { link } = control({ apiBase: `http://127.0.0.1:${port}` })
+  link.bind(WINDOW, LOGIN)
+  await once(server, 'connection')
+  vi.advanceTimersByTime(13_000)
+  while (link.health(WINDOW)?.state !== 'retrying') await new Promise(setImmediate)
+  expect(link.health(WINDOW)).toMatchObject({
+    reason: 'handshake-timeout',
+    failurePhase: 'connecting',
+    closeCode: 4000,
+  })
 })
 
 test('a service that stays away is tried ever more rarely, at most once a minute', () => {

@@ -1,7 +1,7 @@
 import { WebSocket } from 'ws'
 import { hasLogin, isLoopbackHttp } from '../core/service-origin.ts'
 import { reportConnection, type ConnectionDiagnosticSink } from './connection-diagnostic.ts'
-import type { ControlHealth } from './connection-info.ts'
+import type { ControlHealth, LinkedLogin } from './connection-info.ts'
 import { ControlBinding } from './control-binding.ts'
 import { commandKinds, type ControlAction, type MonitorCommands } from './control-command.ts'
 
@@ -15,12 +15,6 @@ export interface DesktopControlOptions {
   clock?: () => number
   random?: () => number
   reconnectBaseMs?: number
-}
-
-/** The login on whose behalf a window is connected. */
-export interface LinkedLogin {
-  ownerId: string
-  token: string
 }
 
 /**

@@ -1,4 +1,3 @@
-/* oxlint-disable no-restricted-imports -- a test may know the service's stand-in: it doesn't ship */
 import { afterEach, expect, test, vi } from 'vitest'
 import { createDemoService } from '../../../service/app.ts'
 import { signIn } from '../../../service/testing.ts'
@@ -54,6 +53,7 @@ test('the service records how a window and the host do, without what cannot be r
     control: (windowId) => ({ state: 'connected', attempt: windowId, failureCount: 0 }),
     diagnostics: () => ({ pending: 2 }),
     publishing: async () => ({ enabled: true }),
+    monitoring: () => null,
     monitorControl: (_windowId, ownerId) => ({ ownerId }),
     queue: () => new Promise(() => {}),
     update: () => {

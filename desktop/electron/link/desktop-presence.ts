@@ -1,8 +1,7 @@
 import type { HttpFetch } from '../core/http.ts'
 import { after } from '../core/timers.ts'
 import { reportConnection, type ConnectionDiagnosticSink } from './connection-diagnostic.ts'
-import type { ClientInfo, ControlHealth, HeartbeatHealth } from './connection-info.ts'
-import type { LinkedLogin } from './desktop-control.ts'
+import type { ClientInfo, ControlHealth, HeartbeatHealth, LinkedLogin } from './connection-info.ts'
 import { HeartbeatBinding } from './heartbeat-binding.ts'
 import { HeartbeatSender } from './heartbeat-sender.ts'
 

@@ -125,7 +125,7 @@ export class HeartbeatBinding {
       stopTimer = after(healthTimeoutMs, () => reject(new Error('the reader is too slow')))
     })
     try {
-      return await Promise.race([Promise.resolve().then(reader), tooSlow])
+      return (await Promise.race([Promise.resolve().then(reader), tooSlow])) ?? undefined
     } catch {
       if (!this.ending.signal.aborted) {
         report('HEARTBEAT_HEALTH_READ_FAILED', { connectionReason: 'health-read-failed' })

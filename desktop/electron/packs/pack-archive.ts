@@ -32,10 +32,12 @@ export function entryKey({ platformKey, contract }: PackItem): string {
   return `${platformKey}:${contract}`
 }
 
+const CONTENT_KEYS = ['sha256', 'bytes', 'useBuiltin'] as const
+const ITEM_KEYS = ['platformKey', 'contract', 'sequence', ...CONTENT_KEYS] as const
+
+/** Whether both stand for the same pack, or both for the built-in scripts. */
 export function sameContents(one: PackItem, other: PackItem): boolean {
-  return (
-    one.sha256 === other.sha256 && one.bytes === other.bytes && one.useBuiltin === other.useBuiltin
-  )
+  return CONTENT_KEYS.every((key) => one[key] === other[key])
 }
 
 /**
@@ -44,6 +46,7 @@ export function sameContents(one: PackItem, other: PackItem): boolean {
  */
 export class PackArchive {
   private readonly options: PackArchiveOptions
+  private readonly creationTimes = new Map<string, string>()
 
   constructor(options: PackArchiveOptions) {
     this.options = options
@@ -99,19 +102,31 @@ export class PackArchive {
     }
   }
 
+  /** When a pack was made, as far as its file still tells. */
+  async findCreationTime(sha256: string): Promise<string | undefined> {
+    const known = this.creationTimes.get(sha256)
+    if (known) return known
+    try {
+      const bytes = await this.readPack(sha256)
+      const pack: unknown = bytes && packHash(bytes) === sha256 && JSON.parse(bytes.toString())
+      const createdAt = isRecord(pack) ? pack.createdAt : undefined
+      if (typeof createdAt !== 'string' || !/^\d{4}-\d\d-\d\dT/u.test(createdAt)) return undefined
+      const time = new Date(createdAt).toISOString()
+      this.creationTimes.set(sha256, time)
+      return time
+    } catch {
+      return undefined
+    }
+  }
+
   private async prove(entry: unknown): Promise<PackEntry> {
     if (!isRecord(entry) || !isPackHash(entry.proof)) throw new Error('网页适配包证明无效')
-    const { proof } = entry
-    const manifest = await this.readManifest(proof, '网页适配包证明损坏')
-    const stored = entry as unknown as PackEntry
-    const item = manifest.packs.find(
-      (signed) =>
-        entryKey(signed) === entryKey(stored) &&
-        signed.sequence === stored.sequence &&
-        sameContents(signed, stored),
+    const manifest = await this.readManifest(entry.proof, '网页适配包证明损坏')
+    const item = manifest.packs.find((signed) =>
+      ITEM_KEYS.every((key) => signed[key] === entry[key]),
     )
     if (!item) throw new Error('网页适配包证明不符')
-    return { ...item, proof }
+    return { ...item, proof: entry.proof }
   }
 
   private statePath(): string {

@@ -17,7 +17,6 @@ import {
   safeStorage,
   screen,
   type IpcMainInvokeEvent,
-  type WebFrameMain,
 } from 'electron'
 import { startScene } from './scenes.ts'
 
@@ -41,12 +40,9 @@ describe('the life of an application', () => {
     [
       'reluctant',
       'quitting can wait for the host and for a window',
-      [
-        ...['before-quit', 'clean', 'before-quit', 'stayed'],
-        ...['before-quit', 'will-quit', 'quit 0', 0],
-      ],
+      ['before-quit', 'before-quit', 'stayed', 'before-quit', 'will-quit', 'quit 0', 0],
     ],
-    ['closing', 'the last window ends an application that does not care', ['will-quit', 0]],
+    ['careless', 'the last window ends an application that does not care', ['will-quit', 0]],
     ['refused', 'exiting before the start is over ends at once', [4]],
   ] as const) {
     test(behaviour, async () => {
@@ -55,7 +51,7 @@ describe('the life of an application', () => {
   }
 
   test('an ended process quits first', async () => {
-    const scene = startScene('terminated', newProfile('terminated'))
+    const scene = startScene('waiting', newProfile('waiting'))
     await scene.said('ready')
     scene.process.kill('SIGTERM')
     assert.deepEqual(await scene.ended, ['ready', 'before-quit', 'will-quit', 'quit 0', 0])
@@ -232,7 +228,7 @@ describe('the bridge to a page', () => {
     const event = await asked
     assert.equal(event.sender, window.webContents)
     assert.equal(event.senderFrame, window.webContents.mainFrame)
-    assert.equal((event.senderFrame as WebFrameMain).url, `${origin}/`)
+    assert.equal(event.senderFrame?.url, `${origin}/`)
     await window.loadURL(`${origin}/next`)
     assert.equal(event.senderFrame, null)
     ipcMain.removeHandler('who')

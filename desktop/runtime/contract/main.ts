@@ -16,7 +16,7 @@ const SUITES = {
 app.setPath('userData', app.commandLine.getSwitchValue('profile'))
 
 const scene = app.commandLine.getSwitchValue('scene')
-if (scene) scenes[scene]!()
+if (scene) void scenes[scene]!()
 else void runSuites()
 
 async function runSuites(): Promise<void> {

@@ -55,5 +55,5 @@ try {
   await bundle(join(here, '../electron.ts'), 'electron.cjs')
   process.exitCode = await run()
 } finally {
-  rmSync(folder, { recursive: true, force: true, maxRetries: 3 })
+  rmSync(folder, { recursive: true, force: true, maxRetries: 10 })
 }

@@ -281,7 +281,7 @@ describe('the webRequest hooks', () => {
 
   test('cancel and redirect', async (t) => {
     const own = newSession()
-    own.webRequest.onBeforeRequest((details, callback) => {
+    own.webRequest.onBeforeRequest({ urls: [`${origin}/*`] }, (details, callback) => {
       if (details.url.endsWith('/forbidden')) callback({ cancel: true })
       else if (details.url.endsWith('/old')) callback({ redirectURL: `${origin}/echo` })
       else callback({})
@@ -298,7 +298,7 @@ describe('the webRequest hooks', () => {
 
   test('change what a server answered', async (t) => {
     const own = newSession()
-    own.webRequest.onHeadersReceived((details, callback) =>
+    own.webRequest.onHeadersReceived({ urls: [`${origin}/*`] }, (details, callback) =>
       callback({ responseHeaders: { ...details.responseHeaders, 'X-Added': ['yes'] } }),
     )
     const window = await open(t, own)
@@ -431,7 +431,8 @@ async function answer(incoming: IncomingMessage, response: ServerResponse): Prom
         'content-type': 'application/octet-stream',
         'content-disposition': 'attachment; filename="report.bin"',
       })
-      response.write('begun')
+      // Browsers look at the first bytes before they call it a download.
+      response.write(Buffer.alloc(MEGABYTE))
       break
     case '/echo': {
       const body = await text(incoming)

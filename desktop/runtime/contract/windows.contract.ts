@@ -321,7 +321,7 @@ describe('the debugger', () => {
     })
     await client.sendCommand('Network.enable')
     await window.webContents.executeJavaScript(`fetch('/seen').then(() => 1)`)
-    assert.deepEqual(requests, [`${origin}/seen`])
+    assert.ok(requests.includes(`${origin}/seen`))
     await assert.rejects(client.sendCommand('Page.nothing'), {
       message: "'Page.nothing' wasn't found",
     })

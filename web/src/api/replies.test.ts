@@ -1,15 +1,6 @@
 import { expect, test } from 'vitest'
 import { articleSyncUrlFor } from './article-sync-url.ts'
-import { listFromReply, safeHref } from './replies.ts'
-
-test.each([
-  ['the reply itself', [1], [1]],
-  ['the first member that is a list', { total: 1, rows: [], items: [1] }, [1]],
-  ['an empty list, too', { items: [], rows: [1] }, []],
-  ['nothing of anything else', 'rows', []],
-])('a list is found in %s', (_where, reply, list) => {
-  expect(listFromReply(reply)).toEqual(list)
-})
+import { safeHref } from './replies.ts'
 
 test.each([
   [' /articles?id=1 ', '/articles?id=1'],

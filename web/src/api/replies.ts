@@ -1,18 +1,3 @@
-import { isRecord } from '#bridge/shapes.ts'
-
-/** Where the service puts the list of a reply that isn't one itself. */
-const LIST_MEMBERS = ['items', 'articles', 'list', 'data', 'rows', 'transactions', 'groups']
-
-export function listFromReply(reply: unknown, keys: readonly string[] = LIST_MEMBERS): unknown[] {
-  if (Array.isArray(reply)) return reply
-  const members = asObject(reply)
-  return keys.map((key) => members[key]).find(Array.isArray) ?? []
-}
-
-export function asObject(value: unknown): Record<string, unknown> {
-  return isRecord(value) ? value : {}
-}
-
 export function errorMessage(error: unknown, fallback = 'fail'): string {
   return error instanceof Error ? error.message : fallback
 }

@@ -1,8 +1,7 @@
-import { isBoolean, keep, text, textOr, type Shape } from '../contracts/readers.ts'
+import { asObject, isBoolean, keep, text, textOr, type Shape } from '../contracts/readers.ts'
 import { observedApiFetch } from '../diagnostics/observed-fetch.ts'
 import { isDesktopMode } from '../session/runtime-mode.ts'
 import { clearSession, desktopDeviceId, getSessionToken } from '../session/session-store.ts'
-import { asObject } from './replies.ts'
 
 export interface ClientOptions {
   baseUrl: string | (() => string)

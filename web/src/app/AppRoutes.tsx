@@ -98,7 +98,6 @@ export function AppRoutes() {
           <Route path="/system-config/douyin" element={<Page.DouyinShareSettingsPage />} />
         </Route>
 
-        {Page.GalleryPage && <Route path="/gallery" element={<Page.GalleryPage />} />}
         <Route path="*" element={<FallbackRedirect />} />
       </Routes>
     </Suspense>

@@ -1,7 +1,14 @@
 import { useEffect, useState } from 'react'
 import { ConsoleApi } from '../api/index.ts'
-import { listFromReply } from '../api/replies.ts'
-import { isBoolean, isNumber, optional, recordOf, text, type Shape } from '../contracts/readers.ts'
+import {
+  isBoolean,
+  isNumber,
+  listFromReply,
+  optional,
+  recordOf,
+  text,
+  type Shape,
+} from '../contracts/readers.ts'
 import { useResource, type Resource } from '../ui/useResource.ts'
 
 const CHANGED = 'vyr:album-categories-changed'

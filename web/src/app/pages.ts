@@ -1,8 +1,6 @@
 import { lazyPage } from './lazy-page.tsx'
 
 export const LoginPage = lazyPage(() => import('./LoginPage.tsx'), 'LoginPage')
-/** Shows every component; the builds that ship leave it out. */
-export const GalleryPage = lazyPage(() => import('../ui/gallery/GalleryPage.tsx'), 'GalleryPage')
 export const StudioShell = lazyPage(() => import('./StudioLayout.tsx'), 'StudioShell')
 
 export const PublishingPage = lazyPage(

@@ -1,6 +1,6 @@
 import { isRecord } from '#bridge/shapes.ts'
 import { EVALUATION_DIMENSION_LABELS } from '../domain/monitoring.ts'
-import { isNumber, text, textOr } from './readers.ts'
+import { asObject, isNumber, text, textOr } from './readers.ts'
 
 /** The service's verdict on a brand. Its members have had several names over time. */
 export interface EvaluationDiagnosis {
@@ -39,7 +39,7 @@ function readDimensions(value: unknown): EvaluationDimension[] {
       .filter(isRecord)
       .flatMap((entry) => readDimension(textOr(entry.key, entry.name), entry))
   }
-  return Object.entries(isRecord(value) ? value : {}).flatMap(([key, entry]) =>
+  return Object.entries(asObject(value)).flatMap(([key, entry]) =>
     readDimension(key, isRecord(entry) ? entry : { score: entry }),
   )
 }

@@ -2,7 +2,16 @@ import { isRecord } from '#bridge/shapes.ts'
 import { parseDiagnosis, type EvaluationDiagnosis } from './evaluation-diagnosis.ts'
 import { parseFactCheck, type FactCheck } from './fact-check.ts'
 import { isMonitorReport, type MonitorReport } from './monitor-report.ts'
-import { ensure, isBoolean, nameList, numberOr, text, textOr } from './readers.ts'
+import {
+  asObject,
+  ensure,
+  isBoolean,
+  listFromReply,
+  nameList,
+  numberOr,
+  text,
+  textOr,
+} from './readers.ts'
 
 /** How the answer engines see a brand: a set of questions that a desktop client puts to them. */
 export interface BrandEvaluation {
@@ -30,7 +39,7 @@ export interface BrandEvaluation {
 
 export function parseBrandEvaluation(value: unknown): BrandEvaluation | null {
   if (!isRecord(value) || !text(1)(value.id)) return null
-  const questionPack = isRecord(value.questionPack) ? value.questionPack : {}
+  const questionPack = asObject(value.questionPack)
   const { questions } = questionPack
   const engines = nameList(value.engines)
   const diagnosis = parseDiagnosis(value.diagnosis)
@@ -70,11 +79,11 @@ export interface BrandEvaluationList {
 }
 
 export function parseBrandEvaluationList(reply: unknown): BrandEvaluationList {
-  const members = isRecord(reply) ? reply : {}
-  const list = [reply, members.evaluations, members.items].find(Array.isArray) ?? []
   return {
-    evaluations: list.map(parseBrandEvaluation).filter((evaluation) => evaluation !== null),
-    freeRemaining: numberOr(members.freeRemaining, null),
+    evaluations: listFromReply(reply, ['evaluations', 'items'])
+      .map(parseBrandEvaluation)
+      .filter((evaluation) => evaluation !== null),
+    freeRemaining: numberOr(asObject(reply).freeRemaining, null),
   }
 }
 

@@ -9,7 +9,7 @@ import {
   type ImageTextStatus,
   type ImageTextTemplate,
 } from '../domain/image-text.ts'
-import { ensure, isNumber, nameList, numberOr, text, textOr } from './readers.ts'
+import { asObject, ensure, isNumber, nameList, numberOr, text, textOr } from './readers.ts'
 
 /** Credits: set aside with the order, taken for images that succeeded, given back for the others. */
 export interface ImageTextAmounts {
@@ -90,7 +90,7 @@ export function parseImageTextWorks(reply: unknown): ImageTextWork[] {
 }
 
 export function parseImageTextWork(reply: unknown): ImageTextWorkDetail {
-  const { work, items } = isRecord(reply) ? reply : {}
+  const { work, items } = asObject(reply)
   return { ...readWork(isRecord(work) ? work : reply), items: readItems(items) }
 }
 

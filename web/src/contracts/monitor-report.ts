@@ -1,5 +1,5 @@
 import { isRecord } from '#bridge/shapes.ts'
-import { ensure, recordOf, text, textOr } from './readers.ts'
+import { asObject, ensure, recordOf, text, textOr } from './readers.ts'
 
 /** The service's report on a monitoring task. Its rows are read by the pages that show them. */
 export interface MonitorReport extends Record<string, unknown> {
@@ -27,7 +27,7 @@ export function parsePublicMonitorReport(reply: unknown): PublicMonitorReport {
   )
   const { task, report } = reply
   ensure(isTask(task), '分享报告内容无效')
-  const share = isRecord(reply.share) ? reply.share : {}
+  const share = asObject(reply.share)
   return {
     task,
     // Which sources belong to whom is only for the brand itself.

@@ -1,5 +1,5 @@
 import { isRecord } from '#bridge/shapes.ts'
-import { isNumber, nameList, numberOr, text, textOr } from './readers.ts'
+import { asObject, isNumber, listFromReply, nameList, numberOr, text, textOr } from './readers.ts'
 
 /** Questions of a monitoring task that are asked again every so many days. */
 export interface QueryPlan {
@@ -71,9 +71,10 @@ export interface QueryPlanAggregate {
 }
 
 export function parseQueryPlanList(reply: unknown): QueryPlanList {
-  const members = isRecord(reply) ? reply : {}
-  const list = [reply, members.plans, members.items].find(Array.isArray) ?? []
-  const plans = list.map(parseQueryPlan).filter((plan) => plan !== null)
+  const members = asObject(reply)
+  const plans = listFromReply(reply, ['plans', 'items'])
+    .map(parseQueryPlan)
+    .filter((plan) => plan !== null)
   const totals = [members.totals, members.aggregate, members.summary].find(isRecord)
   const sums = addUp(plans)
   return { plans, aggregate: totals ? readTotals(totals, sums) : sums }

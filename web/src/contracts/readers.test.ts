@@ -5,6 +5,7 @@ import {
   isCanonicalTime,
   isTime,
   keep,
+  listFromReply,
   listOf,
   optional,
   pick,
@@ -63,4 +64,13 @@ test.each([
     canonical: isCanonicalTime(value),
     date: isCalendarDate(value),
   }).toEqual(kinds)
+})
+
+test.each([
+  ['the reply itself', [1], [1]],
+  ['the first member that is a list', { total: 1, rows: [], items: [1] }, [1]],
+  ['an empty list, too', { items: [], rows: [1] }, []],
+  ['nothing of anything else', 'rows', []],
+])('a list is found in %s', (_where, reply, list) => {
+  expect(listFromReply(reply)).toEqual(list)
 })

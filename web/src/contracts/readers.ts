@@ -66,6 +66,19 @@ export function recordOf<S extends Tests>(tests: S): Test<Shape<S>> {
     isRecord(value) && Object.keys(tests).every((key) => tests[key]?.(value[key]))
 }
 
+export function asObject(value: unknown): Record<string, unknown> {
+  return isRecord(value) ? value : {}
+}
+
+/** Where the service puts the list of a reply that isn't one itself. */
+const LIST_MEMBERS = ['items', 'articles', 'list', 'data', 'rows', 'transactions', 'groups']
+
+export function listFromReply(reply: unknown, keys: readonly string[] = LIST_MEMBERS): unknown[] {
+  if (Array.isArray(reply)) return reply
+  const members = asObject(reply)
+  return keys.map((key) => members[key]).find(Array.isArray) ?? []
+}
+
 export function textOr<F>(value: unknown, fallback: F): string | F {
   return typeof value === 'string' && value !== '' ? value : fallback
 }

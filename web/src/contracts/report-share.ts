@@ -1,5 +1,5 @@
 import { isRecord } from '#bridge/shapes.ts'
-import { ensure, textOr } from './readers.ts'
+import { asObject, ensure, textOr } from './readers.ts'
 
 /** A public link to a monitoring report or a brand evaluation. */
 export interface ReportShare {
@@ -28,7 +28,7 @@ export function parseEvaluationShareState(reply: unknown): ShareState {
 function shareMembers(reply: unknown): Record<string, unknown> {
   ensure(isRecord(reply), '分享状态响应无效')
   if (reply.share === undefined) return reply
-  return isRecord(reply.share) ? reply.share : {}
+  return asObject(reply.share)
 }
 
 function readShare(members: Record<string, unknown>): ReportShare | null {

@@ -43,13 +43,14 @@ export function AssistantActivity({ publishing }: { publishing: PublishingFacet 
 
 function QueueFigures({ state }: { state: PublishingQueueSnapshot }) {
   const { accountCheckPending, dueCount, nextDueAt, unsupportedCount } = state
+  const figures = [
+    accountCheckPending ? '正在重新核对账号状态，暂不领取新任务' : `到期等待 ${dueCount} 条`,
+    nextDueAt && `下次排期 ${dueTimes.format(new Date(nextDueAt))}`,
+    unsupportedCount > 0 && `${unsupportedCount} 条需要手动处理`,
+  ]
   return (
     <p className="vyr-assistant-figures">
-      <span>
-        {accountCheckPending ? '正在重新核对账号状态，暂不领取新任务' : `到期等待 ${dueCount} 条`}
-      </span>
-      {nextDueAt && <span>· 下次排期 {dueTimes.format(new Date(nextDueAt))}</span>}
-      {unsupportedCount > 0 && <span>· {unsupportedCount} 条需要手动处理</span>}
+      <span>{figures.filter(Boolean).join(' · ')}</span>
       <Link to="/publishing/calendar">排期日历</Link>
       <Link to="/publishing/plans">周期选稿</Link>
     </p>

@@ -58,11 +58,9 @@ function Scripts({ scripts }: { scripts: PublishingScripts }) {
             <b>{platformDisplayName(pack.platformKey)}</b>{' '}
             {pack.isBuiltIn ? '内置' : `热更新 v${pack.sequence}`} · 契约 {pack.contract}
             {!pack.isBuiltIn && (
-              <>
-                {' '}
-                {formatBeijingTime(pack.createdAt)}{' '}
-                <code title={pack.sha256}>{pack.sha256.slice(0, 12)}</code>
-              </>
+              <span title={pack.sha256}>
+                {` · ${formatBeijingTime(pack.createdAt)} · ${pack.sha256.slice(0, 12)}`}
+              </span>
             )}
           </li>
         ))}

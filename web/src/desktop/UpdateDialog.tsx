@@ -114,7 +114,7 @@ function DownloadProgress({ percent }: { percent: number }) {
   return (
     <div className="flex items-center gap-3">
       <progress className="vyr-progress" max={100} value={percent} aria-label="更新下载进度" />
-      <span className="num">{percent}%</span>
+      <span className="num dense">{percent}%</span>
     </div>
   )
 }

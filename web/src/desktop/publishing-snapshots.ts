@@ -1,6 +1,5 @@
 import { isRecord, oneOf } from '#bridge/shapes.ts'
-import { asObject } from '../api/replies.ts'
-import { numberOr, textOr } from '../contracts/readers.ts'
+import { asObject, numberOr, textOr } from '../contracts/readers.ts'
 import { isPlatformKey } from '../domain/platform-catalogue.ts'
 
 export type PublishingMode = 'automatic' | 'review'

@@ -1,6 +1,5 @@
 import { isRecord } from '#bridge/shapes.ts'
-import { asObject } from '../api/replies.ts'
-import { numberOr, textOr } from '../contracts/readers.ts'
+import { asObject, numberOr, textOr } from '../contracts/readers.ts'
 
 /** What the host tells about its updates. A host of another version may leave something out. */
 export type UpdateSnapshot = ReturnType<typeof readUpdateSnapshot>

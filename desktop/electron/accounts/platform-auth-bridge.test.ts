@@ -1,0 +1,335 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { IpcMainInvokeEvent } from 'electron'
+import { afterEach, expect, test, vi } from 'vitest'
+import type { BridgeReply } from '#bridge/channel.ts'
+import { platformAuthFacet, type QualificationCode } from '#bridge/platform-auth-channel.ts'
+import type { PlatformKey } from '#bridge/platforms.ts'
+import { createDemoService } from '../../../service/app.ts'
+import type { Fault } from '../../../service/faults.ts'
+import { DEMO_IDS, seedAccounts } from '../../../service/seed/accounts.ts'
+import { signIn } from '../../../service/testing.ts'
+import type { HttpFetch } from '../core/http.ts'
+import type { ManualPages } from './account-call.ts'
+import type { RunQualificationProbe } from './account-qualification.ts'
+import { CredentialVault } from './credential-vault.ts'
+import { registerPlatformAuthBridge } from './platform-auth-bridge.ts'
+import { PlatformAuthManager } from './platform-auth-manager.ts'
+
+const root = mkdtempSync(join(tmpdir(), 'vyr-accounts-'))
+afterEach(() => rmSync(root, { recursive: true, force: true }))
+
+/** Pages on which somebody has signed in already, for platforms whose cookies tell it. */
+const SIGNED_IN: Partial<Record<PlatformKey, { url: string; names: string[]; domain: string }>> = {
+  csdn: { url: 'https://mp.csdn.net/', names: ['UserToken', 'UserInfo'], domain: '.csdn.net' },
+  ctrip: { url: 'https://we.ctrip.com/home/', names: ['cticket'], domain: '.ctrip.com' },
+}
+
+/** The console, the channel and the service, with platforms on which everybody is signed in. */
+async function accounts() {
+  const received: string[] = []
+  const service = createDemoService({
+    seed: seedAccounts,
+    onRequest: (request) => void request.text().then((body) => received.push(request.url + body)),
+  })
+  const vault = new CredentialVault({
+    root,
+    encryption: {
+      isEncryptionAvailable: () => true,
+      encryptString: (text) => Buffer.from(text),
+      decryptString: (encrypted) => encrypted.toString(),
+    },
+  })
+  const manager = new PlatformAuthManager({
+    vault,
+    readLegacyIdentity: async () => undefined,
+    watchStall: () => ({ close() {} }),
+    onDiagnostic() {},
+    async createPopup({ platformKey }) {
+      const { url, names, domain } = SIGNED_IN[platformKey]!
+      const cookies = names.map((name) => ({ name, value: 'geheim', domain, path: '/' }))
+      return {
+        diagnostic: () => ({}),
+        inspect: async () => ({ url, cookies }),
+        profileName: async () => undefined,
+        close() {},
+        async dispose() {},
+      }
+    },
+  })
+  const pages = {
+    open: vi.fn<ManualPages['open']>(),
+    closeAccount: vi.fn<(ownerId: string, accountId: string) => void>(),
+    revoke: vi.fn<(scopeId: string) => void>(),
+  }
+  const runQualification = vi.fn<RunQualificationProbe>()
+  const frame = { url: 'vyr://app/accounts' }
+  const sender = { id: 1, mainFrame: frame, isDestroyed: () => false }
+  let handler: ((event: IpcMainInvokeEvent, request: unknown) => Promise<unknown>) | undefined
+  const bridge = registerPlatformAuthBridge({
+    ipc: {
+      handle: (_channel, listener) => (handler = listener as typeof handler),
+      removeHandler: () => (handler = undefined),
+    },
+    allowedSenders: new Set([1]),
+    devUrl: undefined,
+    apiBase: 'https://service.example',
+    fetch: service.fetch as unknown as HttpFetch,
+    vault,
+    manager,
+    publishPages: pages,
+    runQualification,
+  })
+  const call = (request: unknown, from: unknown = { sender, senderFrame: frame }) =>
+    handler!(from as IpcMainInvokeEvent, request)
+  const auth = platformAuthFacet(call)
+  const { token } = await signIn(service, 'client')
+
+  const bind = async (platformKey: PlatformKey, accountName = '示例净水') => {
+    const { operationId } = done(
+      await auth.start(token, { platformKey, requestId: crypto.randomUUID() }),
+    )
+    return done(await auth.complete(token, operationId, accountName))
+  }
+  return { service, vault, pages, runQualification, bridge, call, auth, token, bind, received }
+}
+
+function done<T>(reply: BridgeReply<T>): T {
+  expect(reply).toMatchObject({ ok: true })
+  return (reply as { data: T }).data
+}
+const refused = (code: string, message?: string) => ({
+  ok: false,
+  code,
+  message: message ?? expect.any(String),
+})
+
+test('an account is bound, signed in again, replaced and removed, and the service never sees a login', async () => {
+  const { auth, token, bind, vault, pages, received } = await accounts()
+  const first = (await bind('csdn')).account!
+  expect(done(await auth.list(token))).toMatchObject([
+    { accountId: first.accountId, platformKey: 'csdn', pendingSync: false },
+  ])
+
+  const again = done(
+    await auth.start(token, {
+      platformKey: 'csdn',
+      requestId: 'again',
+      accountId: first.accountId,
+      rowId: first.id,
+      freshProfile: false,
+    }),
+  )
+  const renamed = done(await auth.complete(token, again.operationId, '净水研发'))
+  expect(renamed.account).toMatchObject({ id: first.id, accountName: '净水研发' })
+
+  const replacing = done(await auth.replace(token, { rowId: first.id, requestId: 'replace' }))
+  expect(replacing).toMatchObject({ status: 'waiting', replacingRowId: first.id })
+  const second = done(await auth.complete(token, replacing.operationId, '新账号')).account!
+  expect(second.id).not.toBe(first.id)
+  expect(pages.closeAccount).toHaveBeenCalledWith(DEMO_IDS.client, first.accountId)
+  expect(await vault.list(DEMO_IDS.client)).toMatchObject([{ accountId: second.accountId }])
+
+  expect(done(await auth.remove(token, second.id))).toMatchObject({ status: 'unbound' })
+  expect(await vault.list(DEMO_IDS.client)).toEqual([])
+  expect(received.join()).not.toContain('geheim')
+})
+
+test("only this computer's accounts count towards its limit", async () => {
+  const { service, auth, token, bind, vault } = await accounts()
+  const start = () => auth.start(token, { platformKey: 'csdn', requestId: crypto.randomUUID() })
+  const limit = (count: number) =>
+    Object.assign(service.store.accounts.get(DEMO_IDS.client)!, { platformAccountLimit: count })
+  limit(1)
+  const { account } = await bind('csdn')
+  const full = await start()
+  expect(full).toEqual(refused('PLATFORM_ACCOUNT_LIMIT_REACHED'))
+  await vault.remove(DEMO_IDS.client, account!.accountId) // as if bound on another one
+  done(await start())
+})
+
+test('an account that came too late leaves this computer again', async () => {
+  const { service, auth, token, bind, vault } = await accounts()
+  await bind('csdn', 'A')
+  const client = service.store.accounts.get(DEMO_IDS.client)!
+  const { operationId } = done(
+    await auth.start(token, { platformKey: 'csdn', requestId: 'request-1' }),
+  )
+  client.platformAccountLimit = 1
+  expect(done(await auth.complete(token, operationId, 'B'))).toMatchObject({
+    status: 'error',
+    message: '本机该平台账号已达上限，请先管理本机账号；其他电脑不占用本机名额。',
+  })
+  expect(await vault.list(DEMO_IDS.client)).toMatchObject([{ accountName: 'A' }])
+})
+
+test('an account of another computer is neither replaced, refreshed nor removed here', async () => {
+  const { auth, token, bind, vault, received } = await accounts()
+  const { id: rowId, accountId } = (await bind('csdn')).account!
+  await vault.remove(DEMO_IDS.client, accountId)
+  received.length = 0
+  const elsewhere = refused('ACCOUNT_NOT_LOCAL')
+  expect(await auth.remove(token, rowId)).toEqual(elsewhere)
+  expect(await auth.replace(token, { rowId, requestId: 'request-1' })).toEqual(elsewhere)
+  expect(
+    await auth.start(token, { platformKey: 'csdn', requestId: 'request-1', accountId, rowId }),
+  ).toEqual(refused('ACCOUNT_CHANGED'))
+  expect(received.join()).not.toContain('unbind')
+})
+
+test('a replacement that the service did not make leaves the replaced login alone', async () => {
+  const { service, auth, token, bind, vault } = await accounts()
+  const replaced = (await bind('csdn')).account!
+  const { operationId, accountId } = done(
+    await auth.replace(token, { rowId: replaced.id, requestId: 'request-1' }),
+  )
+  service.faults.add('POST /api/platform-accounts/:id/replace', {
+    kind: 'garbled',
+    text: JSON.stringify({ ...replaced, accountId, accountName: 'B' }),
+  })
+  expect(done(await auth.complete(token, operationId, 'B')).status).toBe('sync_failed')
+  expect(await vault.list(DEMO_IDS.client)).toHaveLength(2)
+  // Here the service had carried it out after all, and the same request brings the true answer.
+  expect(done(await auth.restore(token, accountId))).toMatchObject({ accountName: 'B' })
+  expect(await vault.list(DEMO_IDS.client)).toMatchObject([{ accountId, pendingSync: false }])
+})
+
+test.each<[what: string, fault: Fault, code: string, message: string]>([
+  ['a lost line', { kind: 'request-lost' }, 'CLOUD_UNAVAILABLE', '无法连接服务，请检查网络后重试'],
+  ['an unreadable reply', { kind: 'garbled' }, 'INVALID_SERVER_RESPONSE', '服务响应格式无效'],
+  [
+    'a reply that is no list',
+    { kind: 'garbled', text: '{}' },
+    'INVALID_SERVER_RESPONSE',
+    '账号列表响应无效，请刷新后重试',
+  ],
+  ['a foreign account', { kind: 'refused', status: 403 }, 'FORBIDDEN', '当前账号没有此操作权限'],
+  [
+    'a final conflict',
+    { kind: 'refused', status: 409, code: 'ACCOUNT_UNBOUND' },
+    'ACCOUNT_UNBOUND',
+    '该账号已解绑，请返回列表重新添加账号。',
+  ],
+  [
+    'any other conflict',
+    { kind: 'refused', status: 409, code: 'ELSE' },
+    'ACCOUNT_CHANGED',
+    '账号状态已变化，请刷新账号列表后重试',
+  ],
+  [
+    'a redirect',
+    { kind: 'refused', status: 302 },
+    'CLOUD_REQUEST_FAILED',
+    '账号信息同步失败，请重试',
+  ],
+])('the user reads our own words after %s', async (_what, fault, code, message) => {
+  const { service, auth, token } = await accounts()
+  service.faults.add('GET /api/platform-accounts', fault)
+  expect(await auth.openPublisher(token, 'row-1')).toEqual({ ok: false, code, message })
+})
+
+test('a change of login ends what the former one had begun, also a call on its way', async () => {
+  const { service, auth, token, pages } = await accounts()
+  done(await auth.start(token, { platformKey: 'csdn', requestId: 'request-1' }))
+  const { token: next } = await signIn(service, 'client')
+  const late = auth.list(token)
+  expect(done(await auth.current(next))).toBeNull()
+  expect(await late).toEqual(refused('SESSION_CHANGED', '登录账号已变化，请刷新页面'))
+  expect(pages.revoke).toHaveBeenCalledOnce()
+
+  service.store.sessions.delete(next)
+  expect(await auth.list(next)).toEqual(refused('SESSION_EXPIRED', '登录已失效，请重新登录客户端'))
+  expect(pages.revoke).toHaveBeenCalledTimes(2)
+  const { token: agent } = await signIn(service, 'agent')
+  expect(await auth.list(agent)).toEqual(refused('CLIENT_REQUIRED', '请使用客户端账号登录'))
+})
+
+test("what can't be understood or trusted never reaches the service", async () => {
+  const { auth, call, token, received } = await accounts()
+  received.length = 0
+  const frame = { url: 'vyr://app/api/x' }
+  const page = { sender: { id: 1, mainFrame: frame }, senderFrame: frame }
+  expect(await call({ action: 'list', token }, page)).toMatchObject({ code: 'UNTRUSTED_RENDERER' })
+  expect(await call({ action: 'list', token, url: '' })).toEqual(
+    refused('INVALID_REQUEST', '本机请求格式无效'),
+  )
+  expect(await call({ action: 'export', token })).toEqual(
+    refused('INVALID_REQUEST', '不支持的本机操作'),
+  )
+  expect(await auth.list('1234567')).toEqual(refused('SESSION_EXPIRED', '请重新登录客户端'))
+  expect(await auth.detach()).toEqual({ ok: true, data: null })
+  expect(received).toEqual([])
+})
+
+test.each<[action: string, args: unknown, code: string, message: string]>([
+  ['list', { all: true }, 'INVALID_REQUEST', '本机请求格式无效'],
+  ['current', 'x', 'INVALID_REQUEST', '本机请求格式无效'],
+  ['status', { operationId: '' }, 'INVALID_REQUEST', '授权任务标识无效'],
+  ['remove', { rowId: 'a', accountId: 'b' }, 'INVALID_REQUEST', '账号标识无效'],
+  ['openManager', { rowId: 'a', accountId: 'b' }, 'INVALID_REQUEST', '账号标识无效'],
+  ['replace', { rowId: 'a' }, 'INVALID_AUTH_REQUEST', '换绑参数无效'],
+  ['start', { platformKey: 'weibo', requestId: 'a' }, 'INVALID_AUTH_REQUEST', '平台授权参数无效'],
+  [
+    'start',
+    { platformKey: 'csdn', requestId: 'a', accountId: 'b' },
+    'INVALID_AUTH_REQUEST',
+    '刷新授权需要对应的账号行',
+  ],
+  [
+    'start',
+    { platformKey: 'csdn', requestId: 'a', replaceRowId: 'b', replaceAccountId: 'c' },
+    'INVALID_AUTH_REQUEST',
+    '请使用换绑入口',
+  ],
+])('%s refuses %j', async (action, args, code, message) => {
+  const { call, token } = await accounts()
+  expect(await call({ action, token, args })).toEqual({ ok: false, code, message })
+})
+
+test("a platform's page opens for the account that was meant and no other", async () => {
+  const { auth, token, bind, pages } = await accounts()
+  const { id: rowId, accountId } = (await bind('csdn')).account!
+  pages.open.mockResolvedValue({ rowId, platformKey: 'csdn', reused: false })
+  done(await auth.openManager(token, { rowId, accountId, platformKey: 'csdn' }))
+  expect(pages.open).toHaveBeenLastCalledWith(
+    expect.objectContaining({ ownerId: DEMO_IDS.client }),
+    expect.objectContaining({ id: rowId }),
+    expect.any(Function),
+    { purpose: 'management' },
+  )
+  expect(await auth.openDrafts(token, { rowId, accountId: 'b', platformKey: 'csdn' })).toEqual(
+    refused('ACCOUNT_CHANGED'),
+  )
+  expect(await auth.openQualification(token, rowId)).toEqual(
+    refused('INVALID_REQUEST', '此平台没有转正答题入口'),
+  )
+  expect(pages.open).toHaveBeenCalledOnce()
+})
+
+test('the service hears of the qualifications that it keeps', async () => {
+  const { service, auth, token, bind, runQualification, received } = await accounts()
+  const { id } = (await bind('csdn')).account!
+  const probe = async (code: QualificationCode) => {
+    runQualification.mockResolvedValue({ outcome: 'blocked', code, observedAt: '2026-03-01' })
+    return done(await auth.probeQualification(token, id))
+  }
+  const blocked = { outcome: 'blocked', qualificationAt: '2026-03-01' }
+  expect(await probe('CSDN_REALNAME_REQUIRED')).toMatchObject(blocked)
+  expect(received.join()).not.toContain('qualification-probe')
+  expect(await probe('SH_REALNAME_REQUIRED')).toMatchObject(blocked)
+  expect(received.join()).toContain('qualification-probe')
+  service.faults.add('POST /api/platform-accounts/:id/qualification-probe', {
+    kind: 'request-lost',
+  })
+  expect(await probe('SH_REALNAME_REQUIRED')).toMatchObject(blocked)
+
+  runQualification.mockClear()
+  service.store.platformAccounts.get(id)!.status = 'expired'
+  expect(done(await auth.probeQualification(token, id))).toEqual({ outcome: 'inconclusive' })
+  expect(runQualification).not.toHaveBeenCalled()
+  const { id: ctrip } = (await bind('ctrip')).account!
+  expect(await auth.probeQualification(token, ctrip)).toEqual(
+    refused('INVALID_REQUEST', '此平台没有资格预检'),
+  )
+})

@@ -1,0 +1,108 @@
+import { Suspense } from 'react'
+import { Link, NavLink, Outlet, useNavigate } from 'react-router'
+import { ConsoleApi } from '../api/index.ts'
+import { ApiError } from '../api/request.ts'
+import { landingRoute, userDisplayName, type UserRecord } from '../contracts/user-record.ts'
+import {
+  clearSession,
+  dropOperatorSession,
+  getSessionToken,
+  readOperatorSession,
+  restoreOperatorSession,
+} from '../session/session-store.ts'
+import { Button } from '../ui/Button.tsx'
+import { Icon } from '../ui/Icon.tsx'
+import { ContentLoading } from './PageLoading.tsx'
+import { useStudioBrand } from './studio-brand.ts'
+import { StudioBrand } from './StudioBrand.tsx'
+import { StudioThemeButton } from './StudioThemeButton.tsx'
+import { useAction } from './use-action.ts'
+
+const PAGES = [
+  { to: '/studio', name: '图文创作', icon: 'image' },
+  { to: '/studio/works', name: '我的作品', icon: 'layers' },
+] as const
+
+export function StudioWorkspace({ user }: { user: UserRecord }) {
+  const brand = useStudioBrand()
+  const { signingOut, signOut } = useStudioSignOut()
+  const name = userDisplayName(user)
+  return (
+    <div className="studio-shell">
+      <header className="studio-header">
+        <div className="studio-header-inner">
+          <Link to="/studio">
+            <StudioBrand logoUrl={brand.logoUrl} name={brand.name} />
+          </Link>
+          <nav className="studio-nav" aria-label="创作台导航">
+            {PAGES.map((page) => (
+              <NavLink
+                key={page.to}
+                to={page.to}
+                end={page.to === '/studio'}
+                className={({ isActive }) => `studio-nav-link ${isActive ? 'is-active' : ''}`}
+              >
+                <Icon name={page.icon} />
+                {page.name}
+              </NavLink>
+            ))}
+          </nav>
+          <div className="studio-actions">
+            <StudioThemeButton />
+            <span className="studio-user-chip" title={name}>
+              <Icon name="user" />
+              <span className="truncate">{name}</span>
+            </span>
+            <Button
+              kind="quiet"
+              className="studio-icon-btn studio-icon-btn-danger"
+              icon="log-out"
+              disabled={signingOut}
+              onClick={signOut}
+            >
+              退出
+            </Button>
+          </div>
+        </div>
+      </header>
+      <main className="studio-main">
+        <Suspense fallback={<ContentLoading />}>
+          <Outlet />
+        </Suspense>
+      </main>
+    </div>
+  )
+}
+
+function useStudioSignOut() {
+  const navigate = useNavigate()
+  const { busy, run } = useAction()
+
+  const leave = async () => {
+    dropOperatorSession()
+    clearSession()
+    await navigate('/studio', { replace: true })
+  }
+
+  const endImpersonation = async () => {
+    const token = getSessionToken()
+    const ended = await ConsoleApi.endImpersonation().then(
+      () => true,
+      // A session that the service no longer knows has ended too.
+      (error: unknown) => error instanceof ApiError && error.status === 401,
+    )
+    // Somebody else may have signed in meanwhile, in this tab or another.
+    if (getSessionToken() !== token) return
+    if (ended) {
+      await leave()
+      return
+    }
+    const operator = restoreOperatorSession()
+    if (operator) location.assign(landingRoute(operator.role))
+  }
+
+  return {
+    signingOut: busy,
+    signOut: () => void run('退出失败', readOperatorSession() ? endImpersonation : leave),
+  }
+}

@@ -1,0 +1,88 @@
+/** Longer texts are cut first, so that redacting stays quick whatever arrives. */
+const MAX_TEXT = 1_000_000
+
+const HEADERS =
+  /\b((?:set-)?cookie|(?:proxy-)?authorization)([ \t]*:[ \t]*)[^\r\n]*(?:\r?\n[ \t][^\r\n]*)*/giu
+const PRIVATE_KEYS =
+  /-----BEGIN [^\r\n-]*PRIVATE KEY[^\r\n-]*-----[^]*?(?:-----END [^\r\n-]*PRIVATE KEY[^\r\n-]*-----|$)/gu
+const WEB_ADDRESSES = /https?:\/\/[^\s<>"']+/giu
+/** The token alone opens the shared report. Slashes may be escaped for a JSON text or an address. */
+const SHARE_TOKENS =
+  /((?:\\?\/|%2f)(?:share(?:\\?\/|%2f)monitor|public(?:\\?\/|%2f)monitor-report|(?:share|public)(?:\\?\/|%2f)brand-evaluation)(?:\\?\/|%2f))[\w%=-]+/giu
+
+/** Takes secrets and the user's name out of a text that may leave this computer in an error log. */
+export function redactDiagnosticText(text: string): string {
+  const withoutHeaders = text.slice(0, MAX_TEXT).replace(HEADERS, '$1$2"[REDACTED]"')
+  return redactSecretValues(
+    withoutHeaders
+      .replace(PRIVATE_KEYS, '[PRIVATE_KEY_REDACTED]')
+      .replace(WEB_ADDRESSES, redactAddress),
+  )
+    .replace(SHARE_TOKENS, '$1:token')
+    .replace(/\bBearer\s+[\w.~+/=-]+/giu, 'Bearer [REDACTED]')
+    .replace(/\bBasic\s+[a-z\d+/=]+/giu, 'Basic [REDACTED]')
+    .replace(/(?<![\w-])ey[IJ][\w-]*\.[\w-]+\.[\w-]+/gu, '[JWT_REDACTED]')
+    .replace(/\bC:\\+Users\\+[^\\\r\n]+/giu, 'C:\\Users\\[USER]')
+    .replace(/\/(?:Users|home)\/[^/\r\n]+/gu, '/home/[USER]')
+}
+
+function redactAddress(address: string): string {
+  if (!URL.canParse(address)) return '[URL_REDACTED]'
+  const url = new URL(address)
+  url.search = ''
+  url.hash = ''
+  if (url.username) url.username = 'REDACTED'
+  url.password = ''
+  return url.href
+}
+
+/** Blanks in these names stand for "_", "-" or nothing. */
+const SECRET_NAMES = [
+  'password',
+  'password hash',
+  'passwd',
+  'pwd',
+  'access token',
+  'refresh token',
+  'id token',
+  'auth token',
+  'api token',
+  'token',
+  'set cookie',
+  'cookie',
+  'cookies',
+  'authorization',
+  'proxy authorization',
+  'api key',
+  'client secret',
+  'private key',
+  'secret',
+  'secret id',
+  'secret key',
+  'session id',
+  'session key',
+  'session token',
+  '密码',
+  '令牌',
+  '凭证',
+]
+const SECRET_KEYS = new RegExp(
+  `(?<!\\w)["']?(?:${SECRET_NAMES.join('|').replaceAll(' ', '[_-]?')})["']?\\s*[:=]\\s*`,
+  'giu',
+)
+
+/** Replaces the value after each key that names a secret. */
+function redactSecretValues(text: string): string {
+  let redacted = ''
+  let end = 0
+  for (const { 0: key, index } of text.matchAll(SECRET_KEYS)) {
+    // A key inside a value that is gone already.
+    if (index < end) continue
+    const value = index + key.length
+    redacted += `${text.slice(end, value)}"[REDACTED]"`
+    end = endOfValue(text, value)
+  }
+  return redacted + text.slice(end)
+}
+
+const QUOTED = /"[^"\\]*(?:\\[^][^"\\]*)*(?:"|$)|'[^'\\]*(?:\\[^][^'\\]*)*(?:'|$)/uy
