@@ -1,5 +1,4 @@
 import { EventEmitter } from 'node:events'
-import { setImmediate } from 'node:timers/promises'
 import type * as Electron from 'electron'
 import { app } from './app.ts'
 import { engine } from './engine.ts'
@@ -37,7 +36,7 @@ interface WindowState {
 const DEFAULT_SIZE = { width: 800, height: 600 }
 
 let lastId = 0
-let focused: BrowserWindowStandIn | undefined
+let focusedId: number | undefined
 const windows = new Set<BrowserWindowStandIn>()
 
 /**
@@ -50,7 +49,7 @@ export class BrowserWindowStandIn extends EventEmitter implements WindowInterfac
   }
 
   static getFocusedWindow(): BrowserWindowStandIn | null {
-    return focused ?? null
+    return [...windows].find((window) => window.isFocused()) ?? null
   }
 
   static fromWebContents(contents: unknown): BrowserWindowStandIn | null {
@@ -123,8 +122,8 @@ export class BrowserWindowStandIn extends EventEmitter implements WindowInterfac
     return this.live.contents as unknown as Electron.WebContents
   }
 
-  async loadURL(url: string): Promise<void> {
-    await this.live.contents.loadURL(url)
+  loadURL(url: string): Promise<void> {
+    return this.live.contents.loadURL(url)
   }
 
   // Being seen
@@ -148,9 +147,9 @@ export class BrowserWindowStandIn extends EventEmitter implements WindowInterfac
   }
 
   focus(): void {
-    if (!this.live.visible || focused === this) return
-    focused?.loseFocus()
-    focused = this
+    if (!this.live.visible || focusedId === this.live.id) return
+    BrowserWindowStandIn.getFocusedWindow()?.loseFocus()
+    focusedId = this.live.id
     this.emit('focus', createEvent())
   }
 
@@ -163,7 +162,7 @@ export class BrowserWindowStandIn extends EventEmitter implements WindowInterfac
   }
 
   isFocused(): boolean {
-    return this.live.visible && focused === this
+    return this.live.visible && focusedId === this.live.id
   }
 
   minimize(): void {
@@ -332,8 +331,8 @@ export class BrowserWindowStandIn extends EventEmitter implements WindowInterfac
   }
 
   private loseFocus(): void {
-    if (focused !== this) return
-    focused = undefined
+    if (focusedId !== this.live.id) return
+    focusedId = undefined
     this.emit('blur', createEvent())
   }
 
@@ -345,11 +344,13 @@ export class BrowserWindowStandIn extends EventEmitter implements WindowInterfac
     })
     contents.on('unresponsive', () => this.emit('unresponsive', createEvent()))
     contents.on('responsive', () => this.emit('responsive', createEvent()))
-    contents.on('will-prevent-unload', async (event: Electron.Event) => {
-      await setImmediate() // the host's listeners come after this one
-      if (event.defaultPrevented) return
-      this.closing = false
-      app.windowStayed()
+    contents.on('will-prevent-unload', (event: Electron.Event) => {
+      // The host's own listeners come after this one.
+      setImmediate(() => {
+        if (event.defaultPrevented) return
+        this.closing = false
+        app.windowStayed()
+      })
     })
   }
 
@@ -366,7 +367,6 @@ export class BrowserWindowStandIn extends EventEmitter implements WindowInterfac
     if (!this.closing) this.emit('close', createEvent())
     this.state = undefined
     windows.delete(this)
-    if (focused === this) focused = undefined
     for (const window of this.dependents) window.destroy()
     this.emit('closed')
     app.windowClosed(this)

@@ -87,7 +87,7 @@ export class Navigation {
         finish('ERR_INVALID_URL')
       }
     })
-    // A host may ignore this and hear of failures through the event.
+    // Hosts may ignore this, and hear of failures through the event. So nothing may wrap it.
     loaded.catch(() => {})
     return loaded
   }
@@ -288,6 +288,7 @@ export class Navigation {
       if (this.running?.inPage) this.running.finish()
       else if (this.shown.get(frame)?.loaded === false) this.fail(frame, ABORTED)
     }
+    if (frame.isMain) this.history.rested()
     if (this.busy.size === 0) this.emit('did-stop-loading')
     if (!frame.isMain) return
     // Neither a document nor a failure came: a download, an empty answer or a refused navigation.

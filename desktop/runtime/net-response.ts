@@ -45,14 +45,14 @@ export class IncomingMessageStandIn extends PassThrough implements IncomingMessa
     pipeline([message, ...(decoder ? [decoder()] : []), this], () => {})
   }
 
-  override _destroy(error: Error | null, callback: (error?: Error | null) => void): void {
+  override _destroy(
+    error: NodeJS.ErrnoException | null,
+    callback: (error?: Error | null) => void,
+  ): void {
     const { complete = true, headers = {} } = this.message ?? {}
-    const isCut = !complete && (error as NodeJS.ErrnoException | null)?.code === 'ECONNRESET'
-    if (isCut && headers['content-length'] !== undefined) {
-      callback(netError('ERR_CONTENT_LENGTH_MISMATCH'))
-    } else {
-      callback(error && toNetError(error))
-    }
+    const isCut = !complete && error?.code === 'ECONNRESET' && headers['content-length']
+    if (isCut) callback(netError('ERR_CONTENT_LENGTH_MISMATCH'))
+    else callback(error && toNetError(error))
   }
 }
 

@@ -61,9 +61,9 @@ export class PageDebugger extends EventEmitter implements Pick<Electron.Debugger
     try {
       return await receiver.send(method as never, (params ?? {}) as never)
     } catch (error) {
+      if (!(error instanceof ProtocolError)) throw error
       // Hosts know these by the protocol's own words.
-      if (error instanceof ProtocolError) throw new Error(error.message.slice(method.length + 2))
-      throw error
+      throw new Error(error.message.slice(`${method}: `.length), { cause: error })
     }
   }
 

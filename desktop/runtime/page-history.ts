@@ -2,40 +2,51 @@ import type * as Electron from 'electron'
 import type { ProtocolSession } from './browser.ts'
 
 type Command = (page: ProtocolSession) => Promise<unknown>
+type Asking = (command: Command) => void
 
 /**
  * Where a page has been. Hosts ask without waiting, even while they hear of a navigation, so a new
- * address is entered at once and the browser's own list replaces the guess a moment later.
+ * address is entered at once and the browser's own list replaces the guess when the page rests.
  */
 export class PageHistory implements HistoryInterface {
-  private readonly ask: (command: Command) => void
-  private readonly move: (command: Command) => void
-  private entries: readonly { id: number; url: string }[] = []
+  private readonly ask: Asking
+  private readonly move: Asking
+  /** Whether the browser's list begins with an empty document, which Electron's has not. */
+  private startsBlank: boolean
+  private entries: readonly { url: string }[] = []
   private index = -1
 
   /** `move` is for commands that make the page load something. */
-  constructor({ ask, move }: Record<'ask' | 'move', (command: Command) => void>) {
-    this.ask = ask
-    this.move = move
+  constructor(options: { ask: Asking; move: Asking; startsBlank: boolean }) {
+    this.ask = options.ask
+    this.move = options.move
+    this.startsBlank = options.startsBlank
   }
 
   /** The page shows this address now. */
   arrived(url: string): void {
-    const first = this.entries.length === 0
     const near = [this.index, this.index - 1, this.index + 1]
     const known = near.find((index) => this.entries[index]?.url === url)
-    if (known === undefined) {
-      this.entries = [...this.entries.slice(0, this.index + 1), { id: 0, url }]
-      this.index++
-    } else {
-      this.index = known
-    }
+    this.index = known ?? this.index + 1
+    if (known === undefined) this.entries = [...this.entries.slice(0, this.index), { url }]
+  }
+
+  /** The page has stopped loading; only now the browser's list is certain. */
+  rested(): void {
+    if (this.entries.length === 0) return
     this.ask(async (page) => {
-      // Every page begins with an empty document, which Electron has not either.
-      if (first) await page.send('Page.resetNavigationHistory')
+      if (this.startsBlank) {
+        // So that the page's own way back does not lead there. Fails while the next load begins.
+        const reset = page.send('Page.resetNavigationHistory')
+        this.startsBlank = await reset.then(
+          () => false,
+          () => true,
+        )
+      }
       const { currentIndex, entries } = await page.send('Page.getNavigationHistory')
-      this.entries = entries
-      this.index = currentIndex
+      const hidden = this.startsBlank ? 1 : 0
+      this.entries = entries.slice(hidden)
+      this.index = currentIndex - hidden
     })
   }
 

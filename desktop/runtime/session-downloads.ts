@@ -20,7 +20,7 @@ export async function offerDownloads(
   browser.root.on('Browser.downloadWillBegin', (download) => {
     const contents = frames.get(download.frameId)?.contents
     if (contents?.session !== session) return
-    const item = new DownloadItemStandIn(browser, download)
+    const item = new DownloadItemStandIn(browser, download, browserContextId)
     const event = createEvent()
     session.emit('will-download', event, item, contents)
     if (event.defaultPrevented) item.cancel()
@@ -36,12 +36,18 @@ export async function offerDownloads(
 class DownloadItemStandIn extends EventEmitter implements DownloadItemInterface {
   private readonly browser: Browser
   private readonly download: Protocol.Browser.DownloadWillBeginEvent
+  private readonly browserContextId: string | undefined
   private state: ReturnType<Electron.DownloadItem['getState']> = 'progressing'
 
-  constructor(browser: Browser, download: Protocol.Browser.DownloadWillBeginEvent) {
+  constructor(
+    browser: Browser,
+    download: Protocol.Browser.DownloadWillBeginEvent,
+    browserContextId: string | undefined,
+  ) {
     super()
     this.browser = browser
     this.download = download
+    this.browserContextId = browserContextId
     const stopListening = browser.root.on('Browser.downloadProgress', (progress) => {
       if (progress.guid !== download.guid || progress.state === 'inProgress') return
       stopListening()
@@ -64,9 +70,10 @@ class DownloadItemStandIn extends EventEmitter implements DownloadItemInterface 
   cancel(): void {
     if (this.state !== 'progressing') return
     this.state = 'cancelled'
+    const { browserContextId } = this
     const { guid } = this.download
     // A small file can be complete before this arrives; end() then removes it.
-    this.browser.root.send('Browser.cancelDownload', { guid }).catch(() => {})
+    this.browser.root.send('Browser.cancelDownload', { guid, browserContextId }).catch(() => {})
   }
 
   private end({ state, filePath }: Protocol.Browser.DownloadProgressEvent): void {

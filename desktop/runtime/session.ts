@@ -51,14 +51,13 @@ export class SessionStandIn extends EventEmitter implements SessionInterface, Re
    * need the same.
    */
   async preparePage(page: ProtocolSession): Promise<void> {
-    const contextId = await this.contextId()
-    this.permissions ??= applyPermissionCheck(await engine(), contextId, this.permissionCheck)
-    await this.permissions
     this.news.follow(page)
+    // All at once: some pages answer nothing until they run, and then it must have been said.
     await Promise.all([
       // Bodies of uploads would otherwise be copied through this process.
       page.send('Network.enable', { maxPostDataSize: 1 }),
       applyIdentity(page, this.currentIdentity()),
+      (this.permissions ??= this.applyPermissions()),
     ])
   }
 
@@ -126,6 +125,10 @@ export class SessionStandIn extends EventEmitter implements SessionInterface, Re
   private currentIdentity(): Identity {
     const { userAgent = defaultUserAgent(), languages = DEFAULT_LANGUAGES } = this.chosenIdentity
     return { userAgent, languages }
+  }
+
+  private async applyPermissions(): Promise<void> {
+    await applyPermissionCheck(await engine(), await this.contextId(), this.permissionCheck)
   }
 
   private async open(): Promise<string | undefined> {

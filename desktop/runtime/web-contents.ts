@@ -57,15 +57,12 @@ export class WebContentsStandIn
   readonly id = ++lastId
   readonly session: SessionStandIn
   readonly debugger: PageDebugger
-  readonly navigationHistory = new PageHistory({
-    ask: (command) => this.tell(command),
-    move: (command) => this.move(command),
-  })
+  readonly navigationHistory: PageHistory
   backgroundThrottling = true
 
   private readonly parts: WebContentsParts
   private readonly frames = new PageFrames(this)
-  private readonly navigation = new Navigation(this, this.frames, this.navigationHistory)
+  private readonly navigation: Navigation
   private readonly ready: Promise<ProtocolSession>
   /** The same, for what is lost rather than kept until the page is there. */
   private page: ProtocolSession | undefined
@@ -83,6 +80,12 @@ export class WebContentsStandIn
     this.setMaxListeners(0)
     this.parts = parts
     this.session = parts.session
+    this.navigationHistory = new PageHistory({
+      ask: (command) => this.tell(command),
+      move: (command) => this.move(command),
+      startsBlank: parts.openedAt === undefined,
+    })
+    this.navigation = new Navigation(this, this.frames, this.navigationHistory)
     this.ready = parts.target.then((target) => this.prepare(target))
     this.ready.catch(() => {}) // closed before it was there
     this.frames.main.scripts = { page: this.ready }
@@ -103,9 +106,9 @@ export class WebContentsStandIn
 
   // Loading
 
-  async loadURL(url: string): Promise<void> {
+  loadURL(url: string): Promise<void> {
     this.mustLive()
-    await this.navigation.load(url, async () => {
+    return this.navigation.load(url, async () => {
       const page = await this.ready
       await page.send('Page.navigate', { url: toPage(url) })
     })
@@ -153,7 +156,7 @@ export class WebContentsStandIn
 
   async executeJavaScript(code: string, userGesture?: boolean): Promise<unknown> {
     const page = await this.loadedPage()
-    return await runScript(page, { code, userGesture })
+    return runScript(page, { code, userGesture })
   }
 
   /** Answers what the last script ends with. */
@@ -283,10 +286,12 @@ export class WebContentsStandIn
       return
     }
     this.tell(async (page) => {
-      // Browsers ignore objections of pages that nobody has touched, Electron does not.
-      await this.awaitReaction(
-        page.send('Runtime.evaluate', { expression: '0', userGesture: true }),
-      )
+      // Browsers ignore objections of pages that nobody has touched, Electron does not. A page on
+      // its way to another address answers nothing.
+      if (!this.navigation.isLoadingMainFrame) {
+        const touch = page.send('Runtime.evaluate', { expression: '0', userGesture: true })
+        await this.awaitReaction(touch)
+      }
       await page.send('Page.close')
     })
   }

@@ -72,7 +72,7 @@ export class WebFrameStandIn extends EventEmitter implements Pick<Electron.WebFr
   async executeJavaScript(code: string, userGesture?: boolean): Promise<unknown> {
     if (!this.scripts) throw new Error('The frame shows no document yet')
     const { page, contextId } = this.scripts
-    return await runScript(await page, { code, userGesture, contextId })
+    return runScript(await page, { code, userGesture, contextId })
   }
 
   leave(): void {

@@ -4,6 +4,7 @@ import { createRoot } from 'react-dom/client'
 import { BrowserRouter } from 'react-router'
 import { AppRoutes } from './app/AppRoutes.tsx'
 import { applyTheme, readStoredTheme, ThemeProvider } from './app/theme.tsx'
+import { installRendererDiagnostics } from './diagnostics/install.ts'
 import { persistDetectedRuntime } from './session/runtime-mode.ts'
 
 if (import.meta.env.DEV && new URLSearchParams(location.search).get('desktop') === 'demo') {
@@ -12,6 +13,7 @@ if (import.meta.env.DEV && new URLSearchParams(location.search).get('desktop') =
 persistDetectedRuntime()
 // Before the first render, so that no window flashes in the other theme.
 applyTheme(readStoredTheme())
+installRendererDiagnostics()
 
 createRoot(document.getElementById('root')!).render(
   // Router transitions would keep the old page on screen, without a sign, while the next one loads.

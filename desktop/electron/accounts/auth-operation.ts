@@ -10,7 +10,7 @@ import type { BrowserCookie } from './browser-cookie.ts'
 import type { LegacyIdentityProof } from './credential-record.ts'
 import type { AuthWindowHandle } from './platform-auth-window.ts'
 
-/** The ways on from one step to the next, each with what it tells the user. */
+/** What an authorisation can come to, each with the words for the user. */
 const STEPS = {
   opened: ['waiting', '授权窗口已打开，请在窗口中完成登录，系统会自动检测登录状态。'],
   unidentified: [
@@ -101,10 +101,7 @@ export class AuthOperation {
     this.message = message
   }
 
-  async end(
-    step: 'cancelled' | 'abandoned' | 'timedOut' | 'failed',
-    message?: string,
-  ): Promise<void> {
+  async end(step: 'abandoned' | 'timedOut' | 'failed', message?: string): Promise<void> {
     this.enter(step, message)
     await this.close()
   }

@@ -94,8 +94,9 @@ export class LoginAssistance {
       if (passed) return passed
       const state = await this.consult('probe-login-state')
       return state && ((await this.follow(state)) ?? classify(state))
-    } catch {
-      return undefined // the window closed meanwhile
+    } catch (error) {
+      if (this.ended.aborted) return undefined
+      throw error
     }
   }
 

@@ -1,4 +1,3 @@
-import { randomUUID } from 'node:crypto'
 import { isSha256 } from '#bridge/identifiers.ts'
 import type { PlatformKey } from '#bridge/platforms.ts'
 import { captureOperation } from '../core/operation-context.ts'
@@ -15,10 +14,10 @@ import {
   type AuthLoadError,
 } from './auth-load-error.ts'
 import type { AuthOperation } from './auth-operation.ts'
-import type { BrowserCookie } from './browser-cookie.ts'
 import { creatorWaitingMessage } from './creator-waiting-messages.ts'
 import { vaultFailure } from './credential-failures.ts'
 import type { CredentialRecord } from './credential-record.ts'
+import type { LegacyLogin } from './legacy-account-identity.ts'
 import type { AuthWindowHandle, AuthWindowOptions } from './platform-auth-window.ts'
 import { inspectPlatformLogin, platformCookies } from './platform-login.ts'
 
@@ -39,11 +38,7 @@ export interface StallWatchOptions {
 export interface LoginCaptureOptions {
   createPopup: (options: AuthWindowOptions) => Promise<AuthWindowHandle>
   /** Asks the platform whose a login is that was stored without its identity. */
-  readLegacyIdentity: (login: {
-    platformKey: PlatformKey
-    cookies: BrowserCookie[]
-    signal: AbortSignal
-  }) => Promise<string | undefined>
+  readLegacyIdentity: (login: LegacyLogin) => Promise<string | undefined>
   /** Reports once when a login makes no progress. */
   watchStall: (options: StallWatchOptions) => { close(): void }
   onDiagnostic: (event: AuthDiagnostic) => void
@@ -62,7 +57,7 @@ export class LoginCapture {
     this.now = options.now ?? Date.now
   }
 
-  /** Opens the window, for a stored login only if that can't be confused with another account's. */
+  /** Shows the platform's login. Throws when a stored login can't prove whose it is. */
   async begin(operation: AuthOperation, stored: CredentialRecord | undefined): Promise<void> {
     if (stored) await this.proveLegacyIdentity(operation, stored)
     if (operation.pending) await this.openWindow(operation, stored)
@@ -87,15 +82,12 @@ export class LoginCapture {
     if (!needsLegacyProviderIdentityProof(platformKey, stored.cookies, stored.providerIdentity)) {
       return
     }
-    const cookies = platformCookies(platformKey, stored.cookies, this.now())
     const proof = new AbortController()
     operation.watch(() => proof.abort())
-    const providerIdentity =
-      cookies.length > 0
-        ? await this.options
-            .readLegacyIdentity({ platformKey, cookies, signal: proof.signal })
-            .catch(() => undefined)
-        : undefined
+    const { cookies } = stored
+    const providerIdentity = await this.options
+      .readLegacyIdentity({ platformKey, cookies, signal: proof.signal })
+      .catch(() => undefined)
     // The attempt may have been cancelled, or have taken all the time there was.
     await this.refresh(operation)
     if (!operation.pending) return
@@ -121,7 +113,6 @@ export class LoginCapture {
     try {
       operation.window = await this.options.createPopup({
         platformKey,
-        partition: `vyr-auth-${randomUUID()}`,
         seedCookies:
           stored && !freshProfile ? platformCookies(platformKey, stored.cookies, this.now()) : [],
         onClosed: () => (operation.windowClosed = true),

@@ -10,7 +10,6 @@ import { createDemoService } from '../../../service/app.ts'
 import type { Fault } from '../../../service/faults.ts'
 import { DEMO_IDS, seedAccounts } from '../../../service/seed/accounts.ts'
 import { signIn } from '../../../service/testing.ts'
-import type { HttpFetch } from '../core/http.ts'
 import type { ManualPages } from './account-call.ts'
 import type { RunQualificationProbe } from './account-qualification.ts'
 import { CredentialVault } from './credential-vault.ts'
@@ -75,7 +74,7 @@ async function accounts() {
     allowedSenders: new Set([1]),
     devUrl: undefined,
     apiBase: 'https://service.example',
-    fetch: service.fetch as unknown as HttpFetch,
+    fetch: service.fetch,
     vault,
     manager,
     publishPages: pages,
@@ -230,10 +229,13 @@ test.each<[what: string, fault: Fault, code: string, message: string]>([
 })
 
 test('a change of login ends what the former one had begun, also a call on its way', async () => {
-  const { service, auth, token, pages } = await accounts()
+  const { service, auth, token, pages, received } = await accounts()
   done(await auth.start(token, { platformKey: 'csdn', requestId: 'request-1' }))
   const { token: next } = await signIn(service, 'client')
-  const late = auth.list(token)
+  service.faults.add('GET /api/platform-accounts', { kind: 'slow', ms: 50 })
+  received.length = 0
+  const late = auth.openPublisher(token, 'row-1')
+  await vi.waitFor(() => expect(received.join()).toContain('/platform-accounts'))
   expect(done(await auth.current(next))).toBeNull()
   expect(await late).toEqual(refused('SESSION_CHANGED', '登录账号已变化，请刷新页面'))
   expect(pages.revoke).toHaveBeenCalledOnce()

@@ -279,6 +279,23 @@ describe('the webRequest hooks', () => {
     }
   })
 
+  test('reach frames of other sites and workers', async (t) => {
+    const own = newSession()
+    const filter = { urls: ['http://*/echo'] }
+    own.webRequest.onBeforeSendHeaders(filter, ({ requestHeaders }, callback) =>
+      callback({ requestHeaders: { ...requestHeaders, 'X-Added': 'yes' } }),
+    )
+    const window = await open(t, own)
+    for (const script of [
+      `const worker = new Worker('/asks.js'); worker.onmessage = ({ data }) => resolve(data)`,
+      `const frame = document.createElement('iframe'); frame.src = '${origin.replace('127.0.0.1', 'localhost')}/asks'
+       addEventListener('message', ({ data }) => resolve(data)); document.body.append(frame)`,
+    ]) {
+      const { headers } = await run<Echo>(window, `new Promise((resolve) => { ${script} })`)
+      assert.equal(headers['x-added'], 'yes')
+    }
+  })
+
   test('cancel and redirect', async (t) => {
     const own = newSession()
     own.webRequest.onBeforeRequest({ urls: [`${origin}/*`] }, (details, callback) => {
@@ -425,6 +442,14 @@ async function answer(incoming: IncomingMessage, response: ServerResponse): Prom
       break
     case '/endless':
       response.write('begun')
+      break
+    case '/asks.js':
+      response.setHeader('content-type', 'text/javascript')
+      response.end(`${FETCH_ECHO}.then((echo) => postMessage(echo))`)
+      break
+    case '/asks':
+      response.setHeader('content-type', 'text/html')
+      response.end(`<script>${FETCH_ECHO}.then((echo) => parent.postMessage(echo, '*'))</script>`)
       break
     case '/download':
       response.writeHead(200, {

@@ -96,9 +96,9 @@ describe('loading', () => {
   test('is aborted by the next one, whether the host or the page begins it', async (t) => {
     const { webContents } = open(t)
     const aborted = { errno: -3, code: 'ERR_ABORTED' }
-    const first = assert.rejects(webContents.loadURL(`${origin}/endless`), aborted)
+    const first = webContents.loadURL(`${origin}/endless`)
     await webContents.loadURL(`${origin}/second`)
-    await first
+    await assert.rejects(first, aborted) // nobody had to wait for it
     const moving = page(`<script>location.href = '/third'</script><img src="/endless">`)
     await assert.rejects(webContents.loadURL(moving), aborted)
     await until(() => webContents.getURL() === `${origin}/third`)
@@ -177,9 +177,11 @@ describe('a navigation that the page begins', () => {
     await webContents.loadURL(`${origin}/first`)
     await webContents.loadURL(`${origin}/second`)
     assert.equal(webContents.navigationHistory.canGoBack(), true)
-    const finished = () => once(webContents, 'did-finish-load')
-    await Promise.all([finished(), webContents.reload()])
-    await Promise.all([finished(), webContents.navigationHistory.goBack()])
+    for (const move of [() => webContents.reload(), () => webContents.navigationHistory.goBack()]) {
+      const finished = once(webContents, 'did-finish-load')
+      move()
+      await finished
+    }
     assert.equal(webContents.getURL(), `${origin}/first`)
     assert.equal(webContents.navigationHistory.canGoBack(), false)
     await webContents.executeJavaScript(`history.pushState(null, '', '/moved')`)
@@ -227,25 +229,23 @@ describe('a window that a page opens', () => {
       action: 'allow',
       overrideBrowserWindowOptions: { parent, show: false, width: 480, height: 720 },
     }))
-    const refused: string[] = []
-    const created = new Promise<BrowserWindow>((resolve) => {
-      parent.webContents.once('did-create-window', (window) => {
-        window.webContents.on('will-redirect', (event) => {
-          refused.push(event.url)
-          event.preventDefault()
-        })
-        resolve(window)
-      })
-    })
+    const created = once(parent.webContents, 'did-create-window')
     await parent.webContents.executeJavaScript(`window.popup = open('/popup'); 1`, true)
-    const popup = await created
+    const [popup] = (await created) as [BrowserWindow]
     await until(() => popup.webContents.getURL() === `${origin}/popup`)
     assert.equal(popup.getParentWindow(), parent)
     assert.equal(popup.webContents.session, parent.webContents.session)
     assert.equal(await popup.webContents.executeJavaScript('window.opener !== null'), true)
     assert.deepEqual(popup.getSize(), [480, 720])
+
+    const redirected = new Promise((resolve) => {
+      popup.webContents.once('will-redirect', (event) => {
+        event.preventDefault()
+        resolve(event.url)
+      })
+    })
     await parent.webContents.executeJavaScript(`void (popup.location = '/redirect')`)
-    await until(() => refused.length > 0)
+    assert.equal(await redirected, `${origin}/next`)
     assert.ok(!visited.includes('/next'))
 
     const closed = once(popup, 'closed')

@@ -149,10 +149,10 @@ const OLDER_NAMES = {
 
 function underNewNames(value: Members): Members {
   return Object.fromEntries(
-    Object.entries(OLDER_NAMES).map(([name, older]) => {
-      const { [name]: member = value[older] } = value
-      return [name, member]
-    }),
+    Object.entries(OLDER_NAMES).map(([name, older]) => [
+      name,
+      value[name] === undefined ? value[older] : value[name],
+    ]),
   )
 }
 

@@ -1,17 +1,27 @@
 import { expect, test } from 'vitest'
 import { render } from 'vitest-browser-react'
+import type { DownloadRecord } from '#bridge/update-channel.ts'
 import { DownloadRecordView } from './DownloadRecordView.tsx'
-import { readDownloadRecord } from './update-snapshot.ts'
 
-const RECORD = {
+const RECORD: DownloadRecord = {
+  id: 'download-1',
   trigger: 'manual',
+  sha256: '5d0f2c9e'.repeat(8),
+  status: 'ready',
+  cache: 'complete',
+  cachedBytes: 0,
+  reusedBytes: 0,
+  downloadedBytes: 0,
+  requestCount: 0,
+  rangeOffset: 0,
+  measurementComplete: false,
   revision: '3f9c1ab2'.repeat(5),
   expectedBytes: 2_097_152,
   startedAt: '2026-03-12T10:00:00Z',
   updatedAt: '2026-03-12T10:01:30Z',
 }
 
-test.each([
+test.each<[string, Partial<typeof RECORD>, string[]]>([
   [
     'a continued download that the service began anew',
     { cache: 'partial', status: 'interrupted', requestCount: 1, rangeOffset: 512, httpStatus: 200 },
@@ -31,8 +41,6 @@ test.each([
     ],
   ],
 ])('%s', async (_case, facts, lines) => {
-  const { container } = await render(
-    <DownloadRecordView record={readDownloadRecord({ ...RECORD, ...facts })} />,
-  )
+  const { container } = await render(<DownloadRecordView record={{ ...RECORD, ...facts }} />)
   for (const line of lines) expect(container.textContent).toContain(line)
 })

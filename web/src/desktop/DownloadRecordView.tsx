@@ -1,11 +1,17 @@
+import type { DownloadRecord } from '#bridge/update-channel.ts'
 import { formatBeijingTime } from '../domain/beijing-time.ts'
-import type { DownloadRecord } from './update-snapshot.ts'
 
-type Labels = Readonly<Record<string, string>>
+type Labels<Key extends 'trigger' | 'cache' | 'status'> = Readonly<
+  Record<DownloadRecord[Key], string>
+>
 
-const TRIGGERS: Labels = { automatic: '自动检查', manual: '手动检查', remote: '远程更新' }
+const TRIGGERS: Labels<'trigger'> = {
+  automatic: '自动检查',
+  manual: '手动检查',
+  remote: '远程更新',
+}
 
-const CACHE_STATES: Labels = {
+const CACHE_STATES: Labels<'cache'> = {
   checking: '待校验',
   miss: '无缓存',
   invalid: '缓存无效',
@@ -14,7 +20,7 @@ const CACHE_STATES: Labels = {
   'complete-partial': '复用完整临时包',
 }
 
-const STATUSES: Labels = {
+const STATUSES: Labels<'status'> = {
   'verifying-cache': '校验本地安装包',
   downloading: '网络下载',
   'verifying-download': '校验下载完整性',

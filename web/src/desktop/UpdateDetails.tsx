@@ -1,7 +1,7 @@
+import type { PublishingScriptsHealth, UpdateSnapshot } from '#bridge/update-channel.ts'
 import { formatBeijingTime } from '../domain/beijing-time.ts'
 import { platformDisplayName } from '../domain/platform-catalogue.ts'
 import { DownloadRecordView } from './DownloadRecordView.tsx'
-import type { PublishingScripts, UpdateSnapshot } from './update-snapshot.ts'
 import type { UpdateView } from './update-status.ts'
 
 interface UpdateDetailsProps {
@@ -43,7 +43,7 @@ export function UpdateDetails({ snapshot, view }: UpdateDetailsProps) {
   )
 }
 
-function Scripts({ scripts }: { scripts: PublishingScripts }) {
+function Scripts({ scripts }: { scripts: PublishingScriptsHealth }) {
   const checkedAt = formatBeijingTime(scripts.lastRefreshAt)
   return (
     <section>
@@ -56,10 +56,10 @@ function Scripts({ scripts }: { scripts: PublishingScripts }) {
         {scripts.packs.map((pack) => (
           <li key={pack.platformKey}>
             <b>{platformDisplayName(pack.platformKey)}</b>{' '}
-            {pack.isBuiltIn ? '内置' : `热更新 v${pack.sequence}`} · 契约 {pack.contract}
-            {!pack.isBuiltIn && (
+            {pack.source === 'pack' ? `热更新 v${pack.sequence}` : '内置'} · 契约 {pack.contract}
+            {pack.source === 'pack' && (
               <span title={pack.sha256}>
-                {` · ${formatBeijingTime(pack.createdAt)} · ${pack.sha256.slice(0, 12)}`}
+                {` · ${formatBeijingTime(pack.createdAt)} · ${pack.sha256?.slice(0, 12)}`}
               </span>
             )}
           </li>
@@ -69,7 +69,7 @@ function Scripts({ scripts }: { scripts: PublishingScripts }) {
   )
 }
 
-function describeScripts({ blocked, enabled, lastRefreshStatus }: PublishingScripts): string {
+function describeScripts({ blocked, enabled, lastRefreshStatus }: PublishingScriptsHealth): string {
   if (blocked) return '脚本缓存校验未通过，当前使用内置版本'
   if (!enabled) return '当前使用内置版本'
   if (lastRefreshStatus === 'failed') return '最近刷新未完成，保留可用版本'

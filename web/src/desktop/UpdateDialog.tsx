@@ -1,9 +1,9 @@
 import { useEffect, useId, useState } from 'react'
+import type { UpdateSnapshot } from '#bridge/update-channel.ts'
 import { Button, Ring } from '../ui/Button.tsx'
 import { copyText } from '../ui/copy-text.ts'
 import { Icon } from '../ui/Icon.tsx'
 import { ModalDialog } from '../ui/ModalDialog.tsx'
-import type { UpdateSnapshot } from './update-snapshot.ts'
 import {
   describeUpdateStatus,
   type CommandState,
@@ -13,8 +13,7 @@ import {
 import { UpdateDetails } from './UpdateDetails.tsx'
 
 interface UpdateDialogProps {
-  /** Missing until the host has answered. */
-  snapshot?: UpdateSnapshot
+  snapshot: UpdateSnapshot
   command: CommandState
   onCommand: (name: UpdateCommand) => void
   onClose: () => void
@@ -38,26 +37,26 @@ export function UpdateDialog({ snapshot, command, onCommand, onClose }: UpdateDi
           <p id={messageId} role={command.error ? 'alert' : 'status'}>
             {view.message}
           </p>
-          {snapshot?.status === 'downloading' && <DownloadProgress percent={snapshot.progress} />}
-          <InstallHint view={view} isReady={snapshot?.status === 'ready' && !command.pending} />
+          {snapshot.status === 'downloading' && <DownloadProgress percent={snapshot.progress} />}
+          <InstallHint view={view} isReady={snapshot.status === 'ready' && !command.pending} />
         </div>
       </section>
-      {snapshot?.notes && (
+      {snapshot.notes && (
         <section>
           <h3>{snapshot.title || '本次更新'}</h3>
           <p className="vyr-feedback-message">{snapshot.notes}</p>
         </section>
       )}
-      {snapshot && <UpdateDetails snapshot={snapshot} view={view} />}
+      <UpdateDetails snapshot={snapshot} view={view} />
       <div className="vyr-feedback-actions">
         <Button
-          disabled={view.busy || snapshot?.status === 'unsupported'}
+          disabled={view.busy || snapshot.status === 'unsupported'}
           busy={command.pending === 'check'}
           onClick={() => onCommand('check')}
         >
           {command.pending === 'check' ? '检查中…' : '检查更新'}
         </Button>
-        {snapshot?.status === 'ready' && (
+        {snapshot.status === 'ready' && (
           <Button
             kind="primary"
             disabled={view.busy || view.blocked !== ''}

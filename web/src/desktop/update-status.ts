@@ -1,7 +1,7 @@
 import { isRevision } from '#bridge/identifiers.ts'
+import type { UpdateBlockReason, UpdateSnapshot, UpdateStatus } from '#bridge/update-channel.ts'
 import { formatBeijingTime } from '../domain/beijing-time.ts'
 import type { IconName } from '../ui/Icon.tsx'
-import { readUpdateSnapshot, type UpdateSnapshot } from './update-snapshot.ts'
 
 export type UpdateCommand = 'check' | 'install'
 
@@ -40,7 +40,7 @@ interface Build {
   publishedShort: string
 }
 
-const STATUS_LABELS: Readonly<Record<string, string>> = {
+const STATUS_LABELS: Readonly<Record<UpdateStatus, string>> = {
   idle: '自动更新已开启',
   checking: '正在检查更新',
   current: '已是最新版本',
@@ -54,27 +54,57 @@ const STATUS_LABELS: Readonly<Record<string, string>> = {
   unsupported: '当前运行方式不支持更新',
 }
 
-const BLOCK_LABELS: Readonly<Record<string, string>> = {
+const BLOCK_LABELS: Readonly<Record<UpdateBlockReason, string>> = {
   publishing: '等待发布结束',
   monitoring: '等待监测结束',
   'platform-login-check': '等待登录检查结束',
   'platform-window': '请先关闭平台窗口',
+  'native-work': '等待任务结束',
 }
 
-const BUSY = ['checking', 'verifying-cache', 'downloading', 'verifying-download', 'installing']
+const BUSY: readonly UpdateStatus[] = [
+  'checking',
+  'verifying-cache',
+  'downloading',
+  'verifying-download',
+  'installing',
+]
 /** A release that the host is fetching or has fetched. */
-const HAS_UPDATE = ['verifying-cache', 'downloading', 'verifying-download', 'ready', 'installing']
+const HAS_UPDATE: readonly UpdateStatus[] = [
+  'verifying-cache',
+  'downloading',
+  'verifying-download',
+  'ready',
+  'installing',
+]
+
+/** What is known before the host has answered. */
+export const UNKNOWN_UPDATE: UpdateSnapshot = {
+  status: 'idle',
+  progress: 0,
+  message: '',
+  checkedAt: '',
+  release: null,
+  title: '',
+  notes: '',
+  supported: true,
+  installedVersion: '',
+  installedRevision: '',
+  installedPublishedAt: '',
+  blockedReason: null,
+  downloadHistory: [],
+}
 
 export function describeUpdateStatus(
-  snapshot: UpdateSnapshot = readUpdateSnapshot(undefined),
-  { pending, error }: CommandState = { error: '' },
+  snapshot: UpdateSnapshot,
+  { pending, error }: CommandState,
 ): UpdateView {
-  const { status, release } = snapshot
-  const blocked = status === 'ready' ? blockLabel(snapshot.blockedReason) : ''
+  const { status, release, blockedReason } = snapshot
+  const blocked = status === 'ready' && blockedReason ? BLOCK_LABELS[blockedReason] : ''
   const busy = pending !== undefined || BUSY.includes(status)
   const failed = error !== '' || status === 'error'
   const commandLabel = describeCommand({ pending, error }, blocked)
-  const statusLabel = commandLabel || (STATUS_LABELS[status] ?? '')
+  const statusLabel = commandLabel || STATUS_LABELS[status]
 
   const installed = describeBuild(
     snapshot.installedVersion,
@@ -139,10 +169,6 @@ function describeVersions(
     .join('\n')
 }
 
-function blockLabel(reason: string): string {
-  return reason && (BLOCK_LABELS[reason] ?? '等待任务结束')
-}
-
 /** What the user is told about the last command; it matters more than the host's own state. */
 function describeCommand({ pending, error }: CommandState, blocked: string): string {
   if (error) return '更新未完成'
@@ -161,10 +187,10 @@ function describeMessage({ message }: UpdateSnapshot, { pending, error }: Comman
 
 function activeTitle({ status, progress }: UpdateSnapshot): string {
   if (status === 'downloading') return `正在下载 ${progress}%`
-  return status === 'ready' ? '有新版本可安装' : (STATUS_LABELS[status] ?? '')
+  return status === 'ready' ? '有新版本可安装' : STATUS_LABELS[status]
 }
 
-function chooseIcon(status: string, isBlocked: boolean, failed: boolean): IconName {
+function chooseIcon(status: UpdateStatus, isBlocked: boolean, failed: boolean): IconName {
   if (isBlocked) return 'clock'
   if (failed) return 'triangle-alert'
   return status === 'current' ? 'circle-check' : 'download'

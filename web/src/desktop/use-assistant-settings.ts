@@ -68,7 +68,10 @@ export function useAssistantSettings({ automaticSubmission }: PublishingFacet) {
 
 const isReviewRequired = () => getSessionUser()?.manualPublishConfirm === true
 
-/** Saves for the account, and so for all its computers, whether a person confirms each post. */
+/**
+ * Saves for the account, and so for all its computers, whether a person confirms each post. False
+ * when somebody else has signed in meanwhile.
+ */
 export async function saveReviewRequired(required: boolean): Promise<boolean> {
   const id = getSessionUser()?.id ?? ''
   await ConsoleApi.updateManagedAccount(id, { manualPublishConfirm: required })

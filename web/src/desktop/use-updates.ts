@@ -1,13 +1,12 @@
 import { useEffect, useRef, useState } from 'react'
-import type { UpdateFacet } from '#bridge/update-channel.ts'
-import { readUpdateSnapshot, type UpdateSnapshot } from './update-snapshot.ts'
-import type { CommandState, UpdateCommand } from './update-status.ts'
+import type { UpdateFacet, UpdateSnapshot } from '#bridge/update-channel.ts'
+import { UNKNOWN_UPDATE, type CommandState, type UpdateCommand } from './update-status.ts'
 
 const POLL_MS = 1500
 
 /** Follows the host's updater and passes on what the user asks of it, one command at a time. */
 export function useUpdates(updates: UpdateFacet) {
-  const [snapshot, setSnapshot] = useState<UpdateSnapshot>()
+  const [snapshot, setSnapshot] = useState(UNKNOWN_UPDATE)
   const [command, setCommand] = useState<CommandState>({ error: '' })
   const running = useRef(false)
 
@@ -16,7 +15,7 @@ export function useUpdates(updates: UpdateFacet) {
     const poll = async () => {
       try {
         const reply = await updates.status()
-        if (mounted && reply.ok) setSnapshot(readUpdateSnapshot(reply.data))
+        if (mounted && reply.ok) setSnapshot(complete(reply.data))
       } catch {
         // The last snapshot stays; the next poll comes soon.
       }
@@ -36,7 +35,7 @@ export function useUpdates(updates: UpdateFacet) {
     let error = ''
     try {
       const reply = await updates[name]()
-      if (reply.ok) setSnapshot(readUpdateSnapshot(reply.data))
+      if (reply.ok) setSnapshot(complete(reply.data))
       else error = reply.message
     } catch {
       error = '更新操作未完成，请重试'
@@ -46,4 +45,9 @@ export function useUpdates(updates: UpdateFacet) {
   }
 
   return { snapshot, command, run }
+}
+
+/** The entry stands on every page: a host that leaves something out must not break them. */
+function complete(snapshot: Partial<UpdateSnapshot>): UpdateSnapshot {
+  return { ...UNKNOWN_UPDATE, ...snapshot }
 }

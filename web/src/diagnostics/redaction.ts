@@ -6,9 +6,18 @@ const HEADERS =
 const PRIVATE_KEYS =
   /-----BEGIN [^\r\n-]*PRIVATE KEY[^\r\n-]*-----[^]*?(?:-----END [^\r\n-]*PRIVATE KEY[^\r\n-]*-----|$)/gu
 const WEB_ADDRESSES = /https?:\/\/[^\s<>"']+/giu
-/** The token alone opens the shared report. Slashes may be escaped for a JSON text or an address. */
-const SHARE_TOKENS =
-  /((?:\\?\/|%2f)(?:share(?:\\?\/|%2f)monitor|public(?:\\?\/|%2f)monitor-report|(?:share|public)(?:\\?\/|%2f)brand-evaluation)(?:\\?\/|%2f))[\w%=-]+/giu
+/** Behind these addresses stands the token that alone opens a shared report. */
+const SHARED_REPORTS = [
+  '/share/monitor/',
+  '/public/monitor-report/',
+  '/share/brand-evaluation/',
+  '/public/brand-evaluation/',
+]
+const SHARE_TOKENS = new RegExp(
+  // A text within JSON or within an address has its slashes escaped.
+  `(${SHARED_REPORTS.join('|').replaceAll('/', String.raw`(?:\\?/|%2f)`)})[\\w%=-]+`,
+  'giu',
+)
 
 /** Takes secrets and the user's name out of a text that may leave this computer in an error log. */
 export function redactDiagnosticText(text: string): string {
@@ -75,14 +84,35 @@ const SECRET_KEYS = new RegExp(
 function redactSecretValues(text: string): string {
   let redacted = ''
   let end = 0
-  for (const { 0: key, index } of text.matchAll(SECRET_KEYS)) {
-    // A key inside a value that is gone already.
-    if (index < end) continue
-    const value = index + key.length
+  SECRET_KEYS.lastIndex = 0
+  for (let key = SECRET_KEYS.exec(text); key; key = SECRET_KEYS.exec(text)) {
+    const value = SECRET_KEYS.lastIndex
     redacted += `${text.slice(end, value)}"[REDACTED]"`
     end = endOfValue(text, value)
+    SECRET_KEYS.lastIndex = end
   }
   return redacted + text.slice(end)
 }
 
-const QUOTED = /"[^"\\]*(?:\\[^][^"\\]*)*(?:"|$)|'[^'\\]*(?:\\[^][^'\\]*)*(?:'|$)/uy
+/** A text in either quotes. One that is never closed reaches to the end. */
+const QUOTED = String.raw`"[^"\\]*(?:\\[^][^"\\]*)*(?:"|$)|'[^'\\]*(?:\\[^][^'\\]*)*(?:'|$)`
+const SIMPLE_VALUE = new RegExp(String.raw`${QUOTED}|[^\r\n,}\]]*`, 'uy')
+const BRACKETS = new RegExp(String.raw`${QUOTED}|[{}[\]]`, 'gu')
+
+function endOfValue(text: string, start: number): number {
+  if (text[start] === '{' || text[start] === '[') return endOfBrackets(text, start)
+  SIMPLE_VALUE.lastIndex = start
+  SIMPLE_VALUE.test(text)
+  return SIMPLE_VALUE.lastIndex
+}
+
+function endOfBrackets(text: string, start: number): number {
+  let depth = 0
+  BRACKETS.lastIndex = start
+  for (let found = BRACKETS.exec(text); found; found = BRACKETS.exec(text)) {
+    if (found[0] === '{' || found[0] === '[') depth += 1
+    if (found[0] === '}' || found[0] === ']') depth -= 1
+    if (depth === 0) return BRACKETS.lastIndex
+  }
+  return text.length
+}

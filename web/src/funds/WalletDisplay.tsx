@@ -88,7 +88,7 @@ function WalletRow({ asset }: WalletProps) {
       <LedgerLink asset={asset} />
       <Balance asset={asset} whileLoading="…" />
       <RefreshButton asset={asset} />
-      {error ? <small>{FAILURE}</small> : note && <small>{note}</small>}
+      {(error || note) && <small className="cap">{error ? FAILURE : note}</small>}
     </div>
   )
 }

@@ -1,98 +1,117 @@
 import { channelError, type SendRequest } from '#bridge/channel.ts'
-import { PLATFORM_AUTH_FAILURES } from '#bridge/platform-auth-channel.ts'
-import { asObject, listFromReply } from '../../contracts/readers.ts'
+import {
+  parsePlatformAuthArguments,
+  PLATFORM_AUTH_FAILURES,
+  type AuthOperationSnapshot,
+  type CredentialSummary,
+  type OpenedPlatformPage,
+  type PlatformAccountRow,
+} from '#bridge/platform-auth-channel.ts'
 import { ApiError, apiRequest, jsonBody } from '../../api/request.ts'
 import { newRequestId } from '../../domain/request-id.ts'
 import { demoChannel, type DemoRequest } from './channel.ts'
 
-const LOGIN_MINUTES = 10
+const LOGIN_MS = 10 * 60_000
+
+/** Of which platform, and in place of what. */
+type Login = Pick<AuthOperationSnapshot, 'platformKey' | 'replacingRowId'> & { accountId?: string }
 
 /** Acts as if every account that the service knows were signed in on this computer. */
 export function demoAccounts(): SendRequest {
-  let operation: DemoRequest | null = null
+  let operation: AuthOperationSnapshot | null = null
+  /** Where the service learns of the login that is under way. */
+  let syncPath = ''
 
-  const rows = async () =>
-    listFromReply(await apiRequest('/platform-accounts'))
-      .map(asObject)
-      .filter(({ status }) => status !== 'unbound')
-  const findRow = async ({ args }: DemoRequest) => {
-    const { rowId } = asObject(args)
-    const row = (await rows()).find(({ id }) => id === rowId)
-    if (!row) throw refusal('ACCOUNT_NOT_FOUND', '账号不存在或不属于当前用户，请刷新账号列表')
-    return row
-  }
-  const openPage = async (request: DemoRequest) => {
-    const { id, platformKey } = await findRow(request)
-    return { rowId: id, platformKey, reused: false, destination: 'drafts' }
-  }
-
-  const begin = (members: DemoRequest) => {
+  const begin = (path: string, members: Login) => {
+    syncPath = path
     operation = {
       operationId: newRequestId(),
       accountId: newRequestId(),
       status: 'waiting',
       message: '请在登录窗口完成登录',
-      expiresAt: new Date(Date.now() + LOGIN_MINUTES * 60_000).toISOString(),
+      expiresAt: new Date(Date.now() + LOGIN_MS).toISOString(),
       windowClosed: false,
       ...members,
     }
     return operation
   }
-  const move = (members: DemoRequest) => {
+  const move = (members: Partial<AuthOperationSnapshot>) => {
     if (!operation) throw refusal('AUTH_NOT_FOUND', '授权任务不存在，请重新打开授权窗口')
     operation = { ...operation, ...members }
     return operation
   }
 
   return demoChannel(PLATFORM_AUTH_FAILURES, {
-    list: async () => (await rows()).map(credentialSummary),
+    list: async () => (await loadRows()).map(summarize),
     current: () => operation,
     start({ args }) {
-      const { platformKey, accountId, rowId } = asObject(args)
-      return begin({ platformKey, ...(rowId ? { accountId, rowId } : {}) })
+      const { platformKey, rowId, accountId } = parsePlatformAuthArguments('start', args)
+      return rowId && accountId
+        ? begin(`${rowId}/refresh`, { platformKey, accountId })
+        : begin(`${platformKey}/bind`, { platformKey })
     },
-    async replace(request) {
-      const { id, platformKey } = await findRow(request)
-      return begin({ platformKey, replacingRowId: id })
+    async replace({ args }) {
+      const { id, platformKey } = await findRow(parsePlatformAuthArguments('replace', args).rowId)
+      return begin(`${id}/replace`, { platformKey, replacingRowId: id })
     },
-    // The user of a demo signs in as soon as the console looks.
+    // The user of a demo has signed in as soon as the console looks.
     status: () =>
       operation?.status === 'waiting'
         ? move({ status: 'ready', message: '登录成功，请确认账号名称', profileName: '示例净水' })
         : move({}),
     async complete({ args }) {
-      const { platformKey, rowId, replacingRowId, accountId } = move({})
-      const road = rowId
-        ? `${String(rowId)}/refresh`
-        : replacingRowId
-          ? `${String(replacingRowId)}/replace`
-          : `${String(platformKey)}/bind`
-      const { accountName } = asObject(args)
-      const account = await post(road, { accountId, accountName, authType: 'cookie' })
+      const { accountName } = parsePlatformAuthArguments('complete', args)
+      const { accountId } = move({})
+      const account = await post(syncPath, { accountId, accountName, authType: 'cookie' })
       return move({ status: 'completed', message: '账号绑定成功', account })
     },
     cancel: () => move({ status: 'cancelled', message: '授权已取消' }),
-    restore: async ({ args }) =>
-      (await rows()).find(({ accountId }) => accountId === asObject(args).accountId),
-    remove: async (request) => post(`${String((await findRow(request)).id)}/unbind`),
-    openPublisher: openPage,
-    openQualification: openPage,
-    openManager: openPage,
-    openDrafts: openPage,
+    async restore({ args }) {
+      const { accountId } = parsePlatformAuthArguments('restore', args)
+      return (await loadRows()).find((row) => row.accountId === accountId)
+    },
+    async remove({ args }) {
+      const { id } = await findRow(parsePlatformAuthArguments('remove', args).rowId)
+      return post(`${id}/unbind`)
+    },
+    openPublisher: openPage('openPublisher'),
+    openQualification: openPage('openQualification'),
+    openManager: openPage('openManager'),
+    openDrafts: openPage('openDrafts'),
     probeQualification: () => ({ outcome: 'clear', qualificationAt: new Date().toISOString() }),
   })
 }
 
-async function post(road: string, body: object = {}): Promise<unknown> {
+function openPage(action: 'openPublisher' | 'openQualification' | 'openManager' | 'openDrafts') {
+  return async ({ args }: DemoRequest): Promise<OpenedPlatformPage> => {
+    const { id, platformKey } = await findRow(parsePlatformAuthArguments(action, args).rowId)
+    return { rowId: id, platformKey, reused: false, destination: 'drafts' }
+  }
+}
+
+async function loadRows(): Promise<PlatformAccountRow[]> {
+  const rows = (await apiRequest('/platform-accounts')) as PlatformAccountRow[]
+  return rows.filter(({ status }) => status !== 'unbound')
+}
+
+async function findRow(rowId: string): Promise<PlatformAccountRow> {
+  const row = (await loadRows()).find(({ id }) => id === rowId)
+  if (!row) throw refusal('ACCOUNT_NOT_FOUND', '账号不存在或不属于当前用户，请刷新账号列表')
+  return row
+}
+
+async function post(path: string, body: object = {}): Promise<PlatformAccountRow> {
   try {
-    return await apiRequest(`/platform-accounts/${road}`, { method: 'POST', body: jsonBody(body) })
+    const init = { method: 'POST', body: jsonBody(body) }
+    return (await apiRequest(`/platform-accounts/${path}`, init)) as PlatformAccountRow
   } catch (error) {
     if (!(error instanceof ApiError)) throw error
     throw refusal(error.details.code ?? 'CLOUD_REQUEST_FAILED', error.message)
   }
 }
 
-function credentialSummary({ accountId, platformKey, accountName, boundAt, status }: DemoRequest) {
+function summarize(row: PlatformAccountRow): CredentialSummary {
+  const { accountId, platformKey, accountName, boundAt, status } = row
   return {
     accountId,
     platformKey,
@@ -101,7 +120,7 @@ function credentialSummary({ accountId, platformKey, accountName, boundAt, statu
     verifiedAt: boundAt,
     cookieCount: 12,
     pendingSync: false,
-    ...(status === 'expired' ? { expired: true } : {}),
+    ...(status === 'expired' && { expired: true }),
   }
 }
 

@@ -1,6 +1,11 @@
 import type { SendRequest } from '#bridge/channel.ts'
 import { PLATFORM_KEYS } from '#bridge/platforms.ts'
-import { UPDATE_FAILURES } from '#bridge/update-channel.ts'
+import {
+  UPDATE_FAILURES,
+  type DesktopRelease,
+  type DownloadRecord,
+  type UpdateSnapshot,
+} from '#bridge/update-channel.ts'
 import { demoChannel } from './channel.ts'
 
 const INSTALLED = {
@@ -8,13 +13,16 @@ const INSTALLED = {
   revision: '3f9c1ab2'.repeat(5),
   publishedAt: '2026-03-12T10:00:00.000Z',
 }
-const RELEASE = {
-  version: '1.9.0',
-  revision: 'a04be7d1'.repeat(5),
-  publishedAt: '2026-03-14T01:00:00.000Z',
-  bytes: 96_468_992,
-}
 const SHA256 = '5d0f2c9e'.repeat(8)
+const RELEASE: DesktopRelease = {
+  id: 'a04be7d1'.repeat(5),
+  revision: 'a04be7d1'.repeat(5),
+  version: '1.9.0',
+  publishedAt: '2026-03-14T01:00:00.000Z',
+  sha256: SHA256,
+  bytes: 96_468_992,
+  url: '/downloads/VYR-Desktop-Setup-latest.exe',
+}
 
 const MESSAGES = {
   current: '当前已是最新版本',
@@ -25,7 +33,7 @@ const MESSAGES = {
 
 /** A release waits to be found. Once installed it is the client's own. */
 export function demoUpdates(): SendRequest {
-  let installed = INSTALLED
+  let installed: typeof INSTALLED = INSTALLED
   let status: keyof typeof MESSAGES = 'current'
   let progress = 0
   let startedAt = ''
@@ -41,10 +49,12 @@ export function demoUpdates(): SendRequest {
     }
   }
 
-  const snapshot = () => ({
+  const snapshot = (): UpdateSnapshot => ({
     status,
     progress,
     message: MESSAGES[status],
+    checkedAt: startedAt,
+    supported: true,
     release: status === 'current' ? null : RELEASE,
     title: '发布更稳，监测更快',
     notes: '· 长文配图逐张核对后再提交\n· 监测结果可按引擎筛选\n· 修复窗口最小化后进度不刷新的问题',
@@ -74,7 +84,7 @@ export function demoUpdates(): SendRequest {
     },
   })
 
-  const downloadRecord = () => ({
+  const downloadRecord = (): DownloadRecord => ({
     id: '0b1f6a52-0c1d-4f1e-9a53-6b0c7d2e8f10',
     trigger: 'manual',
     revision: RELEASE.revision,
@@ -84,6 +94,7 @@ export function demoUpdates(): SendRequest {
     updatedAt: new Date().toISOString(),
     status: status === 'downloading' ? 'downloading' : 'ready',
     cache: 'miss',
+    cachedBytes: 0,
     reusedBytes: 0,
     downloadedBytes: Math.round((RELEASE.bytes * progress) / 100),
     requestCount: 1,
