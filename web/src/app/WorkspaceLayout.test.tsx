@@ -1,3 +1,5 @@
+// Without its styles the sidebar is as wide as its texts and moves away from under a click.
+import '../styles/index.css'
 import { BrowserRouter } from 'react-router'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
