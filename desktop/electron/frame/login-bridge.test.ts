@@ -2,10 +2,10 @@ import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { IpcMainInvokeEvent } from 'electron'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { HttpInit } from '../core/http.ts'
 import type { StringEncryption } from '../core/string-encryption.ts'
-import { registerLoginBridge } from './login-bridge.ts'
+import { registerLoginBridge, type LoginBridgeOptions } from './login-bridge.ts'
 
 const SECRET = 'abcdefghijklmnopqrstuvwxyz0123456789_-ABCDE'
 const registration = (id: string) => ({ id, secret: SECRET })
@@ -28,7 +28,10 @@ afterEach(() => rmSync(root, { recursive: true, force: true }))
 type Answer = { status?: number; body: unknown } | Promise<{ status?: number; body: unknown }>
 
 /** The login channel with a service that answers from a list. */
-function login({ encryption = keyring, platform = 'linux' as NodeJS.Platform } = {}) {
+function login({
+  encryption = keyring,
+  platform = 'linux',
+}: Partial<Pick<LoginBridgeOptions, 'encryption' | 'platform'>> = {}) {
   const asked: { path: string; body: Record<string, unknown> }[] = []
   const answers: Answer[] = []
   const frame = { url: 'vyr://app/login' }
@@ -95,11 +98,12 @@ test('a revoked registration is replaced by one more try without it', async () =
 })
 
 test('the newest of two sign-ins wins; the older one writes nothing', async () => {
-  const { answers, signIn } = login()
+  const { answers, asked, signIn } = login()
   let answerFirst: (answer: { body: unknown }) => void = () => {}
   answers.push(new Promise((resolve) => (answerFirst = resolve)))
   answers.push({ body: { token: 'token-two', user: { ...client, role: 'agent' } } })
   const first = signIn()
+  await vi.waitFor(() => expect(asked).toHaveLength(1))
   const second = signIn()
   answerFirst({
     body: { token: 'token-one', user: client, deviceRegistration: registration('device-1') },

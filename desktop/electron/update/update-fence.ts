@@ -3,16 +3,16 @@ import { sleep } from '../core/timers.ts'
 const LIMIT_MS = 90_000
 const POLL_MS = 50
 
-/** All that may be at work when an update is to install, each with the way to end it. */
+/** All that may be at work when an update is to install, each with the way to end it, as far as it exists. */
 export interface UpdateFenceServices {
   /** Stops the queues and saves that they are off. */
-  publishingQueue: { pauseForUpdate(): Promise<void> }
+  publishingQueue?: { pauseForUpdate(): Promise<void> }
   /** Completes when every interrupted task is saved and reported. */
-  publishing: { stopForUpdate(): Promise<void> }
-  publishingJournal: { drain(): Promise<void> }
+  publishing?: { stopForUpdate(): Promise<void> }
+  publishingJournal?: { drain(): Promise<void> }
   /** Aborts every collection of scenes; `nativeOperations` tells when they have ended. */
-  publishingScenes: { stopForUpdate(): void }
-  monitoring: {
+  publishingScenes?: { stopForUpdate(): void }
+  monitoring?: {
     /** Refuses new runs, aborts those under way and completes when they have ended. */
     stopForUpdate(): Promise<void>
     busy(): boolean
@@ -47,27 +47,27 @@ async function stopEverything(services: UpdateFenceServices, signal: AbortSignal
   const { publishingQueue, publishingJournal, monitoring } = services
   // All of them stop taking new work before any is waited for.
   const stopped = Promise.all([
-    publishingQueue.pauseForUpdate(),
-    services.publishing.stopForUpdate(),
-    monitoring.stopForUpdate(),
+    publishingQueue?.pauseForUpdate(),
+    services.publishing?.stopForUpdate(),
+    monitoring?.stopForUpdate(),
     services.training?.stopForUpdate(),
     services.platformLoginCheck?.stopForUpdate(),
   ])
-  services.publishingScenes.stopForUpdate()
+  services.publishingScenes?.stopForUpdate()
   services.closeWindows()
   await stopped
   while (isBusy(services)) await sleep(POLL_MS, signal)
-  await publishingJournal.drain()
-  if (monitoring.updateSaveFailed) throw new Error('monitor-record-not-saved')
+  await publishingJournal?.drain()
+  if (monitoring?.updateSaveFailed) throw new Error('monitor-record-not-saved')
   // A start that was admitted just before may have switched a queue on again.
-  await publishingQueue.pauseForUpdate()
+  await publishingQueue?.pauseForUpdate()
 }
 
 function isBusy(services: UpdateFenceServices): boolean {
   const { nativeOperations, monitoring, training, platformAuth } = services
   return (
     nativeOperations.size > 0 ||
-    monitoring.busy() ||
+    (monitoring?.busy() ?? false) ||
     (training?.hasActive() ?? false) ||
     platformAuth.busy()
   )
