@@ -1,6 +1,7 @@
 import { createServer } from 'node:https'
 import type { AddressInfo } from 'node:net'
-import { getRequestListener } from '@hono/node-server'
+import { getRequestListener, type HttpBindings } from '@hono/node-server'
+import { RESPONSE_ALREADY_SENT } from '@hono/node-server/utils/response'
 import { certificate } from './certificate.ts'
 
 /** A stand-in of one outside site: its pages and interfaces under the site's real host names. */
@@ -8,6 +9,9 @@ export interface Site {
   hosts: readonly string[]
   fetch(request: Request): Response | Promise<Response>
 }
+
+/** Thrown by a site that has done what it was asked to, but whose answer is to get lost. */
+export class AnswerLost extends Error {}
 
 export interface RunningSites {
   /** Lead a browser, and the client's own requests, to the stand-ins; every other host is unknown. */
@@ -19,9 +23,15 @@ export interface RunningSites {
 export async function startSites(sites: readonly Site[]): Promise<RunningSites> {
   const byHost = new Map(sites.flatMap((site) => site.hosts.map((host) => [host, site] as const)))
   const answer = getRequestListener(
-    async (request) =>
-      (await byHost.get(new URL(request.url).hostname)?.fetch(request)) ??
-      new Response('No such site', { status: 404 }),
+    async (request, env) => {
+      try {
+        const site = byHost.get(new URL(request.url).hostname)
+        return (await site?.fetch(request)) ?? new Response('No such site', { status: 404 })
+      } catch (error) {
+        if (!(error instanceof AnswerLost)) throw error
+        return breakOff(env as HttpBindings)
+      }
+    },
     { overrideGlobalObjects: false },
   )
   const server = createServer(certificate, (request, response) => void answer(request, response))
@@ -42,4 +52,11 @@ export async function startSites(sites: readonly Site[]): Promise<RunningSites> 
       })
     },
   }
+}
+
+/** Browsers send a request again by themselves when its connection ends before any answer begins. */
+function breakOff({ outgoing }: HttpBindings): Response {
+  outgoing.writeHead(200, { 'content-length': 100 })
+  outgoing.write('{', () => outgoing.destroy())
+  return RESPONSE_ALREADY_SENT
 }
