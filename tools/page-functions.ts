@@ -32,6 +32,8 @@ export async function pageFunctionText(file: string): Promise<{ text: string; fi
     input: file,
     platform: 'browser',
     transform: { target: 'chrome130' },
+    // What can't stand in a page fails below, with the file's name.
+    logLevel: 'silent',
   })
   try {
     const { output } = await bundle.generate({ format: 'esm' })

@@ -32,6 +32,8 @@ export type QualificationProbeResult =
 export type RunQualificationProbe = (account: {
   platformKey: PlatformKey
   cookies: BrowserCookie[]
+  /** Aborts when the console's login ends. */
+  signal: AbortSignal
 }) => Promise<QualificationProbeResult>
 
 /** Finds out whether the platform lets the account publish. Whatever comes out, it stays bound. */
@@ -42,7 +44,11 @@ export async function probeQualification(
 ): Promise<QualificationAnswer> {
   const login = row.status === 'active' ? await call.findLogin(row) : undefined
   if (!login) return { outcome: 'inconclusive' }
-  const result = await runProbe({ platformKey: row.platformKey, cookies: login.cookies })
+  const result = await runProbe({
+    platformKey: row.platformKey,
+    cookies: login.cookies,
+    signal: call.scope.signal,
+  })
   call.stillCurrent()
   if (result.outcome === 'clear') {
     return { outcome: 'clear', qualificationAt: new Date().toISOString() }

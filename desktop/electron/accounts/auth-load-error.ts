@@ -30,6 +30,14 @@ export function safeAuthLoadErrorDetails(error: unknown): {
   }
 }
 
+const ABORTED = -3
+
+/** Whether another navigation took the place of the load. */
+export function isAbortedLoad(error: unknown): boolean {
+  const { networkCode, errorCode } = safeAuthLoadErrorDetails(error)
+  return errorCode === ABORTED || networkCode === 'ERR_ABORTED'
+}
+
 export function navigationTarget(address: string): NavigationTarget | undefined {
   if (!URL.canParse(address)) return undefined
   const { protocol, hostname, port } = new URL(address)

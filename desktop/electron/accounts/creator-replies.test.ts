@@ -19,6 +19,11 @@ test.each([
   ['a creator', page('var a = 1', `let b;\n  ${config(creator)} run()`), 'creator_verified'],
   ['a visitor', page(config({ isLogin: false })), 'session_rejected'],
   ['a user without an account', page(config({ isLogin: true, wmid: 5 })), 'no_creator'],
+  [
+    'a semicolon on the next line',
+    page(`\n${config(creator).replace(/;$/u, '\n;')}`),
+    'creator_verified',
+  ],
   ['two assignments', page(config(creator), config(creator)), 'check_unavailable'],
   ['two assignments in one line', page(config(creator) + config(creator)), 'check_unavailable'],
   ['an assignment to something like it', page(`x.${config(creator)}`), 'check_unavailable'],
@@ -41,12 +46,15 @@ test("Dayu's page names the account, and its identity only on request", () => {
 })
 
 test('a page made to stall the client is read quickly', () => {
-  const size = 1024 * 1024
+  const size = 256 * 1024
   const begun = performance.now()
-  for (const piece of ['<script ', '<script>', '</script', ';var globalConfig={', '\n', ';var\n']) {
+  const assignment = ';var globalConfig={'
+  const pieces = ['<script ', '<script>', '</script', '\n', ';var\n', '}', '} ', '{};']
+  for (const piece of [...pieces, assignment, `${assignment}}`, `${assignment}}\n`]) {
     const filled = piece.repeat(size / piece.length)
     expect(inspectDayuCreatorHtml(filled).ready).toBe(false)
     expect(inspectDayuCreatorHtml(page(filled)).ready).toBe(false)
+    expect(inspectDayuCreatorHtml(page(assignment + filled)).ready).toBe(false)
   }
   expect(performance.now() - begun).toBeLessThan(2000)
 })
@@ -109,7 +117,10 @@ test.each([
 })
 
 test('Sohu names the chosen account', () => {
-  const accounts = sohu({ id: 2, status: 1, nickName: '别人' }, { id: 1, status: 1, nickName: '我' })
+  const accounts = sohu(
+    { id: 2, status: 1, nickName: '别人' },
+    { id: 1, status: 1, nickName: '我' },
+  )
   expect(sohuNickname(accounts, [first])).toBe('我')
   expect(sohuNickname(accounts, [])).toBeUndefined()
 })

@@ -43,16 +43,46 @@ export function dayuNickname(html: string): unknown {
  * the page may look the same, so only scripts count.
  */
 function readDayuConfig(html: string): unknown {
-  const lines = scriptsOf(html).flatMap((script) => [
-    ...script.matchAll(/(?<=(?:^|[;\r\n])\s*)var\s+globalConfig\s*=\s*(\{[^\r\n]*)/gu),
-  ])
-  const [object] = /^.*\}(?=\s*;)/su.exec(lines[0]?.[1] ?? '') ?? []
-  if (lines.length !== 1 || object === undefined) return undefined
+  const [object, another] = scriptsOf(html).flatMap(dayuConfigsIn)
+  if (object === undefined || another !== undefined) return undefined
   try {
     return JSON.parse(object)
   } catch {
     return undefined
   }
+}
+
+/**
+ * The texts of the objects that a script assigns. The page may be made to stall its reader, so no part of
+ * the script is searched again for the next assignment.
+ */
+function dayuConfigsIn(script: string): string[] {
+  const configs: string[] = []
+  const assignment = /var\s+globalConfig\s*=\s*(?=\{)/gu
+  for (let match = assignment.exec(script); match; match = assignment.exec(script)) {
+    if (!beginsStatement(script, match.index)) continue
+    const rest = script.slice(assignment.lastIndex)
+    const line = rest.slice(0, rest.search(/[\r\n]|$/u))
+    const length = objectLength(line, rest)
+    if (length > 0) configs.push(line.slice(0, length))
+    // Where one object doesn't end, no later one of the same line does.
+    assignment.lastIndex += length || line.length
+  }
+  return configs
+}
+
+function beginsStatement(script: string, index: number): boolean {
+  const before = script.slice(0, index)
+  const former = before.trimEnd()
+  return former === '' || former.endsWith(';') || /[\r\n]/u.test(before.slice(former.length))
+}
+
+/** Up to the last brace of the line that a semicolon follows, perhaps on a later line; 0 without one. */
+function objectLength(line: string, rest: string): number {
+  for (let end = line.lastIndexOf('}'); end > 0; end = line.lastIndexOf('}', end - 1)) {
+    if (/^\s*;/u.test(rest.slice(end + 1))) return end + 1
+  }
+  return 0
 }
 
 /** Goes through the page once, however many tags it leaves open. */

@@ -26,7 +26,8 @@ interface BackOffice {
   telling?: readonly string[]
   headers?: (cookies: readonly BrowserCookie[]) => Record<string, string>
   maxBytes: number
-  contentType: RegExp
+  /** Where it is missing, every successful answer is read. */
+  contentType?: RegExp
   /** A refused or failed request counts as an answer. Sohu's say nothing about the login. */
   answersByStatus: boolean
   read: (
@@ -80,7 +81,6 @@ const BACK_OFFICES: Record<CreatorPlatform, BackOffice> = {
     ],
     headers: sohuAccountHeaders,
     maxBytes: 512 * 1024,
-    contentType: /^/u,
     answersByStatus: false,
     read: (text, cookies) => inspectSohuAccounts(JSON.parse(text), cookies),
   },
@@ -197,7 +197,10 @@ export class CreatorSessionInspector {
       if (answersByStatus && turnsAway(reply.status)) {
         return { answer: this.notReady('session_rejected'), lasting }
       }
-      if (reply.status === 200 && contentType.test(reply.headers.get('content-type') ?? '')) {
+      const readable = contentType
+        ? reply.status === 200 && contentType.test(reply.headers.get('content-type') ?? '')
+        : reply.status >= 200 && reply.status < 300
+      if (readable) {
         return { answer: read(reply.text, cookies, { includeIdentity }), lasting: true }
       }
     } catch (error) {

@@ -2,6 +2,7 @@ import type { BrowserWindow, WebContents } from 'electron'
 import type { PlatformKey } from '#bridge/platforms.ts'
 import { isRecord } from '#bridge/shapes.ts'
 import { sleep } from '../core/timers.ts'
+import { within } from './time-limit.ts'
 
 /** What the service's assistance thinks of a page. Nothing in it is ever run or typed. */
 export interface AssistanceDecision {
@@ -94,9 +95,8 @@ export class LoginAssistance {
       if (passed) return passed
       const state = await this.consult('probe-login-state')
       return state && ((await this.follow(state)) ?? classify(state))
-    } catch (error) {
-      if (this.ended.aborted) return undefined
-      throw error
+    } catch {
+      return undefined // mostly because the window closed
     }
   }
 
@@ -163,17 +163,8 @@ export class LoginAssistance {
     const { webContents } = this.window
     if (this.ended.aborted || !webContents.getURL().startsWith('https://')) return undefined
     const code = `(${source})(${JSON.stringify(input)})`
-    const answered = new AbortController()
-    try {
-      return await Promise.race([
-        webContents.executeJavaScriptInIsolatedWorld(ISOLATED_WORLD, [{ code }]),
-        sleep(EVALUATION_LIMIT_MS, AbortSignal.any([this.ended, answered.signal])),
-      ])
-    } catch {
-      return undefined
-    } finally {
-      answered.abort()
-    }
+    const answer = webContents.executeJavaScriptInIsolatedWorld(ISOLATED_WORLD, [{ code }])
+    return within(EVALUATION_LIMIT_MS, this.ended, answer).catch(() => undefined)
   }
 }
 

@@ -1,5 +1,6 @@
 import { isSha256 } from '#bridge/identifiers.ts'
 import type { PlatformKey } from '#bridge/platforms.ts'
+import { ActivityWatchdog } from '../core/activity-watchdog.ts'
 import { captureOperation } from '../core/operation-context.ts'
 import {
   hasPlatformAccountIdentityReader,
@@ -27,20 +28,10 @@ export interface AuthDiagnostic {
   details: Record<string, unknown>
 }
 
-export interface StallWatchOptions {
-  thresholdMs: number
-  collect: () => Record<string, unknown>
-  /** Throws once there is nothing left to watch. */
-  assertCurrent: () => void
-  report: (details: Record<string, unknown>) => void
-}
-
 export interface LoginCaptureOptions {
   createPopup: (options: AuthWindowOptions) => Promise<AuthWindowHandle>
   /** Asks the platform whose a login is that was stored without its identity. */
   readLegacyIdentity: (login: LegacyLogin) => Promise<string | undefined>
-  /** Reports once when a login makes no progress. */
-  watchStall: (options: StallWatchOptions) => { close(): void }
   onDiagnostic: (event: AuthDiagnostic) => void
   now?: () => number
 }
@@ -101,7 +92,8 @@ export class LoginCapture {
   ): Promise<void> {
     const { platformKey, freshProfile } = operation.request
     const report = this.reporter(platformKey)
-    const stall = this.options.watchStall({
+    const stall = new ActivityWatchdog({
+      clock: this.now,
       thresholdMs: STALL_THRESHOLD_MS,
       collect: () => operation.window?.diagnostic() ?? {},
       assertCurrent: () => {
@@ -132,6 +124,8 @@ export class LoginCapture {
 
   private async inspect(operation: AuthOperation, window: AuthWindowHandle): Promise<void> {
     const { platformKey } = operation.request
+    // Whoever closes the window now may have signed in after the first look at its cookies.
+    const { windowClosed } = operation
     const seen = await window.inspect().catch(() => undefined)
     if (!operation.pending) return
     if (!seen) {
@@ -150,7 +144,7 @@ export class LoginCapture {
       if (unidentified) operation.enter('unidentified')
       else operation.enter('opened', creatorWaitingMessage(verdict.reason))
       // A login goes on only in its window.
-      if (operation.windowClosed) {
+      if (windowClosed) {
         await operation.end('abandoned', unidentified ? operation.message : undefined)
       }
       return

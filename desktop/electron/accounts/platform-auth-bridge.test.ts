@@ -43,7 +43,6 @@ async function accounts() {
   const manager = new PlatformAuthManager({
     vault,
     readLegacyIdentity: async () => undefined,
-    watchStall: () => ({ close() {} }),
     onDiagnostic() {},
     async createPopup({ platformKey }) {
       const { url, names, domain } = SIGNED_IN[platformKey]!

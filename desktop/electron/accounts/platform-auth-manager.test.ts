@@ -60,6 +60,7 @@ function binding({ pollMs = 0 } = {}) {
   const windows: {
     options: AuthWindowOptions
     shows: AuthWindowInspection
+    whileRead?: () => void
     state: 'open' | 'closed' | 'wiped'
   }[] = []
   const opening = vi.fn<() => Promise<void>>(async () => {})
@@ -69,7 +70,6 @@ function binding({ pollMs = 0 } = {}) {
     vault,
     pollMs,
     readLegacyIdentity,
-    watchStall: () => ({ close() {} }),
     onDiagnostic: (event) => diagnostics.push({ ...event, under: currentOperation()?.action }),
     async createPopup(options) {
       const window: (typeof windows)[number] = {
@@ -81,7 +81,11 @@ function binding({ pollMs = 0 } = {}) {
       await opening()
       return {
         diagnostic: () => ({ pageKind: 'login' }),
-        inspect: async () => window.shows,
+        async inspect() {
+          const { shows } = window
+          window.whileRead?.()
+          return shows
+        },
         profileName: async () => '净水小课堂',
         close: () => (window.state = 'closed'),
         dispose: async () => void (window.state = 'wiped'),
@@ -176,6 +180,39 @@ test('closing the window ends a login only when nobody had signed in yet', async
     message: '授权窗口已关闭，登录尚未完成，请重新授权',
   })
   expect(windows[1]!.state).toBe('wiped')
+})
+
+test('a login that arrives while its window closes is not lost', async () => {
+  const { manager, windows } = binding()
+  const { scope } = login()
+  const { operationId } = await manager.start(scope, request('csdn'))
+  // The cookies are read a moment before the user signs in and closes the window.
+  windows[0]!.whileRead = () => {
+    windows[0]!.shows = SIGNED_IN.csdn
+    windows[0]!.options.onClosed?.()
+  }
+  expect(await manager.status(scope, operationId)).toMatchObject({ status: 'waiting' })
+  expect(await manager.status(scope, operationId)).toMatchObject({ status: 'ready' })
+})
+
+test('a login that makes no progress is reported once, under the call that began it', async () => {
+  const { manager, diagnostics } = binding()
+  const operation = { windowId: 1, role: 'platform-auth', action: 'start' }
+  await runOperation(operation, () => manager.start(login().scope, request('csdn')))
+  await vi.advanceTimersByTimeAsync(5 * MINUTE_MS)
+  expect(diagnostics).toEqual([
+    {
+      code: 'AUTH_STALLED',
+      stage: 'authorization',
+      details: expect.objectContaining({
+        platformKey: 'csdn',
+        observation: true,
+        pageKind: 'login',
+        thresholdMs: 90_000,
+      }),
+      under: 'start',
+    },
+  ])
 })
 
 test('a login waits until it is clear whose it is', async () => {

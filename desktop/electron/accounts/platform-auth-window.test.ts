@@ -1,13 +1,7 @@
-import { once } from 'node:events'
-import { mkdtempSync, rmSync } from 'node:fs'
-import { createServer } from 'node:https'
-import type { AddressInfo } from 'node:net'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { app, BrowserWindow, session } from 'electron'
-import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { BrowserWindow, session } from 'electron'
+import { afterEach, expect, test, vi } from 'vitest'
 import type { PlatformKey } from '#bridge/platforms.ts'
-import { findTestBrowser } from '../../../tools/browsers.mjs'
+import { startSites, type Site } from '../../../sites/server.ts'
 import { mediaAccountDigest } from './account-identity.ts'
 import type { BrowserCookie } from './browser-cookie.ts'
 import { readLegacyPlatformAccountIdentity } from './legacy-account-identity.ts'
@@ -17,72 +11,22 @@ import {
   type AuthWindowOptions,
   type AuthWindowServices,
 } from './platform-auth-window.ts'
-
-/** Names no real site; the browser is told to accept it. */
-const key = `
------BEGIN PRIVATE KEY-----
-MIGHAgEAMBMGByqGSM49AgEGCCqGSM49AwEHBG0wawIBAQQgW8bDzjqXAhyskYaH
-OIGzs341Jjgi8Wq4vEloxjPLDt+hRANCAAQr1XDmb5v69x3X24/ySIxXssLqxCWR
-wTbSGThtgAzg9eM8I1APxN9LFdDuYp0eM9bnqTZx848HhHx5nMlvUSWJ
------END PRIVATE KEY-----`
-const cert = `
------BEGIN CERTIFICATE-----
-MIIBgjCCASegAwIBAgIUV+2WZwj0R5DaAOyFi8y09AjvshMwCgYIKoZIzj0EAwIw
-FTETMBEGA1UEAwwKdGVzdCBzaXRlczAgFw0yNjEyMjYwNjA3NDFaGA8yMTI2MTIw
-MjA2MDc0MVowFTETMBEGA1UEAwwKdGVzdCBzaXRlczBZMBMGByqGSM49AgEGCCqG
-SM49AwEHA0IABCvVcOZvm/r3Hdfbj/JIjFeywurEJZHBNtIZOG2ADOD14zwjUA/E
-30sV0O5inR4z1uepNnHzjweEfHmcyW9RJYmjUzBRMB0GA1UdDgQWBBQt6bqZS3cX
-pXMSZbZSidRjejZr4jAfBgNVHSMEGDAWgBQt6bqZS3cXpXMSZbZSidRjejZr4jAP
-BgNVHRMBAf8EBTADAQH/MAoGCCqGSM49BAMCA0kAMEYCIQD4+Ghu970f2Cvr5PCd
-ynm/cC2AH9eapGBBwOgHfsNGegIhAONykJzcLrRzkH8axYnzwq/Dj0WOo1TWu3Yr
-M0V6UbO8
------END CERTIFICATE-----`
+import { htmlReply, prepareWindows } from './window-testing.ts'
 
 /** The addresses that were asked for, with the cookies that came along. */
 const requests = new Map<string, string>()
-const server = createServer({ key, cert }, (request, response) => {
-  const address = `https://${request.headers.host}${request.url}`
-  requests.set(address, request.headers.cookie ?? '')
-  if (address === 'https://www.zhihu.com/api/v4/me') {
-    response.setHeader('content-type', 'application/json')
-    response.end(JSON.stringify({ id: 'a'.repeat(32) }))
-  } else if (address === 'https://mp.toutiao.com/') {
-    request.socket.destroy()
-  } else {
-    response.setHeader('content-type', 'text/html; charset=utf-8')
-    response.end('<title>平台</title><button style="position:fixed;inset:0">关闭</button>')
-  }
-})
-const profile = mkdtempSync(join(tmpdir(), 'vyr-login-window-'))
+afterEach(() => requests.clear())
 
-beforeAll(async () => {
-  vi.stubEnv('VYR_CHROMIUM', findTestBrowser())
-  server.listen(0, '127.0.0.1')
-  await once(server, 'listening')
-  const { port } = server.address() as AddressInfo
-  app.commandLine.appendSwitch('host-resolver-rules', `MAP *:443 127.0.0.1:${port}`)
-  app.commandLine.appendSwitch('ignore-certificate-errors')
-  app.setPath('userData', profile)
-  app.on('window-all-closed', () => {}) // the application outlives each test's windows
-  await app.whenReady()
-})
-
-afterEach(() => {
-  for (const window of BrowserWindow.getAllWindows()) window.destroy()
-  requests.clear()
-})
-
-afterAll(async () => {
-  // The browser ends; this process belongs to the test runner.
-  const ended = new Promise<void>((resolve) => {
-    vi.spyOn(process, 'exit').mockImplementation(() => resolve() as never)
-  })
-  app.exit()
-  await ended
-  server.closeAllConnections()
-  server.close()
-  rmSync(profile, { recursive: true })
-})
+const SITE: Site = {
+  hosts: ['mp.csdn.net', 'passport.csdn.net', 'mp.sohu.com', 'www.zhihu.com'],
+  fetch({ url, headers }) {
+    requests.set(url, headers.get('cookie') ?? '')
+    return url === 'https://www.zhihu.com/api/v4/me'
+      ? Response.json({ id: 'a'.repeat(32) })
+      : htmlReply('<title>平台</title><button style="position:fixed;inset:0">关闭</button>')
+  },
+}
+prepareWindows(() => startSites([SITE]))
 
 async function open(
   platformKey: PlatformKey,
@@ -95,7 +39,6 @@ async function open(
     {
       createInspector: () => undefined,
       readProfileName: async () => undefined,
-      observePage: () => ({ navigated() {}, completed() {}, snapshot: () => ({}) }),
       ...services,
     },
     { platformKey, partition, onLoadError, ...options },
@@ -159,7 +102,10 @@ test('nobody leaves the platform, and the first attempt is reported without its 
 test('a page that cannot load is reported by number and name', async () => {
   const { onLoadError } = await open('toutiao')
   await vi.waitFor(() =>
-    expect(onLoadError).toHaveBeenCalledWith({ errorCode: -324, netError: 'ERR_EMPTY_RESPONSE' }),
+    expect(onLoadError).toHaveBeenCalledWith({
+      errorCode: -105,
+      netError: 'ERR_NAME_NOT_RESOLVED',
+    }),
   )
 })
 

@@ -4,6 +4,7 @@ import type { PlatformKey } from '#bridge/platforms.ts'
 import { BAIJIAHAO, ZHIHU } from '../core/settings/platforms.ts'
 import { authWindowTitle, holdAuthWindowTitle } from './auth-window-title.ts'
 import {
+  isAbortedLoad,
   navigationTarget,
   safeAuthLoadErrorDetails,
   type AuthLoadError,
@@ -22,10 +23,12 @@ import {
   type LoginAssistanceTools,
 } from './login-assistance.ts'
 import { parseSecureAddress } from './outside-address.ts'
+import { outsideWebPreferences } from './outside-web-preferences.ts'
 import { platformCookies, type LoginVerification } from './platform-login.ts'
 import { allowedAuthNavigation, createPlatformNavigationPolicy } from './platform-navigation.ts'
 import { PLATFORM_AUTH_TARGETS } from './platform-targets.ts'
-import { seedSessionCookies } from './session-cookies.ts'
+import { bindPlatformWindowClose, followPopups } from './platform-window-close.ts'
+import { seedSessionCookies, wipeSession } from './session-cookies.ts'
 
 export interface AuthWindowOptions {
   platformKey: PlatformKey
@@ -84,7 +87,7 @@ export interface AuthWindowServices {
     platform: PlatformKey,
     address: string,
   ): Promise<string | undefined>
-  observePage(platform: PlatformKey, page: WebContents, requests: WebRequest): PageObservation
+  observePage?(platform: PlatformKey, page: WebContents, requests: WebRequest): PageObservation
   assistance?: LoginAssistanceTools
 }
 
@@ -104,7 +107,7 @@ export async function createPlatformAuthWindow(
   try {
     await seedSessionCookies(browserSession, platformCookies(platformKey, seedCookies))
     window = openWindow(platformKey, browserSession, show)
-    const observation = services.observePage(
+    const observation = services.observePage?.(
       platformKey,
       window.webContents,
       browserSession.webRequest,
@@ -114,7 +117,7 @@ export async function createPlatformAuthWindow(
     return new PlatformAuthWindow({ services, options, window, userAgent, observation })
   } catch (error) {
     window?.destroy()
-    await wipe(browserSession).catch(() => {})
+    await wipeSession(browserSession)
     throw error
   }
 }
@@ -129,17 +132,17 @@ function openWindow(platform: PlatformKey, browserSession: Session, show: boolea
     show: false,
     title: authWindowTitle(platform),
     webPreferences: {
-      session: browserSession,
-      sandbox: true,
-      contextIsolation: true,
-      nodeIntegration: false,
-      webviewTag: false,
-      webSecurity: true,
+      ...outsideWebPreferences(browserSession),
       // A hidden page must work as quickly as one that somebody looks at.
       backgroundThrottling: show,
     },
   })
   window.setMenu(null)
+  window.on('page-title-updated', (event) =>
+    holdAuthWindowTitle(event, (title) => window.setTitle(title), platform),
+  )
+  bindPlatformWindowClose(window)
+  followPopups(window.webContents, bindPlatformWindowClose)
   return window
 }
 
@@ -149,7 +152,6 @@ const LOGIN_REQUESTS: Partial<Record<PlatformKey, string>> = {
   baijiahao: `https://${BAIJIAHAO.accountHosts[0]}/*`,
 }
 
-const ABORTED = -3
 const SOHU_HOME = `https://${PLATFORM_AUTH_TARGETS.sohu.backend}/home?from=gate`
 
 /** Where a window with a stored login begins, on platforms whose login page would hide it. */
@@ -163,7 +165,7 @@ interface OpenedWindow {
   options: AuthWindowOptions
   window: BrowserWindow
   userAgent: string
-  observation: PageObservation
+  observation: PageObservation | undefined
 }
 
 class PlatformAuthWindow implements AuthWindowHandle {
@@ -173,7 +175,7 @@ class PlatformAuthWindow implements AuthWindowHandle {
   private readonly options: AuthWindowOptions
   private readonly window: BrowserWindow
   private readonly session: Session
-  private readonly observation: PageObservation
+  private readonly observation: PageObservation | undefined
   private readonly inspector: LoginInspector | undefined
   private readonly allow: (address: string) => boolean
   /** Aborts as soon as the window is on its way out. */
@@ -201,11 +203,6 @@ class PlatformAuthWindow implements AuthWindowHandle {
       userAgent,
       allow: this.allow,
     })
-    window.on('page-title-updated', (event) =>
-      holdAuthWindowTitle(event, (title) => window.setTitle(title), platformKey),
-    )
-    // Nobody would be asked, and the page would simply keep its window.
-    page.on('will-prevent-unload', (event) => event.preventDefault())
     window.on('close', () => (this.lastUrl = page.getURL()))
     window.on('closed', () => {
       this.closing.abort()
@@ -217,7 +214,7 @@ class PlatformAuthWindow implements AuthWindowHandle {
   }
 
   diagnostic(): Record<string, unknown> {
-    return this.observation.snapshot()
+    return this.observation?.snapshot() ?? {}
   }
 
   async inspect(): Promise<AuthWindowInspection> {
@@ -238,7 +235,9 @@ class PlatformAuthWindow implements AuthWindowHandle {
 
   async dispose(): Promise<void> {
     this.inspector?.dispose()
-    await wipe(this.session)
+    // A page that hangs never lets its window close.
+    if (!this.window.isDestroyed()) this.window.destroy()
+    await wipeSession(this.session)
   }
 
   private get isOpen(): boolean {
@@ -254,10 +253,11 @@ class PlatformAuthWindow implements AuthWindowHandle {
   }
 
   private watchLoginRequests(): void {
+    const { observation } = this
     const url = LOGIN_REQUESTS[this.options.platformKey]
-    if (!url) return
+    if (!url || !observation) return
     this.session.webRequest.onCompleted({ urls: [url] }, (request) =>
-      this.observation.completed(request),
+      observation.completed(request),
     )
   }
 
@@ -277,7 +277,7 @@ class PlatformAuthWindow implements AuthWindowHandle {
 
   private followNavigation(page: WebContents): void {
     const moved = (address: string) => {
-      this.observation.navigated(address)
+      this.observation?.navigated(address)
       if (allowedAuthNavigation(this.options.platformKey, address)) this.lastUrl = address
     }
     page.on('did-navigate', (_event, address) => moved(address))
@@ -290,9 +290,9 @@ class PlatformAuthWindow implements AuthWindowHandle {
   }
 
   private reportLoadError(error: unknown): void {
-    const { networkCode: netError, errorCode } = safeAuthLoadErrorDetails(error)
     // Pages redirect and users go elsewhere while something loads.
-    if (errorCode === ABORTED || netError === 'ERR_ABORTED') return
+    if (isAbortedLoad(error)) return
+    const { networkCode: netError, errorCode } = safeAuthLoadErrorDetails(error)
     this.report({ ...(errorCode && { errorCode }), ...(netError && { netError }) })
   }
 
@@ -341,9 +341,4 @@ class PlatformAuthWindow implements AuthWindowHandle {
     )
     return () => assistance.check()
   }
-}
-
-async function wipe(browserSession: Session): Promise<void> {
-  await browserSession.clearStorageData()
-  await browserSession.clearCache()
 }

@@ -6,6 +6,12 @@ export interface CallOptions {
   retainSession?: boolean
 }
 
+/** A record's version, as the service told it: only a write that sends it back is sure to be new. */
+export type Version = string | number
+
+/** Empties a recycle bin: the dry run names the ids that may go, the confirmed run deletes them. */
+export type RecyclePurge = { dryRun: true } | { confirm: true; ids: readonly string[] }
+
 interface CallParts extends CallOptions {
   /** Pairs in the order given. A list repeats its name; what is undefined is left out. */
   query?: Record<string, string | number | readonly string[] | undefined>
@@ -43,6 +49,13 @@ export function call(
 /** An address whose inserted values can't add segments or parameters to it. */
 export function path(texts: TemplateStringsArray, ...values: readonly string[]): string {
   return String.raw({ raw: texts }, ...values.map(encodeURIComponent))
+}
+
+/** A form whose files all have the same name. */
+export function filesForm(name: string, files: readonly File[]): FormData {
+  const form = new FormData()
+  for (const file of files) form.append(name, file)
+  return form
 }
 
 function formQuery(query: NonNullable<CallParts['query']>): string {

@@ -100,16 +100,19 @@ function refusal(response: Response, reply: unknown): ApiError {
   return new ApiError(response.status, message, keep(members, DETAILS))
 }
 
+/** The service no longer knows the session: whoever it was has to sign in again. */
+export function endSession(): void {
+  clearSession()
+  if (location.pathname !== '/login') location.assign('/login')
+}
+
 /** The request function of the signed-in console. */
 export const apiRequest = createApiRequest({
   baseUrl: '/api',
   fetch: observedApiFetch,
   getToken: getSessionToken,
   getDesktopDeviceId: () => (isDesktopMode() ? desktopDeviceId() : undefined),
-  onUnauthorized() {
-    clearSession()
-    if (location.pathname !== '/login') location.assign('/login')
-  },
+  onUnauthorized: endSession,
 })
 
 /** For the pages that visitors without an account may open. */

@@ -12,4 +12,7 @@ export const signIn = {
     }).then(parseLoginReply),
 
   me: (options?: CallOptions) => call('GET', '/auth/me', options),
+
+  changePassword: (oldPassword: string, newPassword: string) =>
+    call('PUT', '/auth/password', { body: { oldPassword, newPassword } }),
 }

@@ -1,9 +1,8 @@
 import { asObject, numberOr, textOr } from '../contracts/readers.ts'
 import { callFacet, desktopBridge } from '../desktop/bridge.ts'
 import { siteOrigin } from '../session/page-address.ts'
-import { getSessionToken } from '../session/session-store.ts'
+import { clientToken, getSessionToken } from '../session/session-store.ts'
 import { diagnosticPath } from './diagnostic-path.ts'
-import { clientToken } from './host-reports.ts'
 import { redactDiagnosticText } from './redaction.ts'
 import { diagnosticsGeneration, rendererErrors } from './renderer-errors.ts'
 

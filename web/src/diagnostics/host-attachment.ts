@@ -1,5 +1,5 @@
 import { desktopBridge } from '../desktop/bridge.ts'
-import { clientToken } from './host-reports.ts'
+import { clientToken } from '../session/session-store.ts'
 
 const RETRY_MS = 30_000
 

@@ -1,6 +1,6 @@
 import { oneOf } from '#bridge/shapes.ts'
 import { desktopBridge } from '../desktop/bridge.ts'
-import { getSessionToken, getSessionUser } from '../session/session-store.ts'
+import { clientToken } from '../session/session-store.ts'
 import { isExpectedFailure } from './expected-failure.ts'
 
 /** What the host is told at once, without any text of the failure. */
@@ -59,11 +59,6 @@ export function sendReport(report: RendererErrorReport): void {
   desktopBridge()
     ?.diagnostics?.report?.(token, report)
     .catch(() => {})
-}
-
-/** The token of the client who is signed in; empty for every other role. */
-export function clientToken(): string {
-  return getSessionUser()?.role === 'client' ? (getSessionToken() ?? '') : ''
 }
 
 function codeOf(source: ScriptErrorSource, error: unknown): string {

@@ -1,6 +1,7 @@
+import { clientToken } from '../session/session-store.ts'
 import { diagnosticPath } from './diagnostic-path.ts'
 import { isExpectedFailure } from './expected-failure.ts'
-import { clientToken, sendReport } from './host-reports.ts'
+import { sendReport } from './host-reports.ts'
 import { diagnosticsGeneration, recordRendererError } from './renderer-errors.ts'
 
 const STALLED_AFTER_MS = 30_000

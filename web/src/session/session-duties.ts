@@ -5,6 +5,7 @@ import { parseLoginReply, requireUserRecord, type LoginReply } from '../contract
 import { desktopBridge } from '../desktop/bridge.ts'
 import { currentOwner, isCurrentOwner } from './owner.ts'
 import {
+  clientToken,
   getSessionToken,
   getSessionUser,
   onSessionChange,
@@ -96,10 +97,6 @@ function keepScheduleAttached(monitor: MonitorFacet): () => void {
     stopListening()
     detach()
   }
-}
-
-function clientToken(): string {
-  return getSessionUser()?.role === 'client' ? (getSessionToken() ?? '') : ''
 }
 
 let newestRefresh = 0

@@ -43,6 +43,11 @@ export function getSessionUser(): UserRecord | undefined {
   return parseUserRecord(readJson(KEYS.user))
 }
 
+/** The token of the client who is signed in; empty for every other role. */
+export function clientToken(): string {
+  return getSessionUser()?.role === 'client' ? (getSessionToken() ?? '') : ''
+}
+
 export function setSession(token: string, user: UserRecord): void {
   if (getSessionUser()?.id !== user.id) removeLegacyKeys()
   setSessionToken(token)

@@ -1,0 +1,24 @@
+import type { BrowserWindow, WebContents } from 'electron'
+
+export type PageWindow = Pick<BrowserWindow, 'destroy' | 'isDestroyed' | 'on' | 'webContents'>
+
+/**
+ * Lets a window close once its user has asked for it: a platform's page may object, for unsaved content,
+ * but the browser would ask nobody and simply keep the window. Wherever else the page would be left, its
+ * objection stands.
+ */
+export function bindPlatformWindowClose(window: PageWindow): void {
+  let closing = false
+  window.on('close', () => (closing = true))
+  window.webContents.on('will-prevent-unload', (event) => {
+    if (closing) event.preventDefault()
+  })
+}
+
+/** Tells of every window that a page opens, and of theirs to any depth. */
+export function followPopups(page: WebContents, opened: (popup: PageWindow) => void): void {
+  page.on('did-create-window', (popup) => {
+    opened(popup)
+    followPopups(popup.webContents, opened)
+  })
+}

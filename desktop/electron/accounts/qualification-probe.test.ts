@@ -1,0 +1,53 @@
+import { expect, test, vi } from 'vitest'
+import type { PlatformKey } from '#bridge/platforms.ts'
+import { runQualificationProbe, type EditorWindow } from './qualification-probe.ts'
+
+/** Probes an account whose editor shows these pages, the last one for ever. */
+async function probe(platformKey: PlatformKey, pages: unknown[], signal?: AbortSignal) {
+  const window = {
+    load: vi.fn<EditorWindow['load']>(async () => {}),
+    command: async () => (pages.length > 1 ? pages.shift() : pages[0]),
+    dispose: vi.fn<EditorWindow['dispose']>().mockRejectedValue(new Error('closed already')),
+  }
+  const openWindow = vi.fn<() => Promise<EditorWindow>>(async () => window)
+  const editor = { address: 'https://editor.example/', openWindow }
+  const result = await runQualificationProbe(
+    {
+      editors: { sohu: editor, netease: editor, dayu: editor, csdn: editor },
+      timeoutMs: 60,
+      pollMs: 1,
+    },
+    { platformKey, cookies: [], signal },
+  )
+  expect(window.dispose).toHaveBeenCalledTimes(openWindow.mock.calls.length)
+  return { result, opened: openWindow.mock.calls.length > 0 }
+}
+
+test.each<[PlatformKey, unknown[], string]>([
+  ['sohu', [{ ready: true, blocker: 'real-name-required' }], 'SH_REALNAME_REQUIRED'],
+  ['sohu', [{ blocker: 'account-review-rejected' }], 'SH_ACCOUNT_REVIEW_REQUIRED'],
+  ['netease', [null, {}, { enrollmentRequired: true }], 'NE_ACCOUNT_SETUP_REQUIRED'],
+  ['dayu', [{ admissionPending: true }], 'DY_ADMISSION_REQUIRED'],
+  ['csdn', [{ realNameRequired: true }], 'CSDN_REALNAME_REQUIRED'],
+])('%s shows %j: %s', async (platform, pages, code) => {
+  const { result } = await probe(platform, pages)
+  expect(result).toEqual({ outcome: 'blocked', code, observedAt: expect.any(String) })
+})
+
+test.each<[PlatformKey, unknown[], string]>([
+  ['csdn', [{ ready: false }, { ready: true }], 'clear'],
+  ['sohu', [{ blocker: 'unsupported-content-type' }, { ready: true }], 'clear'],
+  ['netease', [{ ready: false, login: true }, { ready: true }], 'inconclusive'],
+  ['dayu', [{ verification: true }, { ready: true }], 'inconclusive'],
+  ['dayu', [{ ready: false }], 'inconclusive'],
+])('%s shows %j: %s', async (platform, pages, outcome) => {
+  expect((await probe(platform, pages)).result).toEqual({ outcome })
+})
+
+test('no window opens for another platform, or for a caller who has given up', async () => {
+  expect(await probe('toutiao', [])).toEqual({ result: { outcome: 'unsupported' }, opened: false })
+  expect(await probe('csdn', [], AbortSignal.abort())).toEqual({
+    result: { outcome: 'inconclusive' },
+    opened: false,
+  })
+})

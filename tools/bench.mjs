@@ -1,0 +1,184 @@
+import { once } from 'node:events'
+import { readFileSync } from 'node:fs'
+import { createServer } from 'node:http'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { gzipSync } from 'node:zlib'
+import { chromium } from 'playwright-core'
+import { runnerImport } from 'vite'
+import { findTestBrowser } from './browsers.mjs'
+import { ensurePackages, main, root, run } from './setup.mjs'
+
+const RUNS = 5
+const MB = 1024 * 1024
+const DOWNLOAD_BYTES = 200 * MB
+const UPLOAD_BYTES = 80 * MB
+
+const SIGN_IN_USABLE = `new Promise((resolve) => {
+  const look = () => {
+    const field = document.getElementById('login-user')
+    field && !field.disabled ? resolve(true) : setTimeout(look, 5)
+  }
+  look()
+})`
+
+const SCRIPTS = `performance.getEntriesByType('resource')
+  .map(({ name }) => new URL(name).pathname)
+  .filter((path) => path.endsWith('.js'))`
+
+const DOWNLOAD = `(async () => {
+  const begun = performance.now()
+  const reader = (await fetch('/downloads/big.bin')).body.getReader()
+  let bytes = 0
+  for (let part = await reader.read(); !part.done; part = await reader.read()) bytes += part.value.length
+  if (bytes !== ${DOWNLOAD_BYTES}) throw new Error('the download is incomplete: ' + bytes)
+  return performance.now() - begun
+})()`
+
+const UPLOAD = `(async () => {
+  const body = new FormData()
+  body.set('file', new Blob([new Uint8Array(${UPLOAD_BYTES})]), 'video.mp4')
+  const begun = performance.now()
+  const bytes = Number(await (await fetch('/api/upload', { method: 'POST', body })).text())
+  if (!(bytes > ${UPLOAD_BYTES})) throw new Error('the upload is incomplete: ' + bytes)
+  return performance.now() - begun
+})()`
+
+/** Runs in the host. */
+function watchLoop() {
+  const { monitorEventLoopDelay } = process.getBuiltinModule('node:perf_hooks')
+  const delays = monitorEventLoopDelay({ resolution: 5 })
+  delays.enable()
+  Object.assign(globalThis, { delays })
+}
+
+/** Runs in the host. A delay counts from the last look, hence the resolution. */
+function longestPause() {
+  const { delays } = /** @type {any} */ (globalThis)
+  return delays.max / 1e6 - 5
+}
+
+/** Serves and takes large files without doing anything else with them. */
+async function serveTransfers() {
+  const server = createServer((request, response) => void answer(request, response)).listen(
+    0,
+    '127.0.0.1',
+  )
+  await once(server, 'listening')
+  const { port } = /** @type {import('node:net').AddressInfo} */ (server.address())
+  return {
+    origin: `http://127.0.0.1:${port}`,
+    close() {
+      server.closeAllConnections()
+      server.close()
+    },
+  }
+}
+
+/** @param {() => Promise<unknown>} measure */
+async function median(measure) {
+  const values = []
+  for (let turn = 0; turn < RUNS; turn++) {
+    values.push(Number(await measure()))
+    await sleep(50)
+  }
+  return values.toSorted((a, b) => a - b)[Math.floor(RUNS / 2)] ?? NaN
+}
+
+/** @param {string} what
+ * @param {string} unit
+ * @param {number} aim
+ * @param {{ client: number, bare: number }} values */
+function compare(what, unit, aim, { client, bare }) {
+  const times = client / bare
+  console.log(
+    `${mark(times <= aim)} ${what}: ${client.toFixed(0)} ${unit}, bare browser ${bare.toFixed(0)} ${unit}, ` +
+      `${times.toFixed(2)} times (aim ${aim.toFixed(2)})`,
+  )
+}
+
+/** @param {string} what
+ * @param {number} value
+ * @param {string} unit
+ * @param {number} aim */
+function report(what, value, unit, aim) {
+  console.log(`${mark(value < aim)} ${what}: ${value.toFixed(0)} ${unit} (aim ${aim})`)
+}
+
+/** @param {boolean} reached */
+function mark(reached) {
+  return reached ? '✓' : '✗'
+}
+
+const PART = Buffer.alloc(MB)
+
+/** @param {import('node:http').IncomingMessage} request
+ * @param {import('node:http').ServerResponse} response */
+async function answer(request, response) {
+  if (request.url === '/downloads/big.bin') {
+    response.writeHead(200, { 'content-length': DOWNLOAD_BYTES })
+    for (let sent = 0; sent < DOWNLOAD_BYTES; sent += MB) {
+      if (!response.write(PART)) await once(response, 'drain')
+    }
+    response.end()
+  } else if (request.url === '/api/upload') {
+    let bytes = 0
+    for await (const piece of request) bytes += piece.length
+    response.end(String(bytes))
+  } else {
+    response.writeHead(request.url === '/' ? 200 : 404, { 'content-type': 'text/html' }).end()
+  }
+}
+
+// Prints the figures that users feel, beside what the bare browser needs for the same: npm run bench
+await main(async () => {
+  await ensurePackages()
+  await run('npm', ['run', 'build'])
+  /** @type {{ module: typeof import('../tests/client/client.ts') }} */
+  const { module } = await runnerImport(`${root}tests/client/client.ts`)
+  const server = await serveTransfers()
+  const start = () => module.Client.start({ api: server.origin })
+  try {
+    compare('start until the sign-in page is usable', 'ms', 1.5, {
+      client: await median(async () => {
+        const begun = performance.now()
+        const client = await start()
+        await client.page(SIGN_IN_USABLE)
+        const took = performance.now() - begun
+        await client.stop()
+        return took
+      }),
+      bare: await median(async () => {
+        const begun = performance.now()
+        const browser = await chromium.launch({ executablePath: findTestBrowser() })
+        await (await browser.newPage()).goto('about:blank')
+        const took = performance.now() - begun
+        await browser.close()
+        return took
+      }),
+    })
+
+    const browser = await chromium.launch({ executablePath: findTestBrowser() })
+    const bare = await browser.newPage()
+    await bare.goto(server.origin)
+    const client = await start()
+    await client.page(SIGN_IN_USABLE)
+    await client.evaluate(watchLoop)
+    compare(`download of ${DOWNLOAD_BYTES / MB} MB`, 'ms', 4 / 3, {
+      client: await median(() => client.page(DOWNLOAD)),
+      bare: await median(() => bare.evaluate(DOWNLOAD)),
+    })
+    compare(`upload of ${UPLOAD_BYTES / MB} MB`, 'ms', 2, {
+      client: await median(() => client.page(UPLOAD)),
+      bare: await median(() => bare.evaluate(UPLOAD)),
+    })
+    report("longest pause of the host's event loop", await client.evaluate(longestPause), 'ms', 50)
+    /** @type {string[]} */
+    const scripts = await client.page(SCRIPTS)
+    const sizes = scripts.map((path) => gzipSync(readFileSync(`${root}web/dist${path}`)).length)
+    report('scripts of the sign-in page, gzip', sizes.reduce((a, b) => a + b, 0) / 1024, 'KB', 150)
+    await client.stop()
+    await browser.close()
+  } finally {
+    server.close()
+  }
+})
