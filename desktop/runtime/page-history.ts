@@ -35,18 +35,15 @@ export class PageHistory implements HistoryInterface {
   rested(): void {
     if (this.entries.length === 0) return
     this.ask(async (page) => {
-      if (this.startsBlank) {
-        // So that the page's own way back does not lead there. Fails while the next load begins.
-        const reset = page.send('Page.resetNavigationHistory')
-        this.startsBlank = await reset.then(
-          () => false,
-          () => true,
-        )
-      }
       const { currentIndex, entries } = await page.send('Page.getNavigationHistory')
       const hidden = this.startsBlank ? 1 : 0
       this.entries = entries.slice(hidden)
       this.index = currentIndex - hidden
+      if (!this.startsBlank || this.entries.length > 1) return
+      // So that the page's own way back does not lead there. It forgets all but the present entry,
+      // so later is too late; and it fails while the next load begins.
+      await page.send('Page.resetNavigationHistory')
+      this.startsBlank = false
     })
   }
 

@@ -91,7 +91,7 @@ export class SessionStandIn extends EventEmitter implements SessionInterface, Re
 
   async clearStorageData(options: Electron.ClearStorageDataOptions = {}): Promise<void> {
     const { origin, storages } = options
-    await this.withHiddenPage((page) =>
+    await this.withPage((page) =>
       page.send('Storage.clearDataForOrigin', {
         origin: origin === undefined ? '*' : toPage(origin),
         storageTypes: storages?.map((storage) => STORAGES[storage]).join(',') ?? 'all',
@@ -100,7 +100,7 @@ export class SessionStandIn extends EventEmitter implements SessionInterface, Re
   }
 
   async clearCache(): Promise<void> {
-    await this.withHiddenPage((page) => page.send('Network.clearBrowserCache'))
+    await this.withPage((page) => page.send('Network.clearBrowserCache'))
   }
 
   /** Ends the requests of the host. Those of pages end with their page. */
@@ -140,11 +140,14 @@ export class SessionStandIn extends EventEmitter implements SessionInterface, Re
     return browserContextId
   }
 
-  /** Storage can only be cleared through a page of the context. */
-  private async withHiddenPage(work: (page: ProtocolSession) => Promise<unknown>): Promise<void> {
+  /**
+   * Storage can only be cleared through a page of the context. Not a hidden one: once no window is
+   * open the browser refuses to make those.
+   */
+  private async withPage(work: (page: ProtocolSession) => Promise<unknown>): Promise<void> {
     const browser = await engine()
     const browserContextId = await this.contextId()
-    const options = { url: 'about:blank', hidden: true, browserContextId }
+    const options = { url: 'about:blank', background: true, browserContextId }
     const { targetId } = await browser.root.send('Target.createTarget', options)
     const attached = await browser.root.send('Target.attachToTarget', { targetId, flatten: true })
     await work(browser.session(attached.sessionId))

@@ -53,7 +53,7 @@ const WECHAT_PARAMETERS = {
 
 /** The long address of a WeChat article, if there can be one. */
 export function wechatArticleUrl({ biz, mid, idx, sn }: WechatArticle): string | undefined {
-  const query = wechatQuery({ __biz: biz, mid, idx, sn })
+  const query = new URLSearchParams({ __biz: biz, mid, idx, sn }).toString()
   return diagnosticPublicUrl('wechat_mp', `https://${platforms.WECHAT_MP.creatorHost}/s?${query}`)
 }
 
@@ -77,11 +77,6 @@ function wechatArticle({ hostname, origin, pathname, searchParams }: URL): strin
     if (value === undefined || repeated.length > 0 || !form.test(value)) return undefined
     named[name] = value
   }
-  return `${origin}/s?${wechatQuery(named)}`
-}
-
-function wechatQuery(named: Record<string, string>): string {
-  return Object.entries(named)
-    .map(([name, value]) => `${name}=${encodeURIComponent(value)}`)
-    .join('&')
+  const query = Object.entries(named).map(([name, value]) => `${name}=${encodeURIComponent(value)}`)
+  return `${origin}/s?${query.join('&')}`
 }

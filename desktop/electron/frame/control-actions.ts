@@ -1,3 +1,5 @@
+import type { PlatformLoginCheck } from '../accounts/platform-login-check.ts'
+import type { DiagnosticsBridge } from '../diagnostics/diagnostics-bridge.ts'
 import type { ControlAction, ControlCommandContext } from '../link/control-command.ts'
 import { MONITOR_CONTROL_KINDS } from '../monitoring/monitor-commands.ts'
 import type { RemoteUpdateMode } from '../update/remote-update-history.ts'
@@ -6,33 +8,11 @@ import type { MonitoringWork, PublishingWork } from './work-services.ts'
 
 type Answer = boolean | undefined
 
-/** Runs ordered work in the name of the window whose login the order came for; false if that has changed. */
-export interface OrderedWork {
-  runPublishingControl: (
-    kind: string,
-    windowId: number,
-    context: ControlCommandContext,
-    run: () => Promise<Answer>,
-  ) => Promise<Answer>
-  runMonitoringControl: OrderedWork['runPublishingControl']
-  collectScenes: (
-    windowId: number,
-    context: ControlCommandContext,
-    scenes: PublishingWork['publishingScenes'],
-    finished: () => void,
-  ) => Promise<Answer>
-}
-
-export interface LoginCheck {
-  accept: (
-    context: ControlCommandContext,
-    options: {
-      assertCurrent: () => void
-      finished: () => void
-      cancelAuthOps: (ownerId: string) => unknown
-    },
-  ) => Promise<boolean>
-}
+/** Runs ordered work in the name of the window that the order came for; false if its login has changed. */
+type OrderedWork = Pick<
+  DiagnosticsBridge,
+  'collectScenes' | 'runPublishingControl' | 'runMonitoringControl'
+>
 
 /** Each service is asked for at the moment of use: it may not exist yet, or no longer. */
 export interface ControlActionServices {
@@ -48,9 +28,9 @@ export interface ControlActionServices {
   ) => Promise<Answer>
   /** Whether the window is still under the service's command for the context's login. */
   isCurrent: (windowId: number, context: ControlCommandContext) => boolean
-  cancelAuthOps: (ownerId: string) => unknown
+  cancelAuthOps: (ownerId: string) => void
   orderedWork: () => OrderedWork | undefined
-  loginCheck: () => LoginCheck | undefined
+  loginCheck: () => Pick<PlatformLoginCheck, 'accept'> | undefined
   publishing: () => PublishingWork | undefined
   monitoring: () => MonitoringWork | undefined
 }

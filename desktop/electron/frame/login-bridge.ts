@@ -48,6 +48,11 @@ function loginError(code: keyof typeof LOGIN_MESSAGES, cause?: unknown): Credent
 const SERVICE_TIMEOUT_MS = 20_000
 const DEVICES_LIMIT_BYTES = 256 * 1024
 
+/** Only an error's text crosses to the page, so the code travels in it. */
+export function loginChannelError({ code, message }: CredentialVaultError): Error {
+  return Object.assign(new Error(`${code}: ${message}`), { code })
+}
+
 export interface LoginBridgeOptions extends SenderRule {
   ipc: Pick<IpcMain, 'handle' | 'removeHandler'>
   encryption: StringEncryption
@@ -70,8 +75,7 @@ export function registerLoginBridge(options: LoginBridgeOptions): { dispose(): v
       return await bridge.call(event, value)
     } catch (error) {
       if (!(error instanceof CredentialVaultError)) throw error
-      // Only an error's text crosses to the page, so the code travels in it.
-      throw Object.assign(new Error(`${error.code}: ${error.message}`), { code: error.code })
+      throw loginChannelError(error)
     }
   })
   return {

@@ -42,7 +42,11 @@ protocol.registerSchemesAsPrivileged([
 const moduleFolder = __dirname
 const distDir = join(moduleFolder, '../../web/dist')
 const allowedSenders = new Set<number>()
-const services = new NativeServices({ configuration, allowedSenders })
+const services = new NativeServices({
+  configuration,
+  packageSmoke: packageSmokeMode,
+  allowedSenders,
+})
 const ready = app.whenReady().then(prepare)
 app.on('before-quit', disposeNativeServices)
 
@@ -101,6 +105,7 @@ async function prepare(): Promise<void> {
       },
     }),
   )
+  await services.buildUpdates()
 }
 
 function initializePlatformAuth(): void {

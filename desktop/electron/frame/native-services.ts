@@ -1,14 +1,48 @@
-import { ipcMain, safeStorage } from 'electron'
+import { join } from 'node:path'
+import { app, BrowserWindow, ipcMain, safeStorage, session } from 'electron'
+import { CredentialVaultError } from '#bridge/credential-vault-error.ts'
+import type { SenderRule } from '../core/bridge-sender.ts'
 import { httpFetch, type HttpFetch } from '../core/http.ts'
+import { AutomaticDiagnostics } from '../diagnostics/automatic-diagnostics.ts'
+import { diagnosticBuildInfo } from '../diagnostics/build-info.ts'
+import {
+  registerDiagnosticsBridge,
+  type DiagnosticsBridge,
+} from '../diagnostics/diagnostics-bridge.ts'
+import type { ClientInfo, ConnectionHealth } from '../link/connection-info.ts'
+import type { ControlCommandContext } from '../link/control-command.ts'
+import { DesktopControl } from '../link/desktop-control.ts'
+import { DesktopPresence } from '../link/desktop-presence.ts'
+import { createDesktopRequestEvidence } from '../link/request-evidence.ts'
+import { MONITOR_CONTROL_KINDS, monitorControlInput } from '../monitoring/monitor-commands.ts'
+import { PackDownloadSessions } from '../packs/pack-download-sessions.ts'
+import type { RemoteUpdateMode } from '../update/remote-update-history.ts'
+import { buildAccountServices, type AccountServices } from './account-services.ts'
 import type { DesktopConfiguration } from './app-configuration.ts'
-import { registerLoginBridge } from './login-bridge.ts'
+import { createControlActions } from './control-actions.ts'
+import { loginChannelError, registerLoginBridge } from './login-bridge.ts'
+import { confirmLogin } from './login-confirmation.ts'
 import type { WindowLifecycle } from './main-window.ts'
+import { NativeWork } from './native-work.ts'
 import { registerUnbuiltChannels } from './unbuilt-channels.ts'
+import { guardChannels, type ChannelRegistrar } from './update-guard.ts'
+import { UpdateHost } from './update-host.ts'
+import { buildUpdateServices, type UpdateServices } from './update-services.ts'
+import type { MonitoringWork, PublishingWork } from './work-services.ts'
 
 export interface NativeServicesOptions {
   configuration: DesktopConfiguration
+  packageSmoke: boolean
   /** The page contents of the open main windows. */
   allowedSenders: ReadonlySet<number>
+}
+
+/** The line to the service that every signed-in window has. */
+interface LinkServices {
+  outbox: AutomaticDiagnostics
+  presence: DesktopPresence
+  control: DesktopControl
+  diagnostics: DiagnosticsBridge
 }
 
 /**
@@ -21,43 +55,275 @@ export class NativeServices implements WindowLifecycle {
   rendererRequestFetch: HttpFetch | undefined
 
   private readonly options: NativeServicesOptions
+  private readonly rule: SenderRule
+  private readonly work = new NativeWork(() => BrowserWindow.getAllWindows().length)
+  private readonly updateHost: UpdateHost
   private login: { dispose(): void } | undefined
+  private link: LinkServices | undefined
+  private accounts: AccountServices | undefined
+  private publishing: PublishingWork | undefined
+  private monitoring: MonitoringWork | undefined
+  private updates: UpdateServices | undefined
   private unbuilt: { dispose(): void } | undefined
 
   constructor(options: NativeServicesOptions) {
+    const { allowedSenders, configuration } = options
     this.options = options
+    this.rule = { allowedSenders, devUrl: configuration.devUrl }
+    this.updateHost = new UpdateHost({
+      services: () => ({
+        platformAuth: this.accounts?.manager ?? { busy: () => false },
+        platformLoginCheck: this.accounts?.loginCheck,
+        nativeOperations: this.work.operations,
+        closeWindows: () => this.closeOutsideWindows(),
+      }),
+      publishing: () => this.publishing,
+      monitoring: () => this.monitoring,
+    })
   }
 
   /** May be repeated: it always begins by ending what exists. */
   build(): void {
     this.dispose()
-    const { allowedSenders, configuration } = this.options
-    const { userData, apiBase, devUrl } = configuration
-    const rule = { allowedSenders, devUrl }
+    const { rule } = this
+    const { userData, apiBase } = this.options.configuration
+    const packSessions = new PackDownloadSessions(() => {
+      this.publishing?.packSessionChanged()
+      this.monitoring?.packSessionChanged()
+    })
     this.login = registerLoginBridge({
       ...rule,
-      ipc: ipcMain,
+      ipc: this.guard(ipcMain, () => {
+        throw loginChannelError(
+          new CredentialVaultError('UPDATE_INSTALLING', '客户端正在更新，请重启后继续登录'),
+        )
+      }),
       encryption: safeStorage,
       root: userData,
       apiBase,
     })
-    this.rendererRequestFetch = httpFetch
-    this.unbuilt = registerUnbuiltChannels(ipcMain, rule)
+    const link = this.buildLink(packSessions)
+    this.link = link
+    const observedIpc = this.guard(link.diagnostics.observedIpc, () => ({
+      ok: false,
+      code: 'UPDATE_INSTALLING',
+      message: '客户端正在更新，请完成后重试',
+    }))
+    const accounts = buildAccountServices({
+      ...rule,
+      ipc: observedIpc,
+      userData,
+      apiBase,
+      diagnostics: link.diagnostics,
+    })
+    this.accounts = accounts
+    this.work.blocks.push(
+      { reason: 'platform-login-check', busy: () => accounts.loginCheck.busy() },
+      { reason: 'publishing', busy: () => this.publishing?.busy() ?? false },
+      { reason: 'monitoring', busy: () => this.monitoring?.busy() ?? false },
+    )
+    this.unbuilt = registerUnbuiltChannels(observedIpc, rule)
+  }
+
+  /** The updater comes last, once the console's pages can be shown. */
+  async buildUpdates(): Promise<void> {
+    const { configuration, packageSmoke } = this.options
+    const { userData, apiBase } = configuration
+    this.updates = await buildUpdateServices({
+      ...this.rule,
+      packageSmoke,
+      userData,
+      apiBase,
+      getBlockReason: () => this.work.blockReason(),
+      updateHost: this.updateHost,
+      notify: () => this.refreshHeartbeats(),
+      publishingScripts: () => this.publishing?.scriptsHealth(),
+    })
   }
 
   dispose(): void {
+    this.updates?.remoteUpdate.dispose()
+    this.publishing?.disposePacks()
+    this.monitoring?.disposePacks()
+    this.updates?.channel.dispose()
+    this.updates = undefined
+    this.work.blocks = []
     this.login?.dispose()
     this.login = undefined
+    this.accounts?.channel.dispose()
+    this.accounts?.loginCheck.dispose()
+    this.publishing?.dispose()
+    this.monitoring?.dispose()
     this.unbuilt?.dispose()
-    this.unbuilt = undefined
+    this.link?.diagnostics.dispose()
+    this.accounts = this.publishing = this.monitoring = this.unbuilt = this.link = undefined
     this.rendererRequestFetch = undefined
   }
 
-  detach(): void {}
+  detach(windowId: number): void {
+    this.detachWork(windowId)
+    this.link?.diagnostics.detach(windowId)
+  }
 
-  pageLost(): void {}
+  pageLost(windowId: number, { reason, exitCode }: { reason: string; exitCode: number }): void {
+    this.link?.diagnostics.lifecycle(windowId, 'renderer-process-gone', reason, exitCode)
+    // The diagnostics keep the login, so that the reloaded page still finds the record of its loss.
+    this.detachWork(windowId)
+  }
 
-  preloadFailed(): void {}
+  preloadFailed(windowId: number): void {
+    this.link?.diagnostics.lifecycle(windowId, 'preload-error')
+  }
 
-  unresponsive(): void {}
+  unresponsive(windowId: number): void {
+    this.link?.diagnostics.lifecycle(windowId, 'unresponsive')
+  }
+
+  private detachWork(windowId: number): void {
+    this.accounts?.channel.detach(windowId)
+    this.publishing?.detach(windowId)
+    this.monitoring?.detach(windowId)
+  }
+
+  private guard(ipc: ChannelRegistrar, refuse: () => unknown): ChannelRegistrar {
+    return guardChannels(ipc, {
+      work: this.work,
+      isInstalling: () => this.isInstalling(),
+      refuse,
+    })
+  }
+
+  private isInstalling(): boolean {
+    return this.updates?.updater.installing ?? false
+  }
+
+  private buildLink(packSessions: PackDownloadSessions): LinkServices {
+    const { allowedSenders, configuration } = this.options
+    const { apiBase, userData } = configuration
+    const clientInfo = describeClient()
+    const connection = (windowId: number | undefined, token: string) =>
+      this.connection(windowId, token)
+    const evidence = createDesktopRequestEvidence({
+      apiBase,
+      clientInfo,
+      connection,
+      fetch: httpFetch,
+    })
+    this.rendererRequestFetch = evidence.fetch
+    evidence.install(session.defaultSession, allowedSenders)
+
+    const outbox = new AutomaticDiagnostics({
+      apiBase,
+      folder: join(userData, 'diagnostic-outbox'),
+      encryption: safeStorage,
+      clientInfo,
+      fetch: evidence.fetch,
+    })
+    const onDiagnostic = outbox.record.bind(outbox)
+    const presence = new DesktopPresence({
+      apiBase,
+      clientInfo,
+      fetch: evidence.fetch,
+      onDiagnostic,
+      control: (windowId, token) => this.link?.control.health(windowId, token),
+      diagnostics: (windowId) => outbox.health(windowId),
+      publishing: () => this.publishing?.scriptsHealth(),
+      monitoring: () => this.monitoring?.scriptsHealth(),
+      monitorControl: (windowId, ownerId) => this.monitoring?.controlHealth(windowId, ownerId),
+      queue: (windowId, ownerId) => this.publishing?.queueHealth(windowId, ownerId),
+      update: (ownerId) => this.updates?.remoteUpdate.health(ownerId),
+    })
+    const control = new DesktopControl({
+      apiBase,
+      onDiagnostic,
+      monitorCommands: { kinds: MONITOR_CONTROL_KINDS, parseInput: monitorControlInput },
+      actions: createControlActions({
+        work: this.work,
+        isInstalling: () => this.isInstalling(),
+        refreshHeartbeat: (windowId) => presence.refresh(windowId),
+        flushDiagnostics: (windowId) => outbox.flushForSender(windowId),
+        updateClient: (mode, windowId, context) =>
+          this.updateClient(
+            mode,
+            context,
+            () => control.matches(windowId, context),
+            evidence.fetch,
+          ),
+        isCurrent: (windowId, context) => control.matches(windowId, context),
+        cancelAuthOps: (ownerId) => this.accounts?.manager.cancelPendingForOwner(ownerId),
+        orderedWork: () => this.link?.diagnostics,
+        loginCheck: () => this.accounts?.loginCheck,
+        publishing: () => this.publishing,
+        monitoring: () => this.monitoring,
+      }),
+    })
+    const diagnostics = registerDiagnosticsBridge({
+      ...this.rule,
+      ipc: ipcMain,
+      apiBase,
+      clientInfo,
+      automaticReporter: outbox,
+      presence,
+      control,
+      packSessions,
+      connection,
+      fetch: evidence.fetch,
+    })
+    return { outbox, presence, control, diagnostics }
+  }
+
+  /** How the connections of a window do; without a window, of the first that holds the token. */
+  private connection(windowId: number | undefined, token: string): ConnectionHealth | undefined {
+    const { link } = this
+    if (!link) return undefined
+    const healthOf = (id: number): ConnectionHealth => {
+      const control = link.control.health(id, token)
+      const heartbeat = link.presence.health(id, token)
+      return { ...(control && { control }), ...(heartbeat && { heartbeat }) }
+    }
+    if (windowId !== undefined) return healthOf(windowId)
+    return [...this.options.allowedSenders]
+      .map(healthOf)
+      .find(({ control, heartbeat }) => control ?? heartbeat)
+  }
+
+  private async updateClient(
+    mode: RemoteUpdateMode,
+    context: ControlCommandContext,
+    isCurrent: () => boolean,
+    fetch: HttpFetch,
+  ): Promise<boolean | undefined> {
+    const { apiBase } = this.options.configuration
+    return this.updates?.remoteUpdate.accept(mode, {
+      ...context,
+      isCurrent,
+      authorize: () => confirmLogin(context, { apiBase, fetch, isCurrent }),
+    })
+  }
+
+  private async refreshHeartbeats(): Promise<void> {
+    const { link } = this
+    if (!link) return
+    const windows = [...this.options.allowedSenders]
+    await Promise.allSettled(windows.map((windowId) => link.presence.refresh(windowId)))
+  }
+
+  private closeOutsideWindows(): void {
+    for (const window of BrowserWindow.getAllWindows()) {
+      if (!this.options.allowedSenders.has(window.webContents.id)) window.destroy()
+    }
+  }
+}
+
+function describeClient(): ClientInfo {
+  const { electron, chrome, node } = process.versions
+  return {
+    appVersion: app.getVersion(),
+    electronVersion: electron,
+    chromeVersion: chrome,
+    nodeVersion: node,
+    platform: process.platform,
+    arch: process.arch,
+    ...diagnosticBuildInfo(app),
+  }
 }

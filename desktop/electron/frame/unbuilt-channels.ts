@@ -1,11 +1,8 @@
 import type { IpcMain } from 'electron'
 import { channelError, parseChannelRequest, type ChannelFailures } from '#bridge/channel.ts'
-import * as diagnostics from '#bridge/diagnostics-channel.ts'
 import * as monitor from '#bridge/monitor-channel.ts'
 import * as training from '#bridge/monitor-training-channel.ts'
-import * as platformAuth from '#bridge/platform-auth-channel.ts'
 import * as publishing from '#bridge/publishing-channel.ts'
-import * as update from '#bridge/update-channel.ts'
 import * as videos from '#bridge/video-upload-channel.ts'
 import { bridgeReply } from '../core/bridge-reply.ts'
 import { isTrustedSender, type SenderRule } from '../core/bridge-sender.ts'
@@ -22,24 +19,6 @@ interface Channel {
  * then answer their general failure. A service that arrives takes its line out of here.
  */
 const CHANNELS: readonly Channel[] = [
-  {
-    name: update.UPDATE_CHANNEL,
-    actions: update.UPDATE_ACTIONS,
-    keys: update.UPDATE_KEYS,
-    failures: update.UPDATE_FAILURES,
-  },
-  {
-    name: diagnostics.DIAGNOSTICS_CHANNEL,
-    actions: diagnostics.DIAGNOSTICS_ACTIONS,
-    keys: diagnostics.DIAGNOSTICS_KEYS,
-    failures: diagnostics.DIAGNOSTICS_FAILURES,
-  },
-  {
-    name: platformAuth.PLATFORM_AUTH_CHANNEL,
-    actions: platformAuth.PLATFORM_AUTH_ACTIONS,
-    keys: platformAuth.PLATFORM_AUTH_KEYS,
-    failures: platformAuth.PLATFORM_AUTH_FAILURES,
-  },
   {
     name: publishing.PUBLISHING_CHANNEL,
     actions: publishing.PUBLISHING_ACTIONS,

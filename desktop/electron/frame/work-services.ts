@@ -1,12 +1,14 @@
 import type { PublishingScriptsHealth } from '#bridge/update-channel.ts'
+import type { SceneRegistry } from '../diagnostics/remote-work.ts'
 import type { ControlCommandContext } from '../link/control-command.ts'
 import type { UpdateFenceServices } from '../update/update-fence.ts'
 
 /** What the frame asks of the publishing services, which stand together behind one handle. */
 export interface PublishingWork extends Pick<
   UpdateFenceServices,
-  'publishingQueue' | 'publishing' | 'publishingJournal' | 'publishingScenes'
+  'publishingQueue' | 'publishing' | 'publishingJournal'
 > {
+  publishingScenes: SceneRegistry & { stopForUpdate: () => void }
   /** Anything runs, or is about to. */
   busy: () => boolean
   queueHealth: (windowId: number, ownerId: string) => unknown

@@ -1,0 +1,130 @@
+import { enclosedValue } from './enclosed-value.ts'
+
+/** Where a value ends: the place behind it, or undefined when it isn't over before the limit. */
+export type FindEnd = (text: string, from: number, limit: number) => number | undefined
+
+/** One kind of secret that pages hold. */
+export interface SecretRule {
+  /** How it begins. Pages choose the text, so nothing here may look at the same place twice. */
+  opening: RegExp
+  /** What takes its place; undefined when it is no secret after all. */
+  replace: (opening: RegExpExecArray) => { by: string; findEnd: FindEnd } | undefined
+}
+
+const BLANKS = String.raw`\s{0,999}`
+/** Within scripts and attributes the quotes of a text are escaped. */
+const QUOTE = String.raw`(?:\\{0,7}["'\x60]|&quot;)`
+const ASSIGNED = `${QUOTE}?${BLANKS}[:=]${BLANKS}`
+
+/** Blanks stand for "_", "-" or nothing. */
+const names = (...list: string[]): string => `(?:${list.join('|').replaceAll(' ', '[_-]?')})`
+
+const SECRET_NAMES = names(
+  'password(?: hash)?',
+  'passwd',
+  'pwd',
+  '(?:(?:access|refresh|csrf|id|auth|api) )?token',
+  '(?:proxy )?authorization',
+  'api key',
+  'client secret',
+  'private key',
+  'secret(?: id| key)?',
+  'session (?:id|key|token)',
+  'ticket',
+  '密码',
+  '令牌',
+  '凭证',
+)
+const COOKIE_NAMES = names('set cookie', 'cookies?')
+/** These name a secret at the end of a longer name too, but then only before a text in quotes. */
+const NAME_ENDINGS = names(
+  'token',
+  'password',
+  'passwd',
+  'cookie',
+  'authorization',
+  'session id',
+  'secret',
+  'ticket',
+)
+
+const ENCLOSED = new RegExp(String.raw`${QUOTE}|[{[]`, 'uy')
+const VALUE_END = /[\r\n,;}\]<>]/gu
+/** A header with cookies has a ";" between them and ends with its line. */
+const COOKIES_END = /[\r\n<]/gu
+const ADDRESS_END = /[\s<>"']/gu
+
+/**
+ * In this order: each rule sees what the one before has left. Patterns that ignore case go without the
+ * "u" flag, with which they take three times as long.
+ */
+export const SECRETS: readonly SecretRule[] = [
+  {
+    opening: new RegExp(
+      String.raw`(?<!\w)(?:(?<cookie>${COOKIE_NAMES})|${SECRET_NAMES})${ASSIGNED}|${NAME_ENDINGS}${ASSIGNED}(?=${QUOTE})`,
+      'gi',
+    ),
+    replace: (opening) => ({ by: `${opening[0]}"[REDACTED]"`, findEnd: assignedValue(opening) }),
+  },
+  {
+    opening: /-----BEGIN [^\r\n-]{0,40}PRIVATE KEY[^\r\n-]{0,40}-----/gu,
+    replace: () => ({
+      by: '[PRIVATE_KEY_REDACTED]',
+      findEnd: through(/-----END [^\r\n-]{0,40}PRIVATE KEY[^\r\n-]{0,40}-----/gu),
+    }),
+  },
+  {
+    opening: /https?:(?:\\{0,7}\/){2}/gi,
+    replace: ({ input, index }) => ({ by: bareAddress(input, index), findEnd: upTo(ADDRESS_END) }),
+  },
+  {
+    // The rest is optional, so that a long word without it is passed over once.
+    opening: /\bey[IJ][\w-]+(?:\.[\w-]+\.[\w-]+)?/gu,
+    replace: ([token]) =>
+      token.includes('.') ? { by: '[JWT_REDACTED]', findEnd: upTo(/[^\w-]/gu) } : undefined,
+  },
+  {
+    opening: /\bBearer\s{1,999}(?=[\w.~+/-])/gi,
+    replace: () => ({ by: 'Bearer [REDACTED]', findEnd: upTo(/[^\w.~+/=-]/gu) }),
+  },
+  {
+    opening:
+      /[?&](?:amp;)?(?:token|access_token|csrf|ticket|sid|session|auth|key|code|sign|signature)=(?=[^\s"'<>])/gi,
+    replace: ([parameter]) => ({ by: `${parameter}[REDACTED]`, findEnd: upTo(ADDRESS_END) }),
+  },
+]
+
+function assignedValue({ 0: opening, input, index, groups }: RegExpExecArray): FindEnd {
+  ENCLOSED.lastIndex = index + opening.length
+  if (ENCLOSED.test(input)) return enclosedValue()
+  return upTo(groups?.cookie === undefined ? VALUE_END : COOKIES_END)
+}
+
+const MAX_ADDRESS = 8192
+
+/** The address that begins here, without login, query and fragment. */
+function bareAddress(text: string, start: number): string {
+  const [address = ''] = /^[^\s<>"'?#]*/u.exec(text.slice(start, start + MAX_ADDRESS)) ?? []
+  const plain = address.replace(/\\+\//gu, '/')
+  if (address.length === MAX_ADDRESS || !URL.canParse(plain)) return '[URL_REDACTED]'
+  const url = new URL(plain)
+  url.username = ''
+  url.password = ''
+  return url.href
+}
+
+function upTo(end: RegExp): FindEnd {
+  return (text, from, limit) => {
+    end.lastIndex = from
+    const found = end.exec(text)
+    return found && found.index < limit ? found.index : undefined
+  }
+}
+
+function through(end: RegExp): FindEnd {
+  return (text, from, limit) => {
+    end.lastIndex = from
+    const found = end.exec(text)
+    return found && found.index < limit ? end.lastIndex : undefined
+  }
+}

@@ -1,0 +1,94 @@
+import { join } from 'node:path'
+import { safeStorage, session } from 'electron'
+import { CredentialVault } from '../accounts/credential-vault.ts'
+import { readLegacyPlatformAccountIdentity } from '../accounts/legacy-account-identity.ts'
+import { createLoginInspector } from '../accounts/login-inspector.ts'
+import { registerPlatformAuthBridge } from '../accounts/platform-auth-bridge.ts'
+import { PlatformAuthManager } from '../accounts/platform-auth-manager.ts'
+import {
+  createPlatformAuthWindow,
+  type AuthWindowOptions,
+} from '../accounts/platform-auth-window.ts'
+import { PlatformLoginCheck } from '../accounts/platform-login-check.ts'
+import { createPlatformPublishPageWindow } from '../accounts/platform-page-window.ts'
+import { PlatformPublishPages } from '../accounts/platform-publish-pages.ts'
+import { readPlatformProfileName } from '../accounts/profile-readers.ts'
+import type { SenderRule } from '../core/bridge-sender.ts'
+import type { DiagnosticsBridge } from '../diagnostics/diagnostics-bridge.ts'
+import type { ChannelRegistrar } from './update-guard.ts'
+
+export interface AccountServicesOptions extends SenderRule {
+  ipc: ChannelRegistrar
+  userData: string
+  apiBase: string
+  diagnostics: DiagnosticsBridge
+}
+
+/** The user's logins on the content platforms: bound in windows of their own, kept in the vault. */
+export interface AccountServices {
+  manager: PlatformAuthManager
+  loginCheck: PlatformLoginCheck
+  channel: ReturnType<typeof registerPlatformAuthBridge>
+}
+
+const LOGIN_WINDOWS = {
+  createInspector: createLoginInspector,
+  readProfileName: readPlatformProfileName,
+}
+
+export function buildAccountServices(options: AccountServicesOptions): AccountServices {
+  const { ipc, userData, apiBase, allowedSenders, devUrl, diagnostics } = options
+  const { executionFailure, observedFetch, capturePlatformPageFailure } = diagnostics
+  const vault = new CredentialVault({
+    root: join(userData, 'platform-credentials'),
+    encryption: safeStorage,
+  })
+  const sessionFactory = (name: string) => session.fromPartition(name)
+  const createPopup = (popup: AuthWindowOptions, display?: { show?: boolean }) =>
+    createPlatformAuthWindow(LOGIN_WINDOWS, popup, display)
+  // Whether an account may publish shows in its editor, which only publishing can read.
+  const runQualification = async () => ({ outcome: 'inconclusive' }) as const
+
+  const manager = new PlatformAuthManager({
+    vault,
+    createPopup,
+    pollMs: 1500,
+    readLegacyIdentity: (login) =>
+      readLegacyPlatformAccountIdentity(
+        { sessionFactory, userAgent: session.defaultSession.getUserAgent() },
+        login,
+      ),
+    onDiagnostic: executionFailure,
+  })
+  const loginCheck = new PlatformLoginCheck({
+    vault,
+    createPopup,
+    runQualification,
+    sessionFactory,
+    getUserAgent: () => session.defaultSession.getUserAgent(),
+    onDiagnostic: executionFailure,
+    apiBase,
+    fetch: observedFetch,
+  })
+  const publishPages = new PlatformPublishPages({
+    vault,
+    createWindow: (page) =>
+      createPlatformPublishPageWindow({
+        ...page,
+        // Taken now, so that later failures of the window belong to the call that opened it.
+        onNavigationFailure: capturePlatformPageFailure(),
+      }),
+  })
+  const channel = registerPlatformAuthBridge({
+    ipc,
+    allowedSenders,
+    devUrl,
+    apiBase,
+    fetch: observedFetch,
+    vault,
+    manager,
+    publishPages,
+    runQualification,
+  })
+  return { manager, loginCheck, channel }
+}
