@@ -1,6 +1,3 @@
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import { expect, test } from './client/fixtures.ts'
 
 const path = 'location.pathname'
@@ -35,24 +32,20 @@ test('a wrong password and a service that is away say what is wrong', async ({
 
 test('a client killed during a sign-in starts again and signs in', async ({
   startClient,
+  profile,
   service,
 }) => {
-  const profile = mkdtempSync(join(tmpdir(), 'vyr-killed-'))
-  try {
-    const killed = await startClient({ profile })
-    service.faults.add('POST /api/client-auth/login', { kind: 'slow', ms: 5000 })
-    await killed.signIn('client')
-    await expect
-      .poll(() => killed.page('document.querySelector("[type=submit]").disabled'))
-      .toBe(true)
-    await killed.stop('SIGKILL')
+  const killed = await startClient({ profile })
+  service.faults.add('POST /api/client-auth/login', { kind: 'slow', ms: 5000 })
+  await killed.signIn('client')
+  await expect
+    .poll(() => killed.page('document.querySelector("[type=submit]").disabled'))
+    .toBe(true)
+  await killed.stop('SIGKILL')
 
-    const client = await startClient({ profile })
-    await client.signIn('client')
-    await expect.poll(() => client.page(path)).toBe('/')
-  } finally {
-    rmSync(profile, { recursive: true, force: true, maxRetries: 5 })
-  }
+  const client = await startClient({ profile })
+  await client.signIn('client')
+  await expect.poll(() => client.page(path)).toBe('/')
 })
 
 test('a second start brings the first window forward and ends', async ({ startClient }) => {

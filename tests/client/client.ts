@@ -7,6 +7,7 @@ import { join } from 'node:path'
 import { createInterface } from 'node:readline'
 import type * as Electron from 'electron'
 import { findTestBrowser } from '../../tools/browsers.mjs'
+import { ClientWindow } from './window.ts'
 
 export interface ClientOptions {
   /** The service's origin. */
@@ -92,63 +93,41 @@ export class Client {
     })
   }
 
-  /** Runs an expression in the page of the first window, once there is one. */
-  async page<T>(expression: string): Promise<T> {
-    return (await this.evaluate(async ({ app, BrowserWindow }, code) => {
+  /** The window with this title, or else the first one, which shows the console. Waits for it. */
+  async window(title?: string): Promise<ClientWindow> {
+    const id = await this.evaluate(async ({ app, BrowserWindow }, wanted) => {
       await app.whenReady()
       for (;;) {
-        const [window] = BrowserWindow.getAllWindows()
-        if (window) return (await window.webContents.executeJavaScript(code, true)) as unknown
+        const windows = BrowserWindow.getAllWindows()
+        const found = windows.find((window) => !wanted || window.getTitle() === wanted)
+        if (found) return found.id
         await new Promise((resolve) => setTimeout(resolve, 20))
       }
-    }, expression)) as T
+    }, title)
+    return new ClientWindow(this, id)
   }
 
-  /** Waits until the page shows what a selector names, and clicks it with the mouse. */
+  /** Runs an expression in the console's page. */
+  async page<T>(expression: string): Promise<T> {
+    return (await this.window()).page(expression)
+  }
+
   async click(selector: string): Promise<void> {
-    await this.evaluate(
-      async ({ BrowserWindow }, point) => {
-        const contents = BrowserWindow.getAllWindows()[0]?.webContents
-        for (const type of ['mouseMove', 'mouseDown', 'mouseUp'] as const) {
-          contents?.sendInputEvent({ type, ...point, button: 'left', clickCount: 1 })
-        }
-      },
-      await this.page<{ x: number; y: number }>(`new Promise((resolve) => {
-        const look = () => {
-          const element = document.querySelector(${JSON.stringify(selector)})
-          if (!element) return setTimeout(look, 20)
-          element.scrollIntoView({ block: 'nearest' })
-          const { x, y, width, height } = element.getBoundingClientRect()
-          resolve({ x: Math.round(x + width / 2), y: Math.round(y + height / 2) })
-        }
-        look()
-      })`),
-    )
+    await (await this.window()).click(selector)
   }
 
-  /** Replaces a field's text as a person would: a click, everything selected, then typed over. */
   async type(selector: string, text: string): Promise<void> {
-    await this.click(selector)
-    await this.page(`document.querySelector(${JSON.stringify(selector)}).select()`)
-    await this.evaluate(
-      ({ BrowserWindow }, typed) => BrowserWindow.getAllWindows()[0]?.webContents.insertText(typed),
-      text,
-    )
+    await (await this.window()).type(selector, text)
+  }
+
+  async picture(): Promise<Buffer> {
+    return (await this.window()).picture()
   }
 
   async signIn(username: string, password = 'vyr-demo'): Promise<void> {
     await this.type('#login-user', username)
     await this.type('input[type="password"]', password)
     await this.click('.login-card button[type="submit"]')
-  }
-
-  /** A picture of the first window, as PNG. */
-  async picture(): Promise<Buffer> {
-    const data = await this.evaluate(async ({ BrowserWindow }) => {
-      const image = await BrowserWindow.getAllWindows()[0]?.webContents.capturePage()
-      return image?.toPNG().toString('base64') ?? ''
-    })
-    return Buffer.from(data, 'base64')
   }
 
   /** Quits as a user would; `kill` ends the host like a crash. */

@@ -1,3 +1,6 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { test as base } from '@playwright/test'
 import { createDemoService, type DemoService } from '../../service/app.ts'
 import { listen } from '../../service/listen.ts'
@@ -5,6 +8,8 @@ import { Client, type ClientOptions } from './client.ts'
 
 interface Fixtures {
   service: DemoService & { origin: string }
+  /** For clients that must find what an earlier one left. */
+  profile: string
   /** Starts clients on this test's service; they end with the test. */
   startClient: (options?: Partial<ClientOptions>) => Promise<Client>
   client: Client
@@ -17,7 +22,13 @@ export const test = base.extend<Fixtures>({
     await use({ ...service, origin })
     await close()
   },
-  startClient: async ({ service }, use, info) => {
+  profile: async ({}, use) => {
+    const folder = mkdtempSync(join(tmpdir(), 'vyr-profile-'))
+    await use(folder)
+    rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
+  },
+  // Names the profile only so that it outlives the clients.
+  startClient: async ({ service, profile: _profile }, use, info) => {
     const clients: Client[] = []
     await use(async (options) => {
       const client = await Client.start({ api: service.origin, ...options })

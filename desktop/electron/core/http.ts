@@ -1,5 +1,6 @@
-import { Readable } from 'node:stream'
+import type { Readable } from 'node:stream'
 import { net, type ClientRequest, type IncomingMessage, type Session } from 'electron'
+import { toWebStream } from './web-stream.ts'
 
 export interface HttpInit {
   method?: string
@@ -95,7 +96,7 @@ function toResponse(message: IncomingMessage, body: Readable): Response {
     body.resume()
     return new Response(null, init)
   }
-  return new Response(Readable.toWeb(body), init)
+  return new Response(toWebStream(body), init)
 }
 
 function toHeaders(received: Record<string, string | string[]>): Headers {

@@ -1,11 +1,11 @@
 import { channelError } from '#bridge/channel.ts'
+import type { CredentialVaultError } from '#bridge/credential-vault-error.ts'
 import {
   DIAGNOSTICS_CHANNEL,
   DIAGNOSTICS_FAILURES,
   parseDiagnosticsRequest,
   type DiagnosticsAction,
 } from '#bridge/diagnostics-channel.ts'
-import type { CredentialVaultError } from '#bridge/credential-vault-error.ts'
 import { bridgeReply } from '../core/bridge-reply.ts'
 import { isTrustedSender, type SenderRule } from '../core/bridge-sender.ts'
 import type { HttpFetch } from '../core/http.ts'

@@ -1,5 +1,5 @@
-import { runOperation } from '../core/operation-context.ts'
 import { sha256 } from '../core/digest.ts'
+import { runOperation } from '../core/operation-context.ts'
 import type { ControlCommandContext } from '../link/control-command.ts'
 import type { AutomaticDiagnostics } from './automatic-diagnostics.ts'
 import type { DiagnosticsSessions, VerifiedLogin } from './diagnostics-sessions.ts'

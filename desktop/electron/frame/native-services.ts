@@ -104,14 +104,14 @@ export class NativeServices implements WindowLifecycle {
     })
     const link = this.buildLink(packSessions)
     this.link = link
-    const observedIpc = this.guard(link.diagnostics.observedIpc, () => ({
+    const refuse = () => ({
       ok: false,
       code: 'UPDATE_INSTALLING',
       message: '客户端正在更新，请完成后重试',
-    }))
+    })
     const accounts = buildAccountServices({
       ...rule,
-      ipc: observedIpc,
+      ipc: this.guard(link.diagnostics.observedIpc, refuse),
       userData,
       apiBase,
       diagnostics: link.diagnostics,
@@ -122,7 +122,8 @@ export class NativeServices implements WindowLifecycle {
       { reason: 'publishing', busy: () => this.publishing?.busy() ?? false },
       { reason: 'monitoring', busy: () => this.monitoring?.busy() ?? false },
     )
-    this.unbuilt = registerUnbuiltChannels(observedIpc, rule)
+    // Their failures are no news, so nobody reports them.
+    this.unbuilt = registerUnbuiltChannels(this.guard(ipcMain, refuse), rule)
   }
 
   /** The updater comes last, once the console's pages can be shown. */

@@ -1,0 +1,95 @@
+import { createDemoService, type DemoService } from '../service/app.ts'
+import { listen } from '../service/listen.ts'
+import { expect, test } from './client/fixtures.ts'
+
+const path = 'location.pathname'
+
+const accountId = ({ store }: Pick<DemoService, 'store'>) =>
+  [...store.accounts.values()].find(({ username }) => username === 'client')?.id ?? ''
+
+/** What the client last told of itself. */
+const activity = ({ store }: Pick<DemoService, 'store'>) =>
+  [...store.devices.values()].findLast((device) => device.activity)?.activity
+
+test('a signed-in client reports its health and answers every command', async ({
+  client,
+  service,
+}) => {
+  await client.signIn('client')
+  await expect.poll(() => activity(service)).toBeDefined()
+  const id = accountId(service)
+  await expect.poll(() => service.control.isConnected(id)).toBe(true)
+
+  const answers = [
+    ['report-status', 'completed'],
+    ['flush-diagnostics', 'completed'],
+    // Nothing to check: the command itself is admitted.
+    ['check-platform-logins', 'completed'],
+    // Only installed clients update themselves.
+    ['update-client', 'failed'],
+    ['force-update-client', 'failed'],
+    ['start-monitoring', 'failed', { monitor: { jobId: crypto.randomUUID(), engines: ['qwen'] } }],
+    ['recheck-publishing-result', 'failed', { taskId: crypto.randomUUID() }],
+  ] as const
+  for (const [kind, status, parameters] of answers) {
+    const { status: answered, reason } = await service.control.send(id, kind, parameters)
+    expect([kind, answered, reason]).toEqual([
+      kind,
+      status,
+      status === 'failed' ? 'operation-failed' : undefined,
+    ])
+  }
+  expect(activity(service)).toMatchObject({
+    clientInfo: { platform: process.platform, buildRevision: 'development' },
+    connection: { control: { state: 'connected', failureCount: 0 } },
+    diagnostics: { pendingCount: 0, durable: true },
+  })
+})
+
+test('a client comes back to a service that was away', async ({ startClient }) => {
+  const service = createDemoService()
+  const first = await listen(service)
+  const client = await startClient({ api: first.origin })
+  await client.signIn('client')
+  const id = accountId(service)
+  await expect.poll(() => service.control.isConnected(id)).toBe(true)
+  await first.close()
+  await expect.poll(() => service.control.isConnected(id)).toBe(false)
+  const second = await listen(service, Number(new URL(first.origin).port))
+  await expect.poll(() => service.control.isConnected(id), { timeout: 20_000 }).toBe(true)
+  await second.close()
+})
+
+test('a failure is reported once, without a word of the page, even if the client dies meanwhile', async ({
+  startClient,
+  profile,
+  service,
+}) => {
+  const reports = () =>
+    [...service.store.errorLogs.values()].filter(({ logContent }) =>
+      logContent.includes('"renderer"'),
+    )
+  const killed = await startClient({ profile })
+  await killed.signIn('client')
+  await expect.poll(() => killed.page(path)).toBe('/')
+  await expect.poll(() => activity(service)).toBeDefined()
+  service.faults.add('POST /api/error-logs', { kind: 'reply-lost' }, Infinity)
+  await killed.page(`void setTimeout(() => {
+    throw new Error('净水器秘方 token=planted-secret-1 https://vyr.example/a?code=planted-secret-2')
+  })`)
+  await expect.poll(() => reports().length, { timeout: 15_000 }).toBe(1)
+  await killed.stop('SIGKILL')
+  service.faults.clear()
+
+  const client = await startClient({ profile })
+  // The browser may or may not have saved the login before it died.
+  if (!(await client.page(`localStorage.getItem('vyr_token')`))) await client.signIn('client')
+  const id = accountId(service)
+  await expect.poll(() => service.control.isConnected(id)).toBe(true)
+  await expect
+    .poll(() => activity(service), { timeout: 15_000 })
+    .toMatchObject({ diagnostics: { durable: true } })
+  expect((await service.control.send(id, 'flush-diagnostics')).status).toBe('completed')
+  expect(reports()).toHaveLength(1)
+  expect(JSON.stringify(reports())).not.toMatch(/planted-secret|净水器秘方/u)
+})
