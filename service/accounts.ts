@@ -75,6 +75,19 @@ export function manages(actor: Account, target: Account): boolean {
   return actor.role === 'platform' || target.agentId === actor.id || target.partnerId === actor.id
 }
 
+/** The account that signs in with a name, for which its phone number serves as well. */
+export function findByName(store: Store, typed: string): Account | undefined {
+  const name = typed.trim().toLowerCase()
+  return [...store.accounts.values()].find(
+    ({ username, phone }) => username.toLowerCase() === name || (phone && phone === name),
+  )
+}
+
+/** Where the name and password are kept: a client account shares those of its web account. */
+export function loginAccount(store: Store, account: Account): Account {
+  return (account.webAccountId && store.accounts.get(account.webAccountId)) || account
+}
+
 /** Whose brand data an account works with: a client account shares that of its web account. */
 export function workspaceOf(account: Account): string {
   return account.webAccountId ?? account.id

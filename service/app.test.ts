@@ -61,14 +61,17 @@ test.each<[string, Fault, { reply: number | 'lost'; happened: boolean }]>([
   ['never answers', { kind: 'silent' }, { reply: 'lost', happened: false }],
 ])('%s on purpose, and only once', async (_how, fault, { reply, happened }) => {
   service.faults.add('POST /api/album/categories', fault)
-  const send = () =>
+  // The runtime's own time-out signal may be collected as garbage before its time.
+  const patience = new AbortController()
+  setTimeout(() => patience.abort(), 300)
+  const send = (signal?: AbortSignal) =>
     service.fetch(CATEGORIES, {
       method: 'POST',
       headers: { authorization: `Bearer ${token}`, 'idempotency-key': 'request-1' },
       body: JSON.stringify({ name: '活动海报' }),
-      signal: AbortSignal.timeout(100),
+      signal,
     })
-  const outcome = await send().then(
+  const outcome = await send(patience.signal).then(
     ({ status }) => status,
     () => 'lost',
   )

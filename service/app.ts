@@ -1,41 +1,92 @@
 import { Hono } from 'hono'
 import { ControlChannel } from './control-channel.ts'
+import * as accessChecks from './families/access-checks.ts'
 import * as aiAssist from './families/ai-assist.ts'
 import * as album from './families/album.ts'
+import * as albumDescriptions from './families/album-descriptions.ts'
+import * as articleGeneration from './families/article-generation.ts'
+import * as articles from './families/articles.ts'
+import * as brandEvaluations from './families/brand-evaluations.ts'
+import * as commands from './families/commands.ts'
 import * as creditCosts from './families/credit-costs.ts'
+import * as dashboard from './families/dashboard.ts'
+import * as desktopArticles from './families/desktop-articles.ts'
+import * as desktopDashboard from './families/desktop-dashboard.ts'
+import * as desktopSources from './families/desktop-sources.ts'
 import * as desktopUpdates from './families/desktop-updates.ts'
 import * as deviceActivity from './families/device-activity.ts'
+import * as douyinShares from './families/douyin-shares.ts'
 import * as errorLogs from './families/error-logs.ts'
+import * as imageText from './families/image-text.ts'
+import * as keywords from './families/keywords.ts'
+import * as knowledge from './families/knowledge.ts'
+import * as managedAccounts from './families/managed-accounts.ts'
+import * as monitor from './families/monitor.ts'
 import * as monitorControl from './families/monitor-control.ts'
 import * as operationLogs from './families/operation-logs.ts'
+import * as optimization from './families/optimization.ts'
 import * as platformAccounts from './families/platform-accounts.ts'
 import * as platformBrand from './families/platform-brand.ts'
+import * as publishCreation from './families/publish-creation.ts'
+import * as publishSchedule from './families/publish-schedule.ts'
+import * as publishTaskActions from './families/publish-task-actions.ts'
+import * as publishTasks from './families/publish-tasks.ts'
+import * as queryPlans from './families/query-plans.ts'
+import * as questionGeneration from './families/question-generation.ts'
+import * as reportShares from './families/report-shares.ts'
 import * as scriptPacks from './families/script-packs.ts'
 import * as signIn from './families/sign-in.ts'
 import * as uploads from './families/uploads.ts'
 import * as wallets from './families/wallets.ts'
+import * as wordLibrary from './families/word-library.ts'
 import { Faults } from './faults.ts'
 import { Refusal, type ServiceEnv } from './http.ts'
 import { idempotency } from './idempotency.ts'
+import { continuePaidRequests } from './paid-requests.ts'
 import { seedDemo } from './seed/demo.ts'
 import { authentication } from './sessions.ts'
 import { Store } from './store.ts'
 
 /** One line for each family of routes below /api. */
 const FAMILIES = [
+  accessChecks,
   aiAssist,
   album,
+  albumDescriptions,
+  articleGeneration,
+  articles,
+  brandEvaluations,
+  commands,
   creditCosts,
+  dashboard,
+  desktopArticles,
+  desktopDashboard,
+  desktopSources,
   desktopUpdates,
   deviceActivity,
+  douyinShares,
   errorLogs,
+  imageText,
+  keywords,
+  knowledge,
+  managedAccounts,
+  monitor,
   monitorControl,
   operationLogs,
+  optimization,
   platformAccounts,
   platformBrand,
+  publishCreation,
+  publishSchedule,
+  publishTaskActions,
+  publishTasks,
+  queryPlans,
+  questionGeneration,
+  reportShares,
   scriptPacks,
   signIn,
   wallets,
+  wordLibrary,
 ]
 
 export interface DemoServiceOptions {
@@ -61,6 +112,10 @@ export function createDemoService(options: DemoServiceOptions = {}) {
   const control = new ControlChannel(store)
 
   const app = new Hono<ServiceEnv>()
+  app.use('/api/*', async (_c, next) => {
+    continuePaidRequests(store)
+    await next()
+  })
   app.use('/api/*', authentication(store), idempotency())
   for (const family of FAMILIES) app.route('/api', family.routes(store))
   app.route('/downloads', desktopUpdates.downloads(store))

@@ -1,4 +1,4 @@
-import { isRecord } from '#bridge/shapes.ts'
+import { isRecord, isText, isWhole } from '#bridge/shapes.ts'
 import type { Context } from 'hono'
 import type { ContentfulStatusCode } from 'hono/utils/http-status'
 import type { Account } from './accounts.ts'
@@ -37,6 +37,19 @@ export async function readBody(c: ServiceContext): Promise<Record<string, unknow
   if (!isRecord(body)) throw new Refusal(400, '请求内容格式无效')
   return body
 }
+
+/** A list of a request: so many entries, each of which passes the test. */
+export function isList<T>(
+  value: unknown,
+  isEntry: (entry: unknown) => entry is T,
+  min: number,
+  max: number,
+): value is T[] {
+  return Array.isArray(value) && isWhole(value.length, min, max) && value.every(isEntry)
+}
+
+/** A name or an identifier. */
+export const isName = (value: unknown): value is string => isText(value, 1, 200)
 
 /** The record that the route names, when it is there and the caller may see it. */
 export function found<T>(record: T | undefined, allowed: (record: T) => boolean = () => true): T {

@@ -27,7 +27,7 @@ export function idempotency(): MiddlewareHandler<ServiceEnv> {
         throw new Refusal(409, '同一请求标识已用于其他操作', 'IDEMPOTENCY_CONFLICT')
       }
       const reply = await earlier.reply
-      if (reply) return reply.clone()
+      if (reply) return repeat(reply)
     }
 
     const reply = next().then(() => {
@@ -39,6 +39,12 @@ export function idempotency(): MiddlewareHandler<ServiceEnv> {
     await reply
     return undefined
   }
+}
+
+/** Replies about work that must not happen twice tell whether it was done just now. */
+async function repeat(reply: Response): Promise<Response> {
+  const text = await reply.clone().text()
+  return new Response(text.replace('"replayed":false', '"replayed":true'), reply)
 }
 
 /** The `Idempotency-Key`, or the id that some requests carry in their body. */

@@ -1,5 +1,6 @@
+import { isText } from '#bridge/shapes.ts'
 import type { MiddlewareHandler } from 'hono'
-import { hasExpired, type Account, type Role } from './accounts.ts'
+import { hasExpired, loginAccount, type Account, type Role } from './accounts.ts'
 import { randomSecret, toBase64Url, utf8 } from './bytes.ts'
 import { Refusal, type ServiceContext, type ServiceEnv } from './http.ts'
 import type { Store } from './store.ts'
@@ -31,6 +32,7 @@ const OPEN = [
   '/api/auth/login',
   '/api/client-auth/login',
   '/api/settings/platform-brand',
+  '/api/public/',
   '/api/desktop/updates/latest',
   '/api/desktop/publishing-packs/manifest',
   '/api/desktop/publishing-packs/packs/',
@@ -44,7 +46,13 @@ export function openSession(
   bound: Pick<Session, 'deviceId' | 'operatorId'> = {},
 ): Session {
   // Clients read the middle part to learn whether the token belongs to a registered computer.
-  const claims = { sub: account.id, role: account.role, loginDeviceId: bound.deviceId ?? null }
+  const claims = {
+    sub: account.id,
+    role: account.role,
+    loginDeviceId: bound.deviceId ?? null,
+    operatorId: bound.operatorId,
+    iat: store.now().getTime(),
+  }
   const parts = [{ alg: 'none', typ: 'JWT' }, claims].map((part) =>
     toBase64Url(utf8(JSON.stringify(part))),
   )
@@ -53,16 +61,70 @@ export function openSession(
   return session
 }
 
+/** Gives a client account a computer of its own. */
+export function registerDevice(
+  store: Store,
+  client: Account,
+  name: unknown,
+  id: string = crypto.randomUUID(),
+): Device {
+  const device: Device = {
+    id,
+    secret: randomSecret(),
+    name: isText(name, 1, 200) ? name : '浏览器',
+    status: 'active',
+    accountId: client.id,
+    lastSeenAt: store.now().toISOString(),
+  }
+  store.devices.set(id, device)
+  return device
+}
+
+/** Signs out everybody who signed in with this account's name and password, but for one session. */
+export function endSessions(store: Store, account: Account, keptToken?: string): void {
+  const login = loginAccount(store, account)
+  for (const { token, accountId } of store.sessions.values()) {
+    const owner = store.accounts.get(accountId)
+    if (token !== keptToken && (!owner || loginAccount(store, owner) === login)) {
+      store.sessions.delete(token)
+    }
+  }
+}
+
 /** The session of a token and its account, unless either has ended. */
 export function findSession(
   store: Store,
   token: string,
 ): { session: Session; account: Account } | undefined {
-  const session = store.sessions.get(token)
+  const session = store.sessions.get(token) ?? earlierSession(store, token)
   const account = session && store.accounts.get(session.accountId)
   if (!account || account.status !== 'active' || hasExpired(store, account)) return undefined
   if (session.deviceId && store.devices.get(session.deviceId)?.status !== 'active') return undefined
   return { session, account }
+}
+
+/**
+ * A session from before the service's last start, so that nobody has to sign in again after it. The
+ * token's own word is enough for that: every account here opens with the same known password.
+ */
+function earlierSession(store: Store, token: string): Session | undefined {
+  const { iat, sub, loginDeviceId, operatorId } = readClaims(token)
+  const account = store.accounts.get(String(sub))
+  if (!account || !(Number(iat) < store.startedAt)) return undefined
+  const deviceId = isText(loginDeviceId, 1, 100) ? loginDeviceId : undefined
+  if (deviceId && !store.devices.has(deviceId)) registerDevice(store, account, '浏览器', deviceId)
+  const session = { token, accountId: account.id, deviceId, operatorId: operatorId?.toString() }
+  store.sessions.set(token, session)
+  return session
+}
+
+function readClaims(token: string): Record<string, unknown> {
+  try {
+    const [, payload = ''] = token.split('.')
+    return JSON.parse(atob(payload.replaceAll('-', '+').replaceAll('_', '/'))) ?? {}
+  } catch {
+    return {}
+  }
 }
 
 /** Asks every request to /api for a valid token. Open paths take it too, but go on without. */

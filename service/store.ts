@@ -1,15 +1,31 @@
 import type { Account } from './accounts.ts'
-import type { AlbumCategory, AlbumImage } from './families/album.ts'
-import type { Assistance } from './families/ai-assist.ts'
 import type { DeviceCommand } from './control-channel.ts'
+import type { BrandFacts } from './fact-check.ts'
+import type { AccessCheck } from './families/access-checks.ts'
+import type { Assistance } from './families/ai-assist.ts'
+import type { AlbumCategory, AlbumImage } from './families/album.ts'
+import type { Article } from './families/articles.ts'
+import type { BrandEvaluation } from './families/brand-evaluations.ts'
+import type { CommandTemplate } from './families/commands.ts'
+import type { CreditCosts } from './families/credit-costs.ts'
+import type { ApiKey } from './families/desktop-sources.ts'
 import type { Release, UpdatePolicy } from './families/desktop-updates.ts'
+import type { DouyinApp, DouyinShare } from './families/douyin-shares.ts'
 import type { ErrorLog } from './families/error-logs.ts'
+import type { Keyword, Question } from './families/keywords.ts'
+import type { Knowledge } from './families/knowledge.ts'
 import type { OperationLog } from './families/operation-logs.ts'
 import type { PlatformAccount } from './families/platform-accounts.ts'
 import type { PlatformBrand } from './families/platform-brand.ts'
+import type { PublishTask } from './families/publish-tasks.ts'
+import type { QueryPlan } from './families/query-plans.ts'
 import type { PackEnvelope, PackEndpoint } from './families/script-packs.ts'
 import type { Upload } from './families/uploads.ts'
-import type { Wallet } from './money.ts'
+import type { Affix } from './families/word-library.ts'
+import type { LedgerEntry, Wallet } from './money.ts'
+import type { MonitorJob, MonitorResult, MonitorTask } from './monitor-report.ts'
+import type { PaidRequest } from './paid-requests.ts'
+import type { ReportShare } from './report-share.ts'
 import type { Device, Session } from './sessions.ts'
 import { TestSigner } from './test-signer.ts'
 
@@ -20,6 +36,7 @@ import { TestSigner } from './test-signer.ts'
 export class Store {
   /** The service's time. Tests set it; nothing here asks the computer's clock. */
   readonly now: () => Date
+  readonly startedAt: number
   /** Signs releases and script packs. */
   readonly signer = new TestSigner()
 
@@ -29,11 +46,52 @@ export class Store {
   readonly sessions = new Map<string, Session>()
   /** By `walletKey`. */
   readonly wallets = new Map<string, Wallet>()
+  /** Oldest first. */
+  readonly ledger: LedgerEntry[] = []
+  /** By the agent or partner who set them. */
+  readonly creditCosts = new Map<string, CreditCosts>()
+  readonly paidRequests: PaidRequest[] = []
+  /** Ends paid work with this error while a test sets it. */
+  modelFailure?: { error: string; code: string }
   /** By the agent whose brand it is. */
   readonly platformBrands = new Map<string, PlatformBrand>()
 
   readonly albumCategories = new Map<string, AlbumCategory>()
   readonly albumImages = new Map<string, AlbumImage>()
+  readonly keywords = new Map<string, Keyword>()
+  readonly questions = new Map<string, Question>()
+  readonly affixes = new Map<string, Affix>()
+  readonly knowledge = new Map<string, Knowledge>()
+  readonly commandTemplates = new Map<string, CommandTemplate>()
+  douyinApp: DouyinApp = {
+    enabled: false,
+    clientKey: '',
+    clientSecret: '',
+    apiBaseUrl: 'https://open.douyin.example',
+    version: 0,
+    updatedAt: null,
+  }
+  readonly douyinShares = new Map<string, DouyinShare>()
+
+  readonly monitorTasks = new Map<string, MonitorTask>()
+  readonly monitorJobs = new Map<string, MonitorJob>()
+  readonly monitorResults = new Map<string, MonitorResult>()
+  readonly queryPlans = new Map<string, QueryPlan>()
+  readonly brandEvaluations = new Map<string, BrandEvaluation>()
+  /** By the task or the evaluation whose report it opens. */
+  readonly reportShares = new Map<string, ReportShare>()
+  /** What each brand says of itself, by its web account. */
+  readonly brandFacts = new Map<string, BrandFacts>()
+  readonly articles = new Map<string, Article>()
+  /** By the key itself. */
+  readonly apiKeys = new Map<string, ApiKey>()
+  /** The keys that clients read with, by `slot`. */
+  readonly savedApiKeys = new Map<string, string>()
+  /** Where companies are, by their web account. */
+  readonly companyPlaces = new Map<string, { name: string; address: string }>()
+  readonly publishTasks = new Map<string, PublishTask>()
+  /** The latest check of each task's post, by task. */
+  readonly accessChecks = new Map<string, AccessCheck>()
   readonly platformAccounts = new Map<string, PlatformAccount>()
   /** By file name, as in `/uploads/NAME`. */
   readonly uploads = new Map<string, Upload>()
@@ -59,5 +117,6 @@ export class Store {
 
   constructor(clock: () => number = Date.now) {
     this.now = () => new Date(clock())
+    this.startedAt = clock()
   }
 }

@@ -162,11 +162,11 @@ export class Browser {
       let start = 0
       for (let end = data.indexOf(0); end >= 0; end = data.indexOf(0, start)) {
         parts.push(data.subarray(start, end))
-        const text = Buffer.concat(parts).toString('utf8')
+        const message = Buffer.concat(parts)
         parts = []
         start = end + 1
         try {
-          this.receive(JSON.parse(text) as Message)
+          this.receive(JSON.parse(withoutUploadText(message).toString('utf8')) as Message)
         } catch (error) {
           // A listener's fault is its owner's matter; the messages behind this one must still come.
           process.nextTick(() => {
@@ -202,4 +202,19 @@ export class Browser {
     }
     this.listeners.delete(sessionId)
   }
+}
+
+const LARGE_BYTES = 100_000
+
+/**
+ * The browser tells an upload that it has stopped twice: its bytes, and as text, which nobody reads
+ * and which can be six times as large.
+ */
+function withoutUploadText(message: Buffer): Buffer {
+  if (message.length < LARGE_BYTES || !message.includes('"method":"Fetch.requestPaused"')) return message
+  const start = message.indexOf(',"postData":"')
+  // Inside of the text each quotation mark has a backslash before it, so this can only be its end.
+  const end = message.indexOf('","hasPostData":', start)
+  if (start < 0 || end < 0) return message
+  return Buffer.concat([message.subarray(0, start), message.subarray(end + 1)])
 }

@@ -75,6 +75,8 @@ const ALWAYS: Switch[] = [
   ['disable-features', 'BackForwardCache'],
   // Pages answered by the request gate may otherwise not call loopback, as those of the network may.
   ['disable-features', 'LocalNetworkAccessChecks'],
+  // Pages at http: addresses are asked for there, as the host's own requests are.
+  ['disable-features', 'HttpsUpgrades'],
   ['disable-features', 'Translate'],
   ['disable-features', 'MediaRouter'],
   ['disable-features', 'OptimizationHints'],

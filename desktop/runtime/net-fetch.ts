@@ -1,5 +1,6 @@
 import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
+import { toWebStream } from '../electron/core/web-stream.ts'
 import type { RequestingSession } from './net-exchange.ts'
 import { ClientRequestStandIn } from './net-request.ts'
 import { BODILESS, type IncomingMessageStandIn } from './net-response.ts'
@@ -56,7 +57,7 @@ export async function fetchIn(
 function toResponse(answer: IncomingMessageStandIn, method: string): Response {
   const hasBody = method !== 'HEAD' && !BODILESS.has(answer.statusCode)
   if (!hasBody) answer.resume()
-  return new Response(hasBody ? Readable.toWeb(answer) : null, {
+  return new Response(hasBody ? toWebStream(answer) : null, {
     status: answer.statusCode,
     statusText: answer.statusMessage,
     headers: Object.entries(answer.headers).map(([name, value]) => [

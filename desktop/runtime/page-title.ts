@@ -9,7 +9,8 @@ const WATCHER = `if (window === top) {
   const tell = () => {
     if (document.title !== told) ${BINDING}((told = document.title))
   }
-  document.addEventListener('DOMContentLoaded', () => {
+  // Of the window: a popup's stays the same when its first document comes.
+  addEventListener('DOMContentLoaded', () => {
     tell()
     const changes = { childList: true, characterData: true, subtree: true }
     if (document.head) new MutationObserver(tell).observe(document.head, changes)
@@ -25,6 +26,8 @@ export async function followTitle(
     if (name === BINDING) heard(payload)
   })
   await Promise.all([
+    // Before the binding, which would otherwise miss the world of a popup's first document.
+    page.send('Runtime.enable'),
     page.send('Runtime.addBinding', { name: BINDING, executionContextName: WORLD }),
     page.send('Page.addScriptToEvaluateOnNewDocument', { source: WATCHER, worldName: WORLD }),
   ])

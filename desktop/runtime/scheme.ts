@@ -3,6 +3,7 @@ import type { AddressInfo } from 'node:net'
 import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import type * as Electron from 'electron'
+import { toWebStream } from '../electron/core/web-stream.ts'
 
 /**
  * The client's own scheme. A plain browser knows none, so the pages of `vyr://app` live at
@@ -91,7 +92,7 @@ async function answer(incoming: IncomingMessage, outgoing: ServerResponse): Prom
     new Request(toHost(address + (incoming.url ?? '/')), {
       method: incoming.method,
       headers: requestHeaders(incoming),
-      ...(hasBody && { body: Readable.toWeb(incoming), duplex: 'half' }),
+      ...(hasBody && { body: toWebStream(incoming), duplex: 'half' }),
     }),
   )
   outgoing.writeHead(response.status, response.statusText, responseHeaders(response.headers))

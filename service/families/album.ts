@@ -2,6 +2,7 @@ import { isText } from '#bridge/shapes.ts'
 import { Hono } from 'hono'
 import { workspaceOf } from '../accounts.ts'
 import { found, readBody, Refusal, type ServiceEnv } from '../http.ts'
+import { drawRipples } from '../pictures.ts'
 import { caller } from '../sessions.ts'
 import type { Store } from '../store.ts'
 
@@ -16,7 +17,28 @@ export interface AlbumCategory {
 export interface AlbumImage {
   id: string
   ownerId: string
+  name: string
+  /** Its path below /uploads. */
+  url: string
   categoryId?: string
+  /** Typed by the user, or written by a model that looked at the image. */
+  description?: string
+}
+
+/** Puts an image into an album. The service has no real ones, so each is a drawing of its own. */
+export function addAlbumImage(store: Store, image: Omit<AlbumImage, 'id' | 'url'>): AlbumImage {
+  const seed = store.uploads.size
+  const file = `${seed.toString(16).padStart(64, '0')}.png`
+  store.uploads.set(file, {
+    type: 'image/png',
+    // Drawn when it is read: most tests never look at a picture.
+    get bytes() {
+      return drawRipples(seed)
+    },
+  })
+  const added = { ...image, id: crypto.randomUUID(), url: `/uploads/${file}` }
+  store.albumImages.set(added.id, added)
+  return added
 }
 
 export function routes(store: Store) {
@@ -28,6 +50,12 @@ export function routes(store: Store) {
   }
   const ownedBy = (ownerId: string) =>
     [...store.albumCategories.values()].filter((category) => category.ownerId === ownerId)
+
+  app.get('/album/list', (c) => {
+    const ownerId = workspaceOf(caller(c))
+    const images = [...store.albumImages.values()].filter((image) => image.ownerId === ownerId)
+    return c.json(images.map(({ ownerId: _owner, ...image }) => image))
+  })
 
   app.get('/album/categories', (c) => c.json(ownedBy(workspaceOf(caller(c))).map(row)))
 

@@ -90,3 +90,19 @@ test('only who stands above an account acts as it, until the impersonation ends'
   expect((await call(service, 'GET', '/api/auth/me', acting)).status).toBe(401)
   expect((await call(service, 'GET', '/api/auth/me', agent)).status).toBe(200)
 })
+
+test.each(['user', 'client'] as const)(
+  '%s stays signed in when the service restarts',
+  async (name) => {
+    let now = Date.parse('2026-03-01T03:00:00.000Z')
+    const clock = () => now
+    const { token, user } = await signIn(createDemoService({ clock }), name)
+    now += 1_000
+    service = createDemoService({ clock })
+    expect((await call(service, 'GET', '/api/auth/me', { token })).body.id).toBe(user.id)
+    // Within one run, a session that has ended stays ended.
+    const own = await signIn(service, name)
+    service.store.sessions.delete(own.token)
+    expect((await call(service, 'GET', '/api/auth/me', own)).status).toBe(401)
+  },
+)

@@ -1,9 +1,24 @@
 import { isRecord, isText } from '#bridge/shapes.ts'
 import { Hono } from 'hono'
-import { hasExpired, manages, userRecord, type Account, type Role } from '../accounts.ts'
-import { randomSecret } from '../bytes.ts'
+import {
+  findByName,
+  hasExpired,
+  loginAccount,
+  manages,
+  userRecord,
+  type Account,
+  type Role,
+} from '../accounts.ts'
 import { found, readBody, Refusal, type ServiceEnv } from '../http.ts'
-import { caller, callerSession, openSession, type Device, type Session } from '../sessions.ts'
+import {
+  caller,
+  callerSession,
+  endSessions,
+  openSession,
+  registerDevice,
+  type Device,
+  type Session,
+} from '../sessions.ts'
 import type { Store } from '../store.ts'
 import { logOperation } from './operation-logs.ts'
 
@@ -54,12 +69,7 @@ export function routes(store: Store) {
     if (oldPassword !== login.password) throw new Refusal(400, '当前密码不正确')
     if (!isText(newPassword, 8, 128)) throw new Refusal(400, '新密码须为 8 至 128 位')
     login.password = newPassword
-    const { token } = callerSession(c)
-    for (const session of store.sessions.values()) {
-      const owner = store.accounts.get(session.accountId)
-      const sameLogin = owner && loginAccount(store, owner) === login
-      if (sameLogin && session.token !== token) store.sessions.delete(session.token)
-    }
+    endSessions(store, login, callerSession(c).token)
     return c.json({ ok: true })
   })
 
@@ -93,22 +103,14 @@ function signedIn(store: Store, session: Session, device?: Device) {
   }
 }
 
-/** The account whose name and password were typed. A phone number serves as a name. */
+/** The account whose name and password were typed. */
 function checkPassword(store: Store, { username, password }: Record<string, unknown>): Account {
-  const name = typeof username === 'string' ? username.trim().toLowerCase() : ''
-  const account = [...store.accounts.values()].find(
-    (candidate) => candidate.username.toLowerCase() === name || candidate.phone === name,
-  )
+  const account = findByName(store, String(username))
   if (!account || loginAccount(store, account).password !== password) {
     throw new Refusal(401, '用户名或密码错误', 'LOGIN_INVALID')
   }
   assertUsable(store, account)
   return account
-}
-
-/** Where the password is kept: a linked client account shares that of its web account. */
-function loginAccount(store: Store, account: Account): Account {
-  return (account.webAccountId && store.accounts.get(account.webAccountId)) || account
 }
 
 function assertUsable(store: Store, account: Account): void {
@@ -138,18 +140,5 @@ function registeredDevice(
     throw new Refusal(403, '此设备的登录已被撤销，请重新登录', 'LOGIN_DEVICE_REVOKED')
   }
   device.lastSeenAt = store.now().toISOString()
-  return device
-}
-
-function registerDevice(store: Store, client: Account, name: unknown): Device {
-  const device: Device = {
-    id: crypto.randomUUID(),
-    secret: randomSecret(),
-    name: isText(name, 1, 200) ? name : '浏览器',
-    status: 'active',
-    accountId: client.id,
-    lastSeenAt: store.now().toISOString(),
-  }
-  store.devices.set(device.id, device)
   return device
 }

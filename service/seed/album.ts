@@ -1,3 +1,4 @@
+import { addAlbumImage } from '../families/album.ts'
 import type { Store } from '../store.ts'
 import { DEMO_IDS } from './accounts.ts'
 
@@ -14,9 +15,8 @@ export function seedAlbum(store: Store): void {
   for (const [name, images] of CATEGORIES) {
     const category = { id: crypto.randomUUID(), ownerId, name }
     store.albumCategories.set(category.id, category)
-    for (let count = 0; count < images; count += 1) {
-      const id = crypto.randomUUID()
-      store.albumImages.set(id, { id, ownerId, categoryId: category.id })
+    for (let number = 1; number <= images; number += 1) {
+      addAlbumImage(store, { ownerId, name: `${name} ${number}`, categoryId: category.id })
     }
   }
 }

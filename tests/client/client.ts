@@ -15,6 +15,8 @@ export interface ClientOptions {
   /** Keeps a former client's logins; by default every client begins anew. */
   profile?: string
   environment?: NodeJS.ProcessEnv
+  /** The application's folder; the repository unless given. */
+  folder?: string
   switches?: readonly string[]
 }
 
@@ -45,7 +47,7 @@ export class Client {
         './desktop/runtime/register.cjs',
         '-r',
         './tests/client/driver.cjs',
-        'dist/desktop/main.cjs',
+        join(options.folder ?? '.', 'dist/desktop/main.cjs'),
         ...(options.switches ?? []),
       ],
       {

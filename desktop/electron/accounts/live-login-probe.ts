@@ -165,8 +165,9 @@ class LiveLogin {
     const seen: Sight = { ready: false, reason: 'live_check_pending', unproven: false }
     do {
       signal.throwIfAborted()
-      if (this.hasArrived()) {
-        const { url, cookies, verification } = await this.window.inspect()
+      const { url, cookies, verification } = await this.window.inspect()
+      // Before the first page is there nothing speaks for the login, nor against it.
+      if (url !== '') {
         const login = inspectPlatformLogin(platformKey, url, cookies, now(), verification)
         seen.reason = login.reason
         seen.ready = login.ready && (await this.isProven(verification))
@@ -176,14 +177,6 @@ class LiveLogin {
       await sleep(POLL_MS, signal)
     } while (now() < endMs)
     return seen
-  }
-
-  /**
-   * Until the first page is there the window names the address that it was sent to. With the stored
-   * cookies that alone would pass for a login, and without them for the end of one.
-   */
-  private hasArrived(): boolean {
-    return this.window.diagnostic().navigationCount !== 0
   }
 
   private async isProven(verification: LoginVerification | undefined): Promise<boolean> {

@@ -11,7 +11,6 @@ interface Shown {
   url: string
   verification?: AuthWindowInspection['verification']
   name?: string
-  navigationCount?: number
   loadError?: AuthLoadError
   advice?: (window: Shown) => Partial<AssistLoginCheckResult>
 }
@@ -35,7 +34,7 @@ function judge(
     if (shown.loadError) onLoadError?.(shown.loadError)
     const { advice } = shown
     return {
-      diagnostic: () => ({ navigationCount: shown.navigationCount ?? 1 }),
+      diagnostic: () => ({}),
       inspect: async () => ({ ...shown, cookies: storedLogin(platformKey) }),
       profileName: async () => shown.name,
       close: () => steps.push('closed'),
@@ -100,7 +99,7 @@ test.each<[string, PlatformKey, SessionReply | Error, Shown, [string, string, bo
     'a page that is not there yet',
     'csdn',
     refused,
-    { ...HOME, navigationCount: 0 },
+    { url: '' },
     ['probe-error', 'live_check_pending', false],
   ],
   [
@@ -217,9 +216,8 @@ test.each<[string, Partial<AssistLoginCheckResult>, Partial<Shown>, object, bool
   ],
 ])('the assistance %s', async (_what, advice, then, expected, confirmed) => {
   const { verdict, consultRes } = judge('csdn', offline, {
-    ...SIGN_IN,
-    navigationCount: 0,
-    advice: (window) => Object.assign(window, { navigationCount: 1 }, then) && advice,
+    url: '',
+    advice: (window) => Object.assign(window, SIGN_IN, then) && advice,
   })
   expect(await verdict).toMatchObject(expected)
   const { reportImmediateVerifiedSuccess, reportUnconfirmedFailure } = consultRes

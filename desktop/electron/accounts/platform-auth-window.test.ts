@@ -15,11 +15,14 @@ import { htmlReply, prepareWindows } from './window-testing.ts'
 
 /** The addresses that were asked for, with the cookies that came along. */
 const requests = new Map<string, string>()
+/** The site answers only after this. */
+let ready: Promise<void> | undefined
 afterEach(() => requests.clear())
 
 const SITE: Site = {
   hosts: ['mp.csdn.net', 'passport.csdn.net', 'mp.sohu.com', 'www.zhihu.com'],
-  fetch({ url, headers }) {
+  async fetch({ url, headers }) {
+    await ready
     requests.set(url, headers.get('cookie') ?? '')
     return url === 'https://www.zhihu.com/api/v4/me'
       ? Response.json({ id: 'a'.repeat(32) })
@@ -70,6 +73,7 @@ test('a login can still be read after its window has closed, until it is wiped',
   expect(window.getTitle()).toBe('csdn 账号授权')
   window.close()
   await vi.waitFor(() => expect(window.isDestroyed()).toBe(true))
+  window.emit('page-title-updated', { preventDefault() {} }) // one that was under way
   expect(await handle.inspect()).toMatchObject({
     url: 'https://mp.csdn.net/home',
     cookies: [{ name: 'UserToken' }],
@@ -77,6 +81,17 @@ test('a login can still be read after its window has closed, until it is wiped',
   await handle.dispose()
   expect(await session.fromPartition(partition).cookies.get({})).toEqual([])
   expect(onLoadError).not.toHaveBeenCalled()
+})
+
+test('cookies at an address where nothing has arrived yet are no login', async () => {
+  let answer = () => {}
+  ready = new Promise((resolve) => (answer = resolve))
+  const seedCookies = [cookie('UserToken', { domain: '.csdn.net' })]
+  const { handle, shown } = await open('csdn', { seedCookies })
+  expect(await handle.inspect()).toMatchObject({ url: '', cookies: [{ name: 'UserToken' }] })
+  answer()
+  await shown('https://mp.csdn.net/')
+  expect(await handle.inspect()).toMatchObject({ url: 'https://mp.csdn.net/' })
 })
 
 test('nobody leaves the platform, and the first attempt is reported without its path', async () => {

@@ -25,7 +25,7 @@ import {
 import { parseSecureAddress } from './outside-address.ts'
 import { outsideWebPreferences } from './outside-web-preferences.ts'
 import { platformCookies, type LoginVerification } from './platform-login.ts'
-import { allowedAuthNavigation, createPlatformNavigationPolicy } from './platform-navigation.ts'
+import { createPlatformNavigationPolicy } from './platform-navigation.ts'
 import { PLATFORM_AUTH_TARGETS } from './platform-targets.ts'
 import { bindPlatformWindowClose, followPopups } from './platform-window-close.ts'
 import { seedSessionCookies, wipeSession } from './session-cookies.ts'
@@ -46,6 +46,7 @@ export interface AuthWindowOptions {
 }
 
 export interface AuthWindowInspection {
+  /** Where the window is or was last; empty until its first page has arrived. */
   url: string
   cookies: BrowserCookie[]
   verification?: LoginVerification
@@ -138,9 +139,11 @@ function openWindow(platform: PlatformKey, browserSession: Session, show: boolea
     },
   })
   window.setMenu(null)
-  window.on('page-title-updated', (event) =>
-    holdAuthWindowTitle(event, (title) => window.setTitle(title), platform),
-  )
+  window.on('page-title-updated', (event) => {
+    // The news may come from a page that has just gone.
+    if (window.isDestroyed()) return
+    holdAuthWindowTitle(event, (title) => window.setTitle(title), platform)
+  })
   bindPlatformWindowClose(window)
   followPopups(window.webContents, bindPlatformWindowClose)
   return window
@@ -180,7 +183,11 @@ class PlatformAuthWindow implements AuthWindowHandle {
   private readonly allow: (address: string) => boolean
   /** Aborts as soon as the window is on its way out. */
   private readonly closing = new AbortController()
-  private lastUrl = ''
+  /**
+   * The address of the page that is there. The window itself names the one that it was sent to, which with
+   * a stored login's cookies would pass for a login.
+   */
+  private url = ''
   private loadFailed = false
   private creatorEntryRequested = false
 
@@ -203,7 +210,6 @@ class PlatformAuthWindow implements AuthWindowHandle {
       userAgent,
       allow: this.allow,
     })
-    window.on('close', () => (this.lastUrl = page.getURL()))
     window.on('closed', () => {
       this.closing.abort()
       onClosed?.()
@@ -221,11 +227,11 @@ class PlatformAuthWindow implements AuthWindowHandle {
     const cookies = await this.session.cookies.get({})
     const verification = await this.inspector?.inspect(cookies)
     if (verification?.reason === 'sohu_select_creator') this.enterSohuCreator()
-    return { url: this.address(), cookies, ...(verification && { verification }) }
+    return { url: this.url, cookies, ...(verification && { verification }) }
   }
 
   async profileName(): Promise<string | undefined> {
-    return this.services.readProfileName(this.session, this.options.platformKey, this.address())
+    return this.services.readProfileName(this.session, this.options.platformKey, this.url)
   }
 
   close(): void {
@@ -242,10 +248,6 @@ class PlatformAuthWindow implements AuthWindowHandle {
 
   private get isOpen(): boolean {
     return !this.closing.signal.aborted && !this.window.isDestroyed()
-  }
-
-  private address(): string {
-    return this.window.isDestroyed() ? this.lastUrl : this.window.webContents.getURL()
   }
 
   private load(address: string): void {
@@ -278,7 +280,7 @@ class PlatformAuthWindow implements AuthWindowHandle {
   private followNavigation(page: WebContents): void {
     const moved = (address: string) => {
       this.observation?.navigated(address)
-      if (allowedAuthNavigation(this.options.platformKey, address)) this.lastUrl = address
+      this.url = address
     }
     page.on('did-navigate', (_event, address) => moved(address))
     page.on('did-navigate-in-page', (_event, address, isMainFrame) => {

@@ -286,11 +286,7 @@ export const GENERATION_REASONS = [
 ]
 
 /** Of the AI assistance */
-export const ASSIST_CODES = [
-  'AI_FALLBACK_SUCCEEDED',
-  'AI_FALLBACK_FAILED',
-  'AI_FALLBACK_HARD_WALL',
-]
+export const ASSIST_CODES = ['AI_FALLBACK_SUCCEEDED', 'AI_FALLBACK_FAILED', 'AI_FALLBACK_HARD_WALL']
 export const ASSIST_VERDICTS = ['act', 'classify', 'hard-wall', 'uncertain']
 export const ASSIST_ACTIONS = [
   'click-node',

@@ -6,6 +6,7 @@ import { prepareDesktopProfile, type ProfilePreparation } from './app-profile.ts
 import { openDebugWindows } from './debug-windows.ts'
 import { createMainWindow } from './main-window.ts'
 import { NativeServices } from './native-services.ts'
+import { packageSmoke } from './package-smoke.ts'
 import { createRendererHandler } from './renderer-protocol.ts'
 
 // The order matters: nothing may touch a folder, a session or a service before the configuration
@@ -50,7 +51,8 @@ const services = new NativeServices({
 const ready = app.whenReady().then(prepare)
 app.on('before-quit', disposeNativeServices)
 
-if (!sourceRun) runClient()
+if (packageSmokeMode) void verifyPackage()
+else if (!sourceRun) runClient()
 
 export {
   configuration,
@@ -135,7 +137,32 @@ function runClient(): void {
   app.on('window-all-closed', () => {
     if (process.platform !== 'darwin') app.quit()
   })
-  ready.then(() => createWindow()).catch(fail)
+  ready
+    .then(() => createWindow())
+    .then(() => services.startUpdater())
+    .catch(fail)
+}
+
+async function verifyPackage(): Promise<void> {
+  // The verification closes its own window and goes on.
+  app.on('window-all-closed', () => {})
+  let status = 0
+  try {
+    await ready
+    await packageSmoke({
+      app,
+      createWindow,
+      configuration,
+      profilePreparation,
+      distDir,
+      preload: join(moduleFolder, 'preload.cjs'),
+    })
+  } catch {
+    console.error('Packaged VYR runtime verification failed')
+    status = 1
+  }
+  disposeNativeServices()
+  app.exit(status)
 }
 
 function bringForward(): void {

@@ -142,6 +142,10 @@ export class NativeServices implements WindowLifecycle {
     })
   }
 
+  startUpdater(): void {
+    this.updates?.updater.start()
+  }
+
   dispose(): void {
     this.updates?.remoteUpdate.dispose()
     this.publishing?.disposePacks()

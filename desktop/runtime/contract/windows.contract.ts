@@ -233,6 +233,7 @@ describe('a window that a page opens', () => {
     await parent.webContents.executeJavaScript(`window.popup = open('/popup'); 1`, true)
     const [popup] = (await created) as [BrowserWindow]
     await until(() => popup.webContents.getURL() === `${origin}/popup`)
+    await until(() => popup.webContents.getTitle() === 'Page')
     assert.equal(popup.getParentWindow(), parent)
     assert.equal(popup.webContents.session, parent.webContents.session)
     assert.equal(await popup.webContents.executeJavaScript('window.opener !== null'), true)

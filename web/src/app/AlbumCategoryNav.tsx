@@ -10,6 +10,7 @@ import {
   type AlbumCategory,
 } from './album-categories.ts'
 import { AlbumCategoryForm } from './AlbumCategoryForm.tsx'
+import { focusOnMount } from './focus-on-mount.ts'
 import { useAction } from './use-action.ts'
 
 const ALBUM = '/enterprise-album'
@@ -21,7 +22,8 @@ export function AlbumCategoryNav() {
   const categories = useAlbumCategories()
   const { busy, error, run, clearError } = useAction()
   const { confirm, dialog } = useConfirm()
-  const [naming, setNaming] = useState(false)
+  /** Undefined until the form was opened once: closing it gives the focus back to its button. */
+  const [naming, setNaming] = useState<boolean>()
 
   const current = pathname === ALBUM ? selectedCategory(search) : undefined
   const problem = error || categories.error
@@ -86,6 +88,7 @@ export function AlbumCategoryNav() {
       ) : (
         <button
           type="button"
+          ref={naming === false ? focusOnMount : undefined}
           onClick={() => {
             clearError()
             setNaming(true)

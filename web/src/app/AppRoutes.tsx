@@ -8,7 +8,10 @@ import * as Page from './pages.ts'
 import { RequireSession } from './RequireSession.tsx'
 import { WorkspaceLayout } from './WorkspaceLayout.tsx'
 
-/** Every path of the console. Which role may open what is decided in `access.ts`. */
+/**
+ * Every path of the console. Which role may open what is decided in `access.ts`. Routes that show the
+ * same page in two kinds give it a key, or the state of one would live on in the other.
+ */
 export function AppRoutes() {
   return (
     <Suspense fallback={<PageLoading />}>
@@ -32,8 +35,14 @@ export function AppRoutes() {
           <Route path="/brand-keywords" element={<Page.KeywordsPage />} />
           <Route path="/brand-keywords/add" element={<Page.KeywordAddPage />} />
           <Route path="/brand-keywords/questions" element={<Page.QuestionsPage />} />
-          <Route path="/brand-keywords/prefixes" element={<Page.AffixPage kind="prefix" />} />
-          <Route path="/brand-keywords/suffixes" element={<Page.AffixPage kind="suffix" />} />
+          <Route
+            path="/brand-keywords/prefixes"
+            element={<Page.AffixPage key="prefix" kind="prefix" />}
+          />
+          <Route
+            path="/brand-keywords/suffixes"
+            element={<Page.AffixPage key="suffix" kind="suffix" />}
+          />
           <Route
             path="/brand-keywords/:id/generate"
             element={keyed(<Page.KeywordGeneratePage />)}
@@ -73,8 +82,8 @@ export function AppRoutes() {
           <Route path="/credits" element={<Page.CreditsPage />} />
           <Route path="/competitors" element={<Page.CompetitorsPage />} />
           <Route path="/citation-sources" element={<Page.CitationsPage />} />
-          <Route path="/operation-logs" element={<Page.LogsPage kind="op" />} />
-          <Route path="/error-logs" element={<Page.LogsPage kind="err" />} />
+          <Route path="/operation-logs" element={<Page.LogsPage key="op" kind="op" />} />
+          <Route path="/error-logs" element={<Page.LogsPage key="err" kind="err" />} />
           <Route path="/official-media" element={redirect('/official-media/news')} />
           <Route
             path="/official-media/progress"

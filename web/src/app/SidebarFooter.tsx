@@ -1,6 +1,7 @@
 import { Link } from 'react-router'
 import { userDisplayName, type UserRecord } from '../contracts/user-record.ts'
 import { WalletDisplay } from '../funds/WalletDisplay.tsx'
+import { hasWallets } from '../funds/WalletProvider.tsx'
 import { readOperatorSession } from '../session/session-store.ts'
 import { Button } from '../ui/Button.tsx'
 import { accountExpiry } from './account-expiry.ts'
@@ -17,16 +18,13 @@ export interface SidebarFooterProps {
 /** Who is signed in, what the account holds, and the ways out of it. */
 export function SidebarFooter({ user, collapsed, onCollapse }: SidebarFooterProps) {
   const { exiting, exitError, returnToOperator, signOut } = useSignOut()
-  const hasWallets = ['user', 'agent', 'partner'].includes(user.role)
   // Who works with a model of their own spends no credit here.
   const showCredit = user.role === 'user' || (user.role === 'partner' && !user.independentModel)
 
   return (
     <div className="vyr-side-foot">
-      <Profile user={user} collapsed={collapsed} showExpiry={hasWallets} />
-      {hasWallets && (
-        <WalletDisplay compact={!collapsed} iconOnly={collapsed} showCredit={showCredit} />
-      )}
+      <Profile user={user} collapsed={collapsed} showExpiry={hasWallets(user.role)} />
+      <WalletDisplay compact={!collapsed} iconOnly={collapsed} showCredit={showCredit} />
       {readOperatorSession() && (
         <Button
           small

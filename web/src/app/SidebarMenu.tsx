@@ -33,6 +33,12 @@ export function SidebarMenu({ user, collapsed, brandMark }: SidebarMenuProps) {
   useEffect(() => {
     if (collapsed) nav.current?.scrollTo(0, 0)
   }, [collapsed])
+  useEffect(() => {
+    // The menu is longer than most windows, and pages are also reached by other ways.
+    const current = nav.current?.querySelectorAll('[aria-current]')
+    current?.item(current.length - 1)?.scrollIntoView({ block: 'nearest' })
+    // oxlint-disable-next-line react/exhaustive-effect-dependencies
+  }, [pathname])
 
   return (
     <nav ref={nav} aria-label="主导航">

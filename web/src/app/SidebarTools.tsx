@@ -1,7 +1,7 @@
 import { Link } from 'react-router'
 import type { Role } from '../contracts/user-record.ts'
 import { Icon, type IconName } from '../ui/Icon.tsx'
-import { useTheme } from './theme.tsx'
+import { useTheme } from '../ui/theme.tsx'
 
 export interface SidebarToolsProps {
   role: Role

@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useId, useState, type FormEvent } from 'react'
 import { Button, IconButton } from '../ui/Button.tsx'
+import { Icon } from '../ui/Icon.tsx'
 import { BrandLogo } from './BrandLogo.tsx'
 import { focusOnMount } from './focus-on-mount.ts'
 import { PasswordField } from './PasswordField.tsx'
@@ -41,7 +42,14 @@ export function StudioLoginModal({ brandName, logoUrl, onClose }: StudioLoginMod
       }}
     >
       <div className="studio-modal-card" role="dialog" aria-modal="true" aria-labelledby={titleId}>
-        <IconButton icon="x" label="关闭登录弹窗" iconSize={18} disabled={busy} onClick={leave} />
+        <IconButton
+          icon="x"
+          iconSize={18}
+          label="关闭登录弹窗"
+          title="关闭"
+          disabled={busy}
+          onClick={leave}
+        />
         <header>
           {logoUrl && <BrandLogo logoUrl={logoUrl} />}
           <h2 id={titleId}>{brandName} · 图文创作台</h2>
@@ -66,7 +74,7 @@ export function StudioLoginModal({ brandName, logoUrl, onClose }: StudioLoginMod
           </fieldset>
           {error && (
             <p className="studio-login-error err" role="alert">
-              {error}
+              <Icon name="circle-x" /> {error}
             </p>
           )}
           <Button type="submit" kind="primary" large busy={busy}>

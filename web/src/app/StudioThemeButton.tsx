@@ -1,5 +1,5 @@
 import { Button } from '../ui/Button.tsx'
-import { useTheme } from './theme.tsx'
+import { useTheme } from '../ui/theme.tsx'
 
 export function StudioThemeButton() {
   const { theme, toggleTheme } = useTheme()

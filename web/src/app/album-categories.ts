@@ -31,9 +31,13 @@ export function useAlbumCategories(): Resource<AlbumCategory[]> {
     window.addEventListener(CHANGED, reload)
     return () => window.removeEventListener(CHANGED, reload)
   }, [])
-  return useResource(`album-categories-${changes}`, async () =>
+  const categories = useResource(`album-categories-${changes}`, async () =>
     listFromReply(await ConsoleApi.albumCategories()).filter(recordOf(CATEGORY)),
   )
+  // The former list stays until the next one has arrived: the sidebar must not jump.
+  const [shown, setShown] = useState(categories.data)
+  if (categories.data && categories.data !== shown) setShown(categories.data)
+  return { ...categories, data: categories.data ?? shown }
 }
 
 export function notifyAlbumCategoriesChanged(): void {

@@ -14,14 +14,15 @@ import type { PublishingQueueSnapshot, PublishingTaskSnapshot } from './publishi
 export function AssistantActivity({ publishing }: { publishing: PublishingFacet }) {
   const { state, error } = usePublishingQueue()
   return (
-    <div className="vyr-assistant-activity">
-      {state?.enabled && <QueueFigures state={state} />}
-      {state?.enabled && state.dailyScheduleMessage && <p>{state.dailyScheduleMessage}</p>}
-      {state?.activeTask && <ActiveTask task={state.activeTask} />}
-      {state && state.waitingTasks.length > 0 && (
-        <WaitingTasks tasks={state.waitingTasks} publishing={publishing} />
-      )}
-      {state && !state.activeTask && <LastTask task={state.lastTask} enabled={state.enabled} />}
+    <>
+      <div className="vyr-assistant-live">
+        {state?.enabled && <QueueFigures state={state} />}
+        {state?.activeTask && <ActiveTask task={state.activeTask} />}
+        {state && state.waitingTasks.length > 0 && (
+          <WaitingTasks tasks={state.waitingTasks} publishing={publishing} />
+        )}
+        {state && !state.activeTask && <LastTask task={state.lastTask} enabled={state.enabled} />}
+      </div>
       {state && state.unavailableTaskCount > 0 && (
         <Note tone="warning">
           {state.unavailableTaskCount} 条任务的原账号已失效，已从到期等待中排除。请在{' '}
@@ -37,23 +38,26 @@ export function AssistantActivity({ publishing }: { publishing: PublishingFacet 
       {!publishing.automaticSubmission && (
         <Note>当前版本提供自动填写；更新客户端后可选择自动发布。</Note>
       )}
-    </div>
+    </>
   )
 }
 
 function QueueFigures({ state }: { state: PublishingQueueSnapshot }) {
-  const { accountCheckPending, dueCount, nextDueAt, unsupportedCount } = state
+  const { accountCheckPending, dueCount, nextDueAt, unsupportedCount, dailyScheduleMessage } = state
   const figures = [
     accountCheckPending ? '正在重新核对账号状态，暂不领取新任务' : `到期等待 ${dueCount} 条`,
     nextDueAt && `下次排期 ${dueTimes.format(new Date(nextDueAt))}`,
     unsupportedCount > 0 && `${unsupportedCount} 条需要手动处理`,
   ]
   return (
-    <p className="vyr-assistant-figures">
-      <span>{figures.filter(Boolean).join(' · ')}</span>
-      <Link to="/publishing/calendar">排期日历</Link>
-      <Link to="/publishing/plans">周期选稿</Link>
-    </p>
+    <div className="num">
+      <p>{figures.filter(Boolean).join(' · ')}</p>
+      <p className="flex gap-3">
+        <Link to="/publishing/calendar">排期日历</Link>
+        <Link to="/publishing/plans">周期选稿</Link>
+      </p>
+      {dailyScheduleMessage && <p className="soft">{dailyScheduleMessage}</p>}
+    </div>
   )
 }
 

@@ -3,6 +3,7 @@ import { Link } from 'react-router'
 import { beijingDay } from '../domain/beijing-time.ts'
 import { CheckBox } from '../ui/CheckBox.tsx'
 import { Input } from '../ui/Field.tsx'
+import { Icon } from '../ui/Icon.tsx'
 import { Choice } from '../ui/Radio.tsx'
 import { usePublishingQueue } from './publishing-queue.tsx'
 import { saveReviewRequired, type AssistantChoices } from './use-assistant-settings.ts'
@@ -106,7 +107,7 @@ function ReviewSwitch({ choices, locked }: ControlProps) {
       </CheckBox>
       {status.error && (
         <span className="err cap basis-full" role="alert">
-          {status.error}
+          <Icon name="circle-x" size={14} /> {status.error}
         </span>
       )}
     </>

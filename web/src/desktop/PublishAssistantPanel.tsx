@@ -37,7 +37,11 @@ function Assistant({ publishing }: { publishing: PublishingFacet }) {
           <div className="flex flex-wrap items-center gap-x-2">
             <h2>发布助手</h2>
             {badge}
-            <span className="cap muted">{describeChoices(choices)}</span>
+            <span className="vyr-assistant-choices">
+              {describeChoices(choices).map((choice) => (
+                <span key={choice}>{choice}</span>
+              ))}
+            </span>
           </div>
           <p className="dense soft">{subtitle}</p>
         </div>
@@ -102,12 +106,12 @@ function describeQueue(state: PublishingQueueSnapshot | null, error: string) {
   }
 }
 
-function describeChoices({ mode, imagePolicy, dailySchedule }: AssistantChoices): string {
+function describeChoices({ mode, imagePolicy, dailySchedule }: AssistantChoices): string[] {
   return [
     mode === 'automatic' ? '自动发布' : '填写后由我发布',
     imagePolicy === 'text-only' ? '仅发文字' : '保留图文',
     ...(dailySchedule ? [`早中晚限量 · ${dailySchedule.startDate} 起`] : []),
-  ].join(' · ')
+  ]
 }
 
 const COLLAPSED_KEY = 'vyr_publish_assistant_collapsed'

@@ -22,9 +22,12 @@ interface UpdateDialogProps {
 export function UpdateDialog({ snapshot, command, onCommand, onClose }: UpdateDialogProps) {
   const view = describeUpdateStatus(snapshot, command)
   const messageId = useId()
+  const checking = command.pending === 'check' || snapshot.status === 'checking'
   return (
     <ModalDialog
+      topic="应用更新"
       title="客户端更新"
+      closeLabel="关闭更新详情"
       className="vyr-update-dialog"
       aria-describedby={messageId}
       onClose={onClose}
@@ -51,10 +54,10 @@ export function UpdateDialog({ snapshot, command, onCommand, onClose }: UpdateDi
       <div className="vyr-feedback-actions">
         <Button
           disabled={view.busy || snapshot.status === 'unsupported'}
-          busy={command.pending === 'check'}
+          busy={checking}
           onClick={() => onCommand('check')}
         >
-          {command.pending === 'check' ? '检查中…' : '检查更新'}
+          {checking ? '检查中…' : '检查更新'}
         </Button>
         {snapshot.status === 'ready' && (
           <Button

@@ -1,5 +1,5 @@
 import { isRecord, oneOf } from '#bridge/shapes.ts'
-import { asObject, numberOr, textOr } from '../contracts/readers.ts'
+import { asObject, isTime, numberOr, textOr } from '../contracts/readers.ts'
 import { isPlatformKey } from '../domain/platform-catalogue.ts'
 
 export type PublishingMode = 'automatic' | 'review'
@@ -48,7 +48,8 @@ export function readQueueSnapshot(data: unknown) {
     lastTask: isRecord(lastTask) ? readTaskSnapshot(lastTask) : undefined,
     error: textOr(queue.error, ''),
     dueCount: numberOr(queue.dueCount, 0),
-    nextDueAt: textOr(queue.nextDueAt, ''),
+    /** Empty when nothing is planned. */
+    nextDueAt: isTime(queue.nextDueAt) ? queue.nextDueAt : '',
     unsupportedCount: numberOr(queue.unsupportedCount, 0),
     unavailableTaskCount: numberOr(queue.unavailableTaskCount, 0),
     accountCheckPending: queue.accountCheckPending === true,

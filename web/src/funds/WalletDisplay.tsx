@@ -18,7 +18,7 @@ const WALLETS = {
   media: {
     name: '媒体余额',
     to: '/media-balance',
-    icon: 'megaphone',
+    icon: 'wallet',
     sign: '¥',
     held: '冻结 ¥',
     purpose: '用于媒体投稿',
@@ -125,7 +125,12 @@ function Balance({ asset, whileLoading }: WalletProps & { whileLoading: string }
   const { name, sign } = WALLETS[asset]
   const { data, loading } = useWalletAsset(asset)
   const missing = loading ? whileLoading : '—'
-  return <b aria-label={`可用${name}`}>{data ? sign + formatAmount(data.balance) : missing}</b>
+  return (
+    // Text without a role can't have a name: it would be read in place of the amount.
+    <b role="group" aria-label={`可用${name}`}>
+      {data ? sign + formatAmount(data.balance) : missing}
+    </b>
+  )
 }
 
 function RefreshButton({ asset }: WalletProps) {

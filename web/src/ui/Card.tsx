@@ -3,13 +3,23 @@ import { classNames } from './class-names.ts'
 
 interface CardProps extends Omit<ComponentProps<'section'>, 'title'> {
   title?: ReactNode
+  /** One line below the title. */
+  description?: ReactNode
   /** Stands at the right of the title. */
   actions?: ReactNode
   /** Lists and tables reach to the card's edge; all else is padded. */
   padded?: boolean
 }
 
-export function Card({ title, actions, padded = false, className, children, ...props }: CardProps) {
+export function Card({
+  title,
+  description,
+  actions,
+  padded = false,
+  className,
+  children,
+  ...props
+}: CardProps) {
   const titleId = useId()
   return (
     <section
@@ -19,7 +29,12 @@ export function Card({ title, actions, padded = false, className, children, ...p
     >
       {(title || actions) && (
         <div className="vyr-card-head">
-          {title && <h2 id={titleId}>{title}</h2>}
+          {title && (
+            <div className="min-w-0">
+              <h2 id={titleId}>{title}</h2>
+              {description && <p className="soft dense">{description}</p>}
+            </div>
+          )}
           {actions && <div className="vyr-actions ml-auto">{actions}</div>}
         </div>
       )}

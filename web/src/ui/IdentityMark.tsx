@@ -1,4 +1,5 @@
 import type { CSSProperties } from 'react'
+import { Icon, type IconName } from './Icon.tsx'
 
 interface IdentityColour extends CSSProperties {
   '--id': string
@@ -20,6 +21,16 @@ export function PlatformMark({ icon, color }: { icon: string; color: string }) {
   return (
     <span className="vyr-platform" style={style} aria-hidden="true">
       {icon}
+    </span>
+  )
+}
+
+/** What a row is about, where a list mixes many subjects. */
+export function TopicMark({ icon, color }: { icon: IconName; color: string }) {
+  const style: IdentityColour = { '--id': color }
+  return (
+    <span className="vyr-platform" style={style} aria-hidden="true">
+      <Icon name={icon} size={14} />
     </span>
   )
 }

@@ -5,13 +5,22 @@ import { Icon } from './Icon.tsx'
 
 export interface ModalDialogProps extends Omit<ComponentProps<'dialog'>, 'open' | 'onClose'> {
   title: string
+  /** What the title belongs to, in small type above it. */
+  topic?: string
   /** The user wants to leave. The dialog stays open for as long as its owner renders it. */
   onClose: () => void
   /** The owner's work is running: neither Escape nor the close button leave the dialog. */
   busy?: boolean
   /** Widest extent in pixels: 420 to confirm, 520 for a form, 640 and more to create or review. */
   width?: number
+  closeLabel?: string
 }
+
+// A button that its own work disabled has lost the focus when the dialog with the outcome opens.
+let lastFocused: EventTarget | null = null
+document.addEventListener('focusin', ({ target }) => {
+  lastFocused = target
+})
 
 /**
  * The base of every dialog, and the only caller of showModal. An element marked with
@@ -19,16 +28,18 @@ export interface ModalDialogProps extends Omit<ComponentProps<'dialog'>, 'open' 
  */
 export function ModalDialog({
   title,
+  topic,
   onClose,
   busy = false,
   width = 520,
+  closeLabel = '关闭提示',
   className,
   style,
   children,
   ...props
 }: ModalDialogProps) {
   const dialog = useRef<HTMLDialogElement>(null)
-  const [opener] = useState(() => document.activeElement)
+  const [opener] = useState(() => lastFocused)
   const titleId = useId()
 
   useLayoutEffect(() => {
@@ -65,11 +76,14 @@ export function ModalDialog({
       {...props}
     >
       <div className="vyr-feedback-heading">
-        <h2 id={titleId}>{title}</h2>
+        <div>
+          {topic && <p>{topic}</p>}
+          <h2 id={titleId}>{title}</h2>
+        </div>
         <button
           type="button"
           className="vyr-feedback-close"
-          aria-label="关闭提示"
+          aria-label={closeLabel}
           disabled={busy}
           onClick={onClose}
         >

@@ -31,3 +31,15 @@ export function useResource<T>(key: string, load: () => Promise<T>): Resource<T>
   if (result?.key !== key) return { error: '', loading: true }
   return { data: result.data, error: result.error, loading: false }
 }
+
+/**
+ * Keeps what was loaded last while the same thing is loaded again, as after a write. Whoever shows
+ * something else mounts anew.
+ */
+export function useSteadyResource<T>(key: string, load: () => Promise<T>): Resource<T> {
+  const resource = useResource(key, load)
+  const [last, setLast] = useState(resource)
+  if (resource.loading) return { ...last, loading: true }
+  if (last.data !== resource.data || last.error !== resource.error) setLast(resource)
+  return resource
+}

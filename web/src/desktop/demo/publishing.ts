@@ -1,7 +1,6 @@
 import { channelError, type SendRequest } from '#bridge/channel.ts'
 import { PUBLISHING_FAILURES } from '#bridge/publishing-channel.ts'
-import { asObject } from '../../contracts/readers.ts'
-import { textOr } from '../../contracts/readers.ts'
+import { asObject, textOr } from '../../contracts/readers.ts'
 import { beijingDay } from '../../domain/beijing-time.ts'
 import { getSessionUser } from '../../session/session-store.ts'
 import { demoChannel, type DemoRequest } from './channel.ts'
@@ -14,15 +13,15 @@ const STEPS = [
   { phase: 'receipt', message: '正在核对公开文章地址和完整内容' },
 ]
 
-const PUBLISHED = { phase: 'done', message: '已发布并核对公开文章' }
+const PUBLISHED = { phase: 'done', message: '发布结果已同步' }
 const IN_REVIEW = {
   phase: 'uncertain',
   message: '平台已接收投稿，正在审核中；请等待审核，不要重复发布',
 }
-const NO_COVER = {
+const QUOTA_USED = {
   phase: 'stopped',
-  message: '操作未完成（设置封面：BL_COVER_REQUIRED）',
-  failure: { code: 'BL_COVER_REQUIRED', stage: 'cover' },
+  message: '本次执行已结束',
+  failure: { code: 'BL_DAILY_QUOTA_EXCEEDED', stage: 'platform-review' },
   canFocus: true,
 }
 
@@ -47,7 +46,7 @@ const TASKS = [
     platformKey: 'bilibili',
     accountName: '净水实验室',
     title: '商用直饮机的维护成本怎么比较？五项费用逐一拆解',
-    end: NO_COVER,
+    end: QUOTA_USED,
   },
 ]
 

@@ -1,1 +1,161 @@
-export { PlaceholderPage as KeywordDetailPage } from '../PlaceholderPage.tsx'
+import { useState } from 'react'
+import { Link, useParams } from 'react-router'
+import { ConsoleApi } from '../../api/index.ts'
+import {
+  parseKeywordList,
+  parseQuestionList,
+  type QuestionRecord,
+} from '../../contracts/keywords.ts'
+import { Button } from '../../ui/Button.tsx'
+import { Card } from '../../ui/Card.tsx'
+import { EmptyState } from '../../ui/EmptyState.tsx'
+import { toggleGroupSelection } from '../../ui/group-selection.ts'
+import { Icon } from '../../ui/Icon.tsx'
+import { InlineMessage } from '../../ui/InlineMessage.tsx'
+import { PagerBar, useLocalPaging } from '../../ui/ListPagination.tsx'
+import { ListSkeleton } from '../../ui/ListSkeleton.tsx'
+import { Note } from '../../ui/Note.tsx'
+import { PageHeader } from '../../ui/PageHeader.tsx'
+import { useSteadyResource } from '../../ui/useResource.ts'
+import { AddQuestionsForm } from './AddQuestionsForm.tsx'
+import { groupByDirection } from './question-directions.ts'
+import { QuestionBatchBar } from './QuestionBatchBar.tsx'
+import { matchesFilter, NO_FILTER, QuestionFilters } from './QuestionFilters.tsx'
+import { QuestionGroup } from './QuestionGroup.tsx'
+import { useQuestionWrites } from './use-question-writes.ts'
+
+/** The questions of one keyword. */
+export function KeywordDetailPage() {
+  const { id = '' } = useParams()
+  const [reloads, setReloads] = useState(0)
+  const [adding, setAdding] = useState(false)
+  const [editing, setEditing] = useState<string>()
+  const [selected, setSelected] = useState<string[]>([])
+  const [filter, setFilter] = useState(NO_FILTER)
+
+  const keywords = useSteadyResource(`${reloads}`, async () =>
+    parseKeywordList(await ConsoleApi.keywords()),
+  )
+  const library = useSteadyResource(`${reloads}`, async () =>
+    parseQuestionList(await ConsoleApi.questions()),
+  )
+  const writes = useQuestionWrites(() => setReloads((count) => count + 1))
+
+  const questions = library.data?.filter(({ keywordId }) => keywordId === id) ?? []
+  const shown = questions.filter((question) => matchesFilter(question, filter))
+  const paging = useLocalPaging(shown, JSON.stringify(filter))
+
+  const keyword = keywords.data?.find((record) => record.id === id)
+  const name =
+    keyword?.keyword ??
+    questions[0]?.keyword ??
+    (keywords.data || keywords.error ? '关键词详情' : '加载中…')
+  const reached = questions.filter(({ goalAchieved }) => goalAchieved).length
+  const all = questions.map((question) => question.id)
+
+  const save = async (question: QuestionRecord, text: string) => {
+    if (await writes.edit(question, text)) setEditing(undefined)
+  }
+  const remove = async (question: QuestionRecord) => {
+    if (!(await writes.remove(question))) return
+    setSelected((ids) => ids.filter((one) => one !== question.id))
+  }
+  const unselectAfter = async (write: Promise<boolean>) => {
+    if (await write) setSelected([])
+  }
+
+  return (
+    <>
+      <PageHeader
+        topic={
+          <nav aria-label="当前位置">
+            <Link to="/brand-keywords">行业关键词</Link> / {name}
+          </nav>
+        }
+        title={name}
+        description={
+          library.data
+            ? `共 ${questions.length} 个关联提问词${questions.length > 0 ? ` · 目标达成 ${reached} 条` : ''}`
+            : library.loading && '正在加载关联提问词…'
+        }
+        actions={
+          <>
+            <Button icon={adding ? 'chevron-up' : 'plus'} onClick={() => setAdding(!adding)}>
+              {adding ? '收起输入' : '手动添加'}
+            </Button>
+            <Link
+              className="vyr-btn-primary"
+              to={`/brand-keywords/${encodeURIComponent(id)}/generate`}
+            >
+              <Icon name="sparkles" />
+              生成提问词
+            </Link>
+          </>
+        }
+      />
+      <InlineMessage {...writes.message} onDismiss={writes.dismiss} />
+      <InlineMessage ok={false} text={keywords.error || library.error} />
+      {keywords.data && !keyword && <Note tone="warning">关键词不存在或无权访问</Note>}
+      {adding && (
+        <AddQuestionsForm
+          busy={writes.busy}
+          onAdd={async (typed) => keyword !== undefined && writes.add(id, typed)}
+        />
+      )}
+      {!library.error && (
+        <Card>
+          {questions.length > 0 && (
+            <div className="vyr-card-head">
+              <QuestionFilters
+                filter={filter}
+                directions={groupByDirection(questions).keys()}
+                onChange={setFilter}
+              />
+            </div>
+          )}
+          {!library.data && <ListSkeleton label="正在加载关联提问词…" />}
+          {library.data && shown.length === 0 && (
+            <EmptyState
+              icon="file-question"
+              text={questions.length > 0 ? '没有匹配的提问词' : '暂无关联提问词'}
+            />
+          )}
+          {Array.from(groupByDirection(paging.items), ([direction, group]) => (
+            <QuestionGroup
+              key={direction}
+              direction={direction}
+              questions={group}
+              selected={selected}
+              onSelect={setSelected}
+              busy={writes.busy}
+              editing={editing}
+              onEdit={setEditing}
+              onSave={(question, text) => void save(question, text)}
+              onToggleGoal={(question) => void writes.toggleGoal(question)}
+              onDelete={(question) => void remove(question)}
+            />
+          ))}
+          <PagerBar
+            {...paging}
+            label="提问词分页"
+            unit="条提问词"
+            onPageChange={paging.setPage}
+            onPageSizeChange={paging.setPageSize}
+          />
+        </Card>
+      )}
+      <QuestionBatchBar
+        scope="keyword-detail"
+        picked={selected.length}
+        total={questions.length}
+        busy={writes.busy}
+        selectVisibleLabel={selected.length === all.length ? '取消全选' : '全选本关键词'}
+        onSelectVisible={() => setSelected(toggleGroupSelection(selected, all))}
+        onMarkAchieved={() => void unselectAfter(writes.markAll(selected, true))}
+        onClearAchieved={() => void unselectAfter(writes.markAll(selected, false))}
+        onBatchDelete={() => void unselectAfter(writes.removeAll(selected))}
+        onClear={() => setSelected([])}
+      />
+    </>
+  )
+}

@@ -1,4 +1,5 @@
 import { DialogSamples } from './DialogSamples.tsx'
+import { EditorSamples } from './EditorSamples.tsx'
 import { FieldSamples } from './FieldSamples.tsx'
 import { FoundationSamples } from './FoundationSamples.tsx'
 import { ListSamples } from './ListSamples.tsx'
@@ -14,6 +15,7 @@ export function GalleryPage() {
       <FieldSamples />
       <StatusSamples />
       <DialogSamples />
+      <EditorSamples />
       <ListSamples />
     </main>
   )

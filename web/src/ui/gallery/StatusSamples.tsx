@@ -1,7 +1,7 @@
 import { IconButton, Ring } from '../Button.tsx'
 import { EmptyState } from '../EmptyState.tsx'
 import { Icon } from '../Icon.tsx'
-import { EngineTag, PlatformMark } from '../IdentityMark.tsx'
+import { EngineTag, PlatformMark, TopicMark } from '../IdentityMark.tsx'
 import { InlineMessage } from '../InlineMessage.tsx'
 import { ListSkeleton } from '../ListSkeleton.tsx'
 import { Note } from '../Note.tsx'
@@ -73,6 +73,7 @@ export function StatusSamples() {
           <EngineTag name="文心一言" color="#2fb5a0" />
           <PlatformMark icon="💡" color="#0084ff" />
           <PlatformMark icon="📕" color="#ff2442" />
+          <TopicMark icon="monitor" color="var(--chart-2)" />
         </div>
       </Sample>
     </>

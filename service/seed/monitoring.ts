@@ -1,0 +1,128 @@
+import { ENGINE_KEYS } from '#bridge/platforms.ts'
+import { newEvaluation, type BrandEvaluation } from '../families/brand-evaluations.ts'
+import type { QueryPlan } from '../families/query-plans.ts'
+import { monitorJobsOf, newMonitorTask, queueMonitorJob } from '../monitor-report.ts'
+import type { Store } from '../store.ts'
+import { DEMO_IDS } from './accounts.ts'
+import { addAnswer } from './engine-answers.ts'
+import { daysAgo, inDays, minutesAgo } from './time.ts'
+
+const BRAND = '示例净水'
+const QUESTIONS = [
+  'question-1',
+  'question-2',
+  'question-5',
+  'question-8',
+  'question-9',
+  'question-11',
+]
+const ROUNDS = 5
+
+const PLANS: (Pick<QueryPlan, 'name' | 'status' | 'runsCompleted'> & Partial<QueryPlan>)[] = [
+  { name: '选购问题每周追踪', status: 'active', runsCompleted: 3 },
+  // Agreed to before the price went up.
+  { name: '品牌问题每周追踪', status: 'active', runsCompleted: 2, unitCost: 2 },
+  { name: '开学季用水', status: 'paused', runsCompleted: 1 },
+  { name: '排行榜追踪', status: 'stopped_balance', runsCompleted: 4 },
+  { name: '春节前后对比', status: 'finished', runsCompleted: 8 },
+]
+
+const EVALUATIONS: (Pick<BrandEvaluation, 'product' | 'status'> &
+  Partial<BrandEvaluation> & {
+    minutesAgo: number
+    /** How many of its questions have been answered. */
+    answered: number
+  })[] = [
+  {
+    product: '家用净水器',
+    competitors: ['清泉', '澄澈'],
+    status: 'done',
+    isFree: true,
+    minutesAgo: 28_800,
+    answered: 12,
+  },
+  { product: '商用直饮机', status: 'cancelled', minutesAgo: 10_080, answered: 0 },
+  { product: '商用直饮机', status: 'queued', minutesAgo: 2_880, answered: 0 },
+  { product: '家用净水器', competitors: ['清泉'], status: 'running', minutesAgo: 95, answered: 5 },
+]
+
+export function seedMonitoring(store: Store): void {
+  const userId = DEMO_IDS.user
+  store.brandFacts.set(userId, {
+    phone: '0571-0000-1024',
+    wechat: 'shili-water',
+    website: 'www.brand.example',
+  })
+  const task = newMonitorTask(store, {
+    id: 'monitor-1',
+    userId,
+    brandName: BRAND,
+    brandDomain: 'https://www.brand.example',
+    isEvaluation: false,
+    createdAt: daysAgo(store, 40),
+  })
+  for (let round = 0; round < ROUNDS; round += 1) {
+    for (const [index, questionId] of QUESTIONS.entries()) {
+      const { question, keywordId } = store.questions.get(questionId)!
+      const keyword = store.keywords.get(keywordId)?.keyword
+      const time = minutesAgo(store, 180 + (ROUNDS - 1 - round) * 4_320 + index * 6)
+      const asked = { questionId, question, keywordId, keyword, engines: [...ENGINE_KEYS] }
+      const job = queueMonitorJob(store, task, { ...asked, ...finishedAt(time) })
+      for (const [place, engine] of ENGINE_KEYS.entries()) {
+        addAnswer(store, job, engine, round * 7 + index * 3 + place, BRAND)
+      }
+    }
+  }
+
+  for (const [index, plan] of PLANS.entries()) {
+    const id = `plan-${index + 1}`
+    store.queryPlans.set(id, {
+      id,
+      ownerId: userId,
+      taskId: task.id,
+      questionIds: QUESTIONS.slice(index, index + 2),
+      engines: [...ENGINE_KEYS],
+      intervalDays: 7,
+      totalRuns: 8,
+      firstRunAt: inDays(store, 3 - plan.runsCompleted * 7),
+      time: '09:30',
+      timeZone: 'Asia/Shanghai',
+      unitCost: 3,
+      totalCharged: plan.runsCompleted * 2 * (plan.unitCost ?? 3),
+      version: 1,
+      createdAt: daysAgo(store, 60 - index * 5),
+      ...plan,
+    })
+  }
+
+  for (const [index, { minutesAgo: minutes, answered, ...seed }] of EVALUATIONS.entries()) {
+    const time = minutesAgo(store, minutes)
+    const evaluation = newEvaluation(
+      store,
+      userId,
+      {
+        id: `evaluation-${index + 1}`,
+        brandName: BRAND,
+        companyName: '示例净水科技有限公司',
+        competitors: [],
+        engines: ['deepseek', 'doubao', 'qwen'],
+        createdAt: time,
+        updatedAt: time,
+        ...seed,
+      },
+      3,
+    )
+    for (const [place, job] of monitorJobsOf(store, evaluation.taskId)
+      .slice(0, answered)
+      .entries()) {
+      Object.assign(job, finishedAt(time))
+      for (const [way, engine] of evaluation.engines.entries()) {
+        addAnswer(store, job, engine, place * 5 + way, BRAND)
+      }
+    }
+  }
+}
+
+function finishedAt(time: string) {
+  return { status: 'done', progress: 100, createdAt: time, updatedAt: time } as const
+}

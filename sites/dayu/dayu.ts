@@ -1,0 +1,31 @@
+import { raw } from 'hono/html'
+import { DAYU } from '../../desktop/electron/core/settings/platforms.ts'
+import type { PlatformModel } from '../platform-model.ts'
+import { PlatformSite } from '../platform-site.ts'
+
+const { creatorHost, loginDomains } = DAYU
+
+/** The site tells who is signed in only in a script of its dashboard. */
+export function dayu(model: PlatformModel): PlatformSite {
+  const site = new PlatformSite('大鱼号', model, 'session')
+  site.signIn({
+    at: `/${creatorHost}/`,
+    domain: loginDomains[0],
+    cookies: ({ number }) => ({ session: number }),
+    home: `https://${creatorHost}/dashboard/index`,
+  })
+  site.routes.get(`/${creatorHost}/dashboard/index`, async (c, next) => {
+    const { login } = c.var
+    if (!login) return next()
+    const { id, name } = login.account
+    const config = JSON.stringify({ isLogin: true, wmid: `wm${id}`, weMediaName: name })
+    const script = raw(`<script>var globalConfig = ${config};</script>`)
+    return c.html(site.memberPage('首页', login, [], script))
+  })
+  site.pages({
+    [`/${creatorHost}/dashboard/index`]: '首页',
+    [`/${creatorHost}/dashboard/draft`]: '草稿箱',
+    [`/${creatorHost}/dashboard/article/write`]: '写文章',
+  })
+  return site
+}

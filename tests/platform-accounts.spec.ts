@@ -1,0 +1,158 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { BridgeReply } from '../bridge/channel.ts'
+import type {
+  AuthOperationSnapshot,
+  PlatformAccountRow,
+  PlatformAuthAnswers,
+  PlatformAuthFacet,
+} from '../bridge/platform-auth-channel.ts'
+import { PLATFORM_KEYS, type PlatformKey } from '../bridge/platforms.ts'
+import type { DemoService } from '../service/app.ts'
+import { PlatformModel } from '../sites/platform-model.ts'
+import { PLATFORM_SITES } from '../sites/platforms.ts'
+import { startSites } from '../sites/server.ts'
+import type { Client } from './client/client.ts'
+import { expect, test as base } from './client/fixtures.ts'
+
+/** The client is signed in, and finds our stand-ins under the platforms' addresses. */
+const test = base.extend<{ platforms: Record<PlatformKey, PlatformModel> }>({
+  platforms: async ({}, use) => {
+    const models = PLATFORM_KEYS.map((key) => [key, new PlatformModel()])
+    await use(Object.fromEntries(models) as Record<PlatformKey, PlatformModel>)
+  },
+  client: async ({ startClient, platforms }, use) => {
+    const sites = await startSites(PLATFORM_KEYS.map((key) => PLATFORM_SITES[key](platforms[key])))
+    const client = await startClient({ switches: sites.switches })
+    await client.signIn('client')
+    await expect.poll(() => client.page('location.pathname')).toBe('/')
+    await use(client)
+    await sites.close()
+  },
+})
+
+/** Asks the host as the console does. */
+async function ask<A extends keyof PlatformAuthAnswers>(
+  client: Client,
+  action: A,
+  ...args: Parameters<PlatformAuthFacet[A]> extends [string, ...infer Rest] ? Rest : []
+): Promise<PlatformAuthAnswers[A]> {
+  const reply = await client.page<BridgeReply<PlatformAuthAnswers[A]>>(
+    `vyrDesktop.auth.${action}(localStorage.getItem('vyr_token'), ...${JSON.stringify(args)})`,
+  )
+  if (!reply.ok) throw new Error(`${reply.code}: ${reply.message}`)
+  return reply.data
+}
+
+const requestId = () => crypto.randomUUID()
+
+/** Signs in on the platform's own page, in the login window that the client has opened. */
+async function signInOnPlatform(client: Client, platformKey: PlatformKey, name: string) {
+  const window = await client.window(`${platformKey} 账号授权`)
+  // Where there is no field, a phone knows whose it is.
+  if (await window.page('document.querySelector("input") !== null')) {
+    await window.type('input', name)
+  }
+  await window.click('button')
+}
+
+/** Signs in and keeps the login under the name that the platform tells. Answers the service's row. */
+async function finish(
+  client: Client,
+  { operationId, platformKey }: AuthOperationSnapshot,
+  name: string,
+): Promise<PlatformAccountRow> {
+  await signInOnPlatform(client, platformKey, name)
+  await expect
+    .poll(() => ask(client, 'status', operationId), { message: platformKey, timeout: 15_000 })
+    .toMatchObject({ status: 'ready', profileName: name })
+  const { status, account } = await ask(client, 'complete', operationId, name)
+  expect([platformKey, status]).toEqual([platformKey, 'completed'])
+  return account!
+}
+
+async function bind(client: Client, platformKey: PlatformKey, name: string) {
+  const started = await ask(client, 'start', { platformKey, requestId: requestId() })
+  return finish(client, started, name)
+}
+
+/** Has the service order a check of all logins, and answers what it learned of these accounts. */
+async function checkLogins(service: DemoService, accounts: readonly PlatformAccountRow[]) {
+  const { store, control } = service
+  const owner = store.platformAccounts.get(accounts[0]!.id)!.ownerId
+  await expect.poll(() => control.isConnected(owner)).toBe(true)
+  const { id } = await control.send(owner, 'check-platform-logins')
+  const report = () => store.deviceCommands.get(id)?.operation ?? {}
+  await expect.poll(() => report().status, { timeout: 60_000 }).toBe('completed')
+  const results = report().platforms as { accountId: string; outcome: string }[]
+  return accounts.map((account) => [
+    account.platformKey,
+    results.find(({ accountId }) => accountId === account.accountId)?.outcome,
+  ])
+}
+
+const openWindows = (client: Client) =>
+  client.evaluate(({ BrowserWindow }) => BrowserWindow.getAllWindows().length)
+
+/** All that the client has written to the disk. */
+function filesOf({ profile }: Client): Buffer[] {
+  return readdirSync(profile, { recursive: true, withFileTypes: true })
+    .filter((entry) => entry.isFile())
+    .map(({ parentPath, name }) => readFileSync(join(parentPath, name)))
+}
+
+test('accounts of all platforms are bound by signing in there, and checked later', async ({
+  client,
+  platforms,
+  service,
+}) => {
+  test.setTimeout(180_000)
+  const accounts: PlatformAccountRow[] = []
+  for (const platformKey of PLATFORM_KEYS) {
+    const name = `${platformKey} 净水日记`
+    platforms[platformKey].phoneAccount = name
+    accounts.push(await bind(client, platformKey, name))
+  }
+  const identified = accounts.map(({ platformKey, accountId, accountName }) => ({
+    platformKey,
+    accountId,
+    accountName,
+  }))
+  expect(identified.map(({ accountName }) => accountName)).toEqual(
+    PLATFORM_KEYS.map((key) => `${key} 净水日记`),
+  )
+  const stored = await ask(client, 'list')
+  expect(stored).toHaveLength(accounts.length)
+  for (const account of identified) {
+    expect(stored).toContainEqual(expect.objectContaining({ ...account, pendingSync: false }))
+  }
+  expect(await openWindows(client)).toBe(1)
+
+  const logins = identified.flatMap(({ platformKey, accountName }) => [
+    ...platforms[platformKey].account(accountName).logins,
+  ])
+  expect(logins).toHaveLength(accounts.length)
+  const files = filesOf(client)
+  expect(logins.filter((login) => files.some((file) => file.includes(login)))).toEqual([])
+
+  expect(await checkLogins(service, accounts)).toEqual(PLATFORM_KEYS.map((key) => [key, 'ready']))
+  for (const { platformKey, accountName } of identified) {
+    platforms[platformKey].account(accountName).logins.clear()
+  }
+  expect(await checkLogins(service, accounts)).toEqual(PLATFORM_KEYS.map((key) => [key, 'expired']))
+  expect(await openWindows(client)).toBe(1)
+})
+
+test('a login that was given up leaves nothing', async ({ client, platforms, service }) => {
+  const known = [...service.store.platformAccounts.values()]
+  const { operationId } = await ask(client, 'start', {
+    platformKey: 'zhihu',
+    requestId: requestId(),
+  })
+  await signInOnPlatform(client, 'zhihu', '净水日记')
+  await expect.poll(() => platforms.zhihu.account('净水日记').logins.size).toBe(1)
+  expect(await ask(client, 'cancel', operationId)).toMatchObject({ status: 'cancelled' })
+  expect(await openWindows(client)).toBe(1)
+  expect(await ask(client, 'list')).toEqual([])
+  expect([...service.store.platformAccounts.values()]).toEqual(known)
+})
