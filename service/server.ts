@@ -3,6 +3,9 @@ import { listen } from './listen.ts'
 
 const port = Number(process.env.VYR_SERVICE_PORT ?? 8787)
 
+// Started for a client, the service ends with whoever started it.
+process.once('disconnect', () => process.exit())
+
 try {
   const { origin } = await listen(createDemoService(), port)
   console.log(`The demo service answers at ${origin}. Accounts: service/README.md`)

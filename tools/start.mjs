@@ -43,7 +43,7 @@ async function clientCommand() {
 }
 
 async function findElectron() {
-  if (process.env.VYR_RUNTIME === 'chromium') return undefined
+  if (process.env.VYR_NO_ELECTRON === '1') return undefined
   const folder = `${root}node_modules/electron/`
   const failed = `${root}.cache/no-electron`
   if (!existsSync(`${folder}path.txt`)) {
@@ -70,7 +70,8 @@ async function startService() {
   }
   const service = spawn(process.execPath, ['dist/service/server.mjs'], {
     cwd: root,
-    stdio: ['ignore', 'ignore', 'inherit'],
+    // Its channel to us tells it when we are gone, however we end.
+    stdio: ['ignore', 'ignore', 'inherit', 'ipc'],
   })
   for (let tries = 0; (await probeService()) !== 'service'; tries++) {
     if (service.exitCode !== null || tries > 100) {

@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test } from 'vitest'
@@ -74,6 +74,12 @@ describe('the profile folder of an installed client', () => {
     const inner = join(appData, 'TRENLO VYR Desktop/a/b')
     expect(prepare(inner)).toEqual({ freshSmokeProfile: false, userData: inner })
     expect(prepare(inner)).toEqual({ freshSmokeProfile: false, userData: inner })
+  })
+
+  test('exists from the very first development run', () => {
+    const configuration = configure(false, {}, join(appData, 'new'))
+    prepareDesktopProfile({ configuration, packaged: false, explicitProfile: undefined })
+    expect(existsSync(configuration.userData)).toBe(true)
   })
 
   test('may be neither a link nor a file, at any level', () => {

@@ -26,8 +26,12 @@ export function prepareDesktopProfile({
   packageSmoke = false,
   explicitProfile,
 }: ProfileInput): ProfilePreparation {
-  if (!packaged) return Object.freeze({ freshSmokeProfile: false })
   const { profileRoot, userData } = configuration
+  if (!packaged) {
+    // The runtime takes no folder that doesn't exist yet.
+    mkdirSync(userData, { recursive: true })
+    return Object.freeze({ freshSmokeProfile: false })
+  }
   if (packageSmoke) checkSmokeProfile(profileRoot, userData, explicitProfile)
 
   const parent = dirname(profileRoot)
