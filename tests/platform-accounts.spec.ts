@@ -136,10 +136,12 @@ test('accounts of all platforms are bound by signing in there, and checked later
   expect(logins.filter((login) => files.some((file) => file.includes(login)))).toEqual([])
 
   expect(await checkLogins(service, accounts)).toEqual(PLATFORM_KEYS.map((key) => [key, 'ready']))
-  for (const { platformKey, accountName } of identified) {
-    platforms[platformKey].account(accountName).logins.clear()
-  }
-  expect(await checkLogins(service, accounts)).toEqual(PLATFORM_KEYS.map((key) => [key, 'expired']))
+  // Zhihu's server tells it at once; CSDN shows it only in a window.
+  platforms.zhihu.account('zhihu 净水日记').logins.clear()
+  platforms.csdn.account('csdn 净水日记').blocked = true
+  expect(await checkLogins(service, accounts)).toEqual(
+    PLATFORM_KEYS.map((key) => [key, ['zhihu', 'csdn'].includes(key) ? 'expired' : 'ready']),
+  )
   expect(await openWindows(client)).toBe(1)
 })
 
@@ -155,4 +157,79 @@ test('a login that was given up leaves nothing', async ({ client, platforms, ser
   expect(await openWindows(client)).toBe(1)
   expect(await ask(client, 'list')).toEqual([])
   expect([...service.store.platformAccounts.values()]).toEqual(known)
+})
+
+test('an account gives way to another one, and that one leaves for good', async ({
+  client,
+  platforms,
+  service,
+}) => {
+  const first = await bind(client, 'bilibili', '净水日记')
+  const started = await ask(client, 'replace', { rowId: first.id, requestId: requestId() })
+  // The new window knows nothing of the account that it is to replace.
+  const second = await finish(client, started, '滤芯笔记')
+  const status = ({ id }: PlatformAccountRow) => service.store.platformAccounts.get(id)?.status
+  expect([status(first), status(second)]).toEqual(['unbound', 'active'])
+  expect(await ask(client, 'list')).toMatchObject([{ accountId: second.accountId }])
+
+  // One media account can't be bound twice.
+  const again = await ask(client, 'start', { platformKey: 'bilibili', requestId: requestId() })
+  await expect(finish(client, again, '滤芯笔记')).rejects.toThrow('PLATFORM_ACCOUNT_ALREADY_BOUND')
+  await ask(client, 'cancel', again.operationId)
+
+  await ask(client, 'openPublisher', second.id)
+  expect(await ask(client, 'remove', second.id)).toMatchObject({ status: 'unbound' })
+  expect(await ask(client, 'list')).toEqual([])
+  expect(await openWindows(client)).toBe(1)
+  expect(platforms.bilibili.account('滤芯笔记').logins.size).toBe(2)
+})
+
+/** What a person sees of the page that was opened for an account. */
+async function readPage(client: Client, title: string) {
+  const window = await client.window(title)
+  const [account, address] = await window.page<string[]>(
+    '[document.querySelector("#account")?.textContent, location.href]',
+  )
+  return { account, address }
+}
+
+test("platforms' own pages open with each account's own login", async ({ client }) => {
+  for (const name of ['净水日记', '滤芯笔记']) {
+    const { id } = await bind(client, 'bilibili', name)
+    expect(await ask(client, 'openPublisher', id)).toMatchObject({ reused: false })
+  }
+  for (const name of ['净水日记', '滤芯笔记']) {
+    expect(await readPage(client, `B站专栏 · ${name} · 手动发布页`)).toMatchObject({
+      account: name,
+      address: 'https://member.bilibili.com/york/read-editor',
+    })
+  }
+  const { id, accountId } = await bind(client, 'zhihu', '净水日记')
+  const zhihu = { rowId: id, accountId, platformKey: 'zhihu' } as const
+  expect(await ask(client, 'openDrafts', zhihu)).toMatchObject({ destination: 'drafts' })
+  expect(await readPage(client, '知乎 · 净水日记 · 草稿与作品')).toMatchObject({
+    account: '净水日记',
+    address: 'https://www.zhihu.com/creator/manage/draft',
+  })
+})
+
+test('who signs in to WeChat again on its own page need not do it once more for the client', async ({
+  client,
+  platforms,
+  service,
+}) => {
+  const wechat = platforms.wechat_mp
+  const account = await bind(client, 'wechat_mp', wechat.phoneAccount)
+  const [former] = await ask(client, 'list')
+  wechat.account(wechat.phoneAccount).logins.clear()
+  const opening = ask(client, 'openPublisher', account.id)
+  const title = `微信公众号 · ${wechat.phoneAccount} · 手动发布页`
+  const window = await client.window(title)
+  await window.click('button')
+  await opening
+  expect((await readPage(client, title)).address).toContain('/cgi-bin/appmsg?')
+  await expect
+    .poll(async () => (await ask(client, 'list'))[0]?.verifiedAt)
+    .not.toBe(former?.verifiedAt)
+  expect(await checkLogins(service, [account])).toEqual([['wechat_mp', 'ready']])
 })

@@ -17,6 +17,7 @@ export function bilibili(model: PlatformModel): PlatformSite {
     [`/${creatorHost}/platform/home`]: '首页',
     [`/${creatorHost}/platform/upload-manager/opus`]: '图文管理',
     [`/${creatorHost}/york/read-editor`]: '专栏投稿',
+    [`/${articleHost}/`]: '主站',
     [`/${articleHost}/v/newbie/entry`]: '转正答题',
   })
   site.routes.get(`/${apiHost}/x/web-interface/nav`, (c) => {

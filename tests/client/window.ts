@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises'
 import type { Client } from './client.ts'
 
 /** A window of the running client, used as a person would. */
@@ -21,16 +22,7 @@ export class ClientWindow {
 
   /** Waits until the page shows what a selector names, and clicks it with the mouse. */
   async click(selector: string): Promise<void> {
-    const point = await this.page<{ x: number; y: number }>(`new Promise((resolve) => {
-      const look = () => {
-        const element = document.querySelector(${JSON.stringify(selector)})
-        if (!element) return setTimeout(look, 20)
-        element.scrollIntoView({ block: 'nearest' })
-        const { x, y, width, height } = element.getBoundingClientRect()
-        resolve({ x: Math.round(x + width / 2), y: Math.round(y + height / 2) })
-      }
-      look()
-    })`)
+    const point = await this.find(selector)
     await this.client.evaluate(
       ({ BrowserWindow }, { id, ...place }) => {
         const contents = BrowserWindow.fromId(id)?.webContents
@@ -59,5 +51,20 @@ export class ClientWindow {
       return image?.toPNG().toString('base64') ?? ''
     }, this.id)
     return Buffer.from(data, 'base64')
+  }
+
+  /** The middle of an element. The page may lead on to others before it is there. */
+  private async find(selector: string): Promise<{ x: number; y: number }> {
+    for (;;) {
+      const point = await this.page<{ x: number; y: number } | undefined>(`(() => {
+        const element = document.querySelector(${JSON.stringify(selector)})
+        if (!element) return undefined
+        element.scrollIntoView({ block: 'nearest' })
+        const { x, y, width, height } = element.getBoundingClientRect()
+        return { x: Math.round(x + width / 2), y: Math.round(y + height / 2) }
+      })()`)
+      if (point) return point
+      await sleep(20)
+    }
   }
 }

@@ -94,6 +94,19 @@ test('cookies at an address where nothing has arrived yet are no login', async (
   expect(await handle.inspect()).toMatchObject({ url: 'https://mp.csdn.net/' })
 })
 
+test('a login that comes while the platform is asked is there with its answer', async () => {
+  const verification = { ready: true, reason: 'dayu_creator_verified' }
+  const createInspector: AuthWindowServices['createInspector'] = ({ cookies }) => ({
+    async inspect() {
+      await cookies.set({ url: 'https://mp.dayu.com/', name: 'login', value: 'geheim' })
+      return verification
+    },
+    dispose() {},
+  })
+  const { handle } = await open('dayu', {}, { createInspector })
+  expect(await handle.inspect()).toMatchObject({ cookies: [{ name: 'login' }], verification })
+})
+
 test('nobody leaves the platform, and the first attempt is reported without its path', async () => {
   const { page, onLoadError, shown } = await open('csdn')
   await shown('https://mp.csdn.net/')

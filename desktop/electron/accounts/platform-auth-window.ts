@@ -224,9 +224,11 @@ class PlatformAuthWindow implements AuthWindowHandle {
   }
 
   async inspect(): Promise<AuthWindowInspection> {
-    const cookies = await this.session.cookies.get({})
-    const verification = await this.inspector?.inspect(cookies)
+    const { cookies: store } = this.session
+    const verification = await this.inspector?.inspect(await store.get({}))
     if (verification?.reason === 'sohu_select_creator') this.enterSohuCreator()
+    // The platform's answer may be about a login that came only while it was asked.
+    const cookies = await store.get({})
     return { url: this.url, cookies, ...(verification && { verification }) }
   }
 
