@@ -89,6 +89,7 @@ export class BrowserWindowStandIn extends EventEmitter implements WindowInterfac
       openedAt: popup?.details.url,
       openPopup: (allowed, page) => this.openPopup({ ...allowed, target: page }),
       closed: () => this.end(),
+      isFocused: () => this.isFocused(),
     })
     this.autoHideMenuBar = options.autoHideMenuBar ?? false
     const parent = (options.parent as BrowserWindowStandIn | undefined) ?? null

@@ -27,7 +27,10 @@ test('a command is answered, and a refused one names itself', async () => {
 
 test('a call to a page that goes away fails instead of waiting for ever', async () => {
   const { targetId } = await browser.root.send('Target.createTarget', { url: 'about:blank' })
-  const { sessionId } = await browser.root.send('Target.attachToTarget', { targetId, flatten: true })
+  const { sessionId } = await browser.root.send('Target.attachToTarget', {
+    targetId,
+    flatten: true,
+  })
   const hung = browser.session(sessionId).send('Runtime.evaluate', { expression: 'for (;;);' })
   await browser.root.send('Target.closeTarget', { targetId })
   await expect(hung).rejects.toThrow('the page has gone')

@@ -162,11 +162,11 @@ export class Browser {
       let start = 0
       for (let end = data.indexOf(0); end >= 0; end = data.indexOf(0, start)) {
         parts.push(data.subarray(start, end))
-        const message = Buffer.concat(parts)
+        const text = readText(parts)
         parts = []
         start = end + 1
         try {
-          this.receive(JSON.parse(withoutUploadText(message).toString('utf8')) as Message)
+          this.receive(JSON.parse(text) as Message)
         } catch (error) {
           // A listener's fault is its owner's matter; the messages behind this one must still come.
           process.nextTick(() => {
@@ -190,7 +190,8 @@ export class Browser {
     const emitter = this.listeners.get(sessionId)
     emitter?.emit(method, params)
     emitter?.emit(ANY_EVENT, method, params)
-    if (method === 'Target.detachedFromTarget') this.forget((params as { sessionId: string }).sessionId)
+    if (method === 'Target.detachedFromTarget')
+      this.forget((params as { sessionId: string }).sessionId)
   }
 
   /** The browser never answers a session that ended, so its callers are told here. */
@@ -204,17 +205,26 @@ export class Browser {
   }
 }
 
-const LARGE_BYTES = 100_000
+const UPLOAD_BYTES = 500_000
+const EDGE_BYTES = 50_000
 
 /**
- * The browser tells an upload that it has stopped twice: its bytes, and as text, which nobody reads
- * and which can be six times as large.
+ * The text of one message. When the browser stops a large upload it tells the body twice, as bytes
+ * and as text several times their size; both are left out, since reading them holds this process.
  */
-function withoutUploadText(message: Buffer): Buffer {
-  if (message.length < LARGE_BYTES || !message.includes('"method":"Fetch.requestPaused"')) return message
-  const start = message.indexOf(',"postData":"')
-  // Inside of the text each quotation mark has a backslash before it, so this can only be its end.
-  const end = message.indexOf('","hasPostData":', start)
-  if (start < 0 || end < 0) return message
-  return Buffer.concat([message.subarray(0, start), message.subarray(end + 1)])
+function readText(parts: readonly Buffer[]): string {
+  const length = parts.reduce((sum, part) => sum + part.length, 0)
+  if (length > UPLOAD_BYTES) {
+    const head = Buffer.concat(parts, EDGE_BYTES).toString('utf8')
+    const start = head.indexOf(',"postData":"')
+    if (start > 0 && head.startsWith('{"method":"Fetch.requestPaused"')) {
+      let first = parts.length
+      for (let size = 0; size < EDGE_BYTES; size += parts[first]!.length) first--
+      const tail = Buffer.concat(parts.slice(first)).toString('utf8')
+      // Quotation marks inside of the body have a backslash before them.
+      const end = tail.lastIndexOf('"}],"initialPriority":')
+      if (end > 0) return head.slice(0, start) + tail.slice(end + '"}]'.length)
+    }
+  }
+  return Buffer.concat(parts, length).toString('utf8')
 }

@@ -41,7 +41,7 @@ export async function exchange(
   const { cookies, webRequest } = session
   const before = await webRequest.ask('onBeforeRequest', {
     ...details,
-    uploadData: Buffer.isBuffer(body) ? [{ bytes: body }] : [],
+    uploadData: body && !('pipe' in body) ? body.map((bytes) => ({ bytes })) : [],
   })
   if (before.cancel) throw netError('ERR_BLOCKED_BY_CLIENT')
   if (before.redirectURL) {

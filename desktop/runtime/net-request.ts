@@ -99,7 +99,7 @@ export class ClientRequestStandIn extends Writable implements ClientRequestInter
   override _final(written: () => void): void {
     this.sent = true
     if (this.upload) this.upload.end()
-    else void this.run(this.chunks.length > 0 ? Buffer.concat(this.chunks) : undefined)
+    else void this.run(this.chunks.length > 0 ? this.chunks : undefined)
     written()
   }
 

@@ -1,15 +1,14 @@
-import type { Readable } from 'node:stream'
 import type { AuthInfo } from 'electron'
 import { lowerCased } from './headers.ts'
 import type { Reply } from './net-exchange.ts'
-import { netError } from './net-transport.ts'
+import { netError, type RequestBody } from './net-transport.ts'
 
 /** One request on the way to an answer; redirects and logins take more than one. */
 export interface Step {
   url: URL
   method: string
   headers: Headers
-  body: Buffer | Readable | undefined
+  body: RequestBody
 }
 
 const REDIRECTS = new Set([301, 302, 303, 307, 308])
@@ -24,7 +23,7 @@ export function redirectedStep(step: Step, { statusCode, headers }: Reply): Step
 
   const becomesGet =
     (statusCode === 303 && step.method !== 'HEAD') || (statusCode < 303 && step.method === 'POST')
-  if (!becomesGet && step.body && !Buffer.isBuffer(step.body)) {
+  if (!becomesGet && step.body && 'pipe' in step.body) {
     throw netError('ERR_UPLOAD_STREAM_REWIND_NOT_SUPPORTED')
   }
   const next = { url, method: step.method, headers: new Headers(step.headers), body: step.body }
@@ -47,7 +46,7 @@ export function readChallenge({ url, headers, body }: Step, reply: Reply): AuthI
   const basic = /^basic\b(?:.*\brealm="([^"]*)")?/iu.exec(wanted?.value ?? '')
   if (reply.statusCode !== 401 || !basic || headers.has('authorization')) return undefined
   // A body that was streamed is gone.
-  if (body && !Buffer.isBuffer(body)) return undefined
+  if (body && 'pipe' in body) return undefined
   return {
     isProxy: false,
     scheme: 'basic',

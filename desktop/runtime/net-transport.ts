@@ -1,17 +1,20 @@
 import http from 'node:http'
 import https from 'node:https'
 import { isIP } from 'node:net'
-import type { Readable } from 'node:stream'
+import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { commandLine } from './command-line.ts'
 import type { HeaderRecord } from './headers.ts'
 import { mapHost } from './host-map.ts'
 
+/** Pieces that can be sent again, or a stream that can't. */
+export type RequestBody = readonly Buffer[] | Readable | undefined
+
 export interface Message {
   url: URL
   method: string
   headers: HeaderRecord
-  body: Buffer | Readable | undefined
+  body: RequestBody
   signal: AbortSignal
 }
 
@@ -39,11 +42,18 @@ export async function send({ url, method, headers, body, signal }: Message) {
     request.once('response', resolve)
     request.on('error', reject)
   })
-  if (body && 'pipe' in body) {
+  if (body) {
+    // Joining the pieces would hold this process when they are large.
+    if (!('pipe' in body)) {
+      request.setHeader(
+        'Content-Length',
+        body.reduce((sum, { length }) => sum + length, 0),
+      )
+    }
     // A server may answer before it has read everything.
-    pipeline(body, request).catch(() => {})
+    pipeline('pipe' in body ? body : Readable.from(body), request).catch(() => {})
   } else {
-    request.end(body)
+    request.end()
   }
   return reply
 }

@@ -1,6 +1,6 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { Readable } from 'node:stream'
+import { PassThrough, Readable, Transform, type TransformCallback } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import type * as Electron from 'electron'
 import { toWebStream } from '../electron/core/web-stream.ts'
@@ -84,15 +84,12 @@ async function answer(incoming: IncomingMessage, outgoing: ServerResponse): Prom
     outgoing.writeHead(403).end()
     return
   }
-  // A reply may come before the upload has been read; the browser still wants to send the rest.
-  outgoing.once('finish', () => incoming.removeAllListeners('data').resume())
-
   const hasBody = incoming.method !== 'GET' && incoming.method !== 'HEAD'
   const response = await askHandler(
     new Request(toHost(address + (incoming.url ?? '/')), {
       method: incoming.method,
       headers: requestHeaders(incoming),
-      ...(hasBody && { body: toWebStream(incoming), duplex: 'half' }),
+      ...(hasBody && { body: receiveBody(incoming, outgoing), duplex: 'half' }),
     }),
   )
   outgoing.writeHead(response.status, response.statusText, responseHeaders(response.headers))
@@ -101,7 +98,26 @@ async function answer(incoming: IncomingMessage, outgoing: ServerResponse): Prom
     return
   }
   // A video that has not been asked for further must not fill the memory.
-  await pipeline(Readable.fromWeb(response.body as never), outgoing)
+  await pipeline(Readable.fromWeb(response.body as never), new Pause(), outgoing)
+}
+
+function receiveBody(
+  incoming: IncomingMessage,
+  outgoing: ServerResponse,
+): ReadableStream<Uint8Array> {
+  // A stream of its own: a handler that stops reading must not close the connection of its answer.
+  const upload = incoming.pipe(new PassThrough())
+  incoming.once('error', (error) => upload.destroy(error))
+  // The browser wants to send the rest even when the answer is there.
+  outgoing.once('finish', () => incoming.unpipe(upload).resume())
+  return toWebStream(upload)
+}
+
+/** A body that is always ready would otherwise let nothing else happen until it has been sent. */
+class Pause extends Transform {
+  override _transform(piece: unknown, _encoding: string, done: TransformCallback): void {
+    setImmediate(done, null, piece)
+  }
 }
 
 /** What only belongs to the connection, or is unknown where a scheme has no network behind it. */

@@ -39,6 +39,8 @@ export interface WebContentsParts {
   /** Shows a window that this page has opened and the host allows. */
   openPopup: (popup: AllowedPopup, target: PageTarget) => void
   closed: () => void
+  /** Whether its window has the focus. */
+  isFocused: () => boolean
 }
 
 /** After this long without a reaction a page counts as hung. */
@@ -73,6 +75,8 @@ export class WebContentsStandIn
   private crashed = false
   private destroyed = false
   private hung = false
+  /** Input must not overtake what the page's editor was told before. */
+  private editing: Promise<unknown> = Promise.resolve()
   private developerTools = false
 
   constructor(parts: WebContentsParts) {
@@ -116,6 +120,10 @@ export class WebContentsStandIn
 
   reload(): void {
     this.move((page) => page.send('Page.reload'))
+  }
+
+  reloadIgnoringCache(): void {
+    this.move((page) => page.send('Page.reload', { ignoreCache: true }))
   }
 
   stop(): void {
@@ -188,17 +196,13 @@ export class WebContentsStandIn
     if (isKeyboardInput(input)) {
       this.emit('before-input-event', event, describeKey(input))
       if (event.defaultPrevented) return
-      this.tell((page) =>
-        this.awaitReaction(page.send('Input.dispatchKeyEvent', keyCommand(input))),
-      )
+      this.enter((page) => page.send('Input.dispatchKeyEvent', keyCommand(input)))
       return
     }
     this.emit('before-mouse-event', event, input)
     if (event.defaultPrevented) return
     const command = mouseCommand(input)
-    if (command) {
-      this.tell((page) => this.awaitReaction(page.send('Input.dispatchMouseEvent', command)))
-    }
+    if (command) this.enter((page) => page.send('Input.dispatchMouseEvent', command))
     if (input.type === 'contextMenu' || (input.type === 'mouseUp' && input.button === 'right')) {
       const { x, y } = input
       this.emit('context-menu', createEvent(), {
@@ -213,7 +217,16 @@ export class WebContentsStandIn
   async insertText(text: string): Promise<void> {
     this.mustLive()
     const page = await this.ready
+    await this.editing
     await page.send('Input.insertText', { text })
+  }
+
+  selectAll(): void {
+    this.edit('selectAll')
+  }
+
+  delete(): void {
+    this.edit('delete')
   }
 
   async capturePage(area?: Electron.Rectangle): Promise<Electron.NativeImage> {
@@ -227,6 +240,11 @@ export class WebContentsStandIn
 
   focus(): void {
     this.tell((page) => page.send('Page.bringToFront'))
+  }
+
+  isFocused(): boolean {
+    this.mustLive()
+    return this.parts.isFocused()
   }
 
   getUserAgent(): string {
@@ -324,6 +342,26 @@ export class WebContentsStandIn
   private tell(command: (page: ProtocolSession) => Promise<unknown>): void {
     this.mustLive()
     this.ready.then(command).catch(() => {})
+  }
+
+  private enter(command: (page: ProtocolSession) => Promise<unknown>): void {
+    this.tell(async (page) => {
+      await this.editing
+      await this.awaitReaction(command(page))
+    })
+  }
+
+  /** Where the page has its focus, which may be inside of a frame. */
+  private edit(command: 'selectAll' | 'delete'): void {
+    this.mustLive()
+    const expression = `{
+      let target = document
+      while (target.activeElement?.contentDocument) target = target.activeElement.contentDocument
+      target.execCommand('${command}')
+    }`
+    this.editing = this.ready
+      .then((page) => page.send('Runtime.evaluate', { expression, userGesture: true }))
+      .catch(() => {})
   }
 
   private move(command: (page: ProtocolSession) => Promise<unknown>): void {
@@ -453,6 +491,7 @@ type WebContentsInterface = Pick<
   | 'backgroundThrottling'
   | 'capturePage'
   | 'close'
+  | 'delete'
   | 'executeJavaScript'
   | 'executeJavaScriptInIsolatedWorld'
   | 'focus'
@@ -466,12 +505,15 @@ type WebContentsInterface = Pick<
   | 'isCrashed'
   | 'isDestroyed'
   | 'isDevToolsOpened'
+  | 'isFocused'
   | 'isLoading'
   | 'isLoadingMainFrame'
   | 'loadURL'
   | 'mainFrame'
   | 'openDevTools'
   | 'reload'
+  | 'reloadIgnoringCache'
+  | 'selectAll'
   | 'send'
   | 'sendInputEvent'
   | 'setBackgroundThrottling'

@@ -340,11 +340,17 @@ describe('the webRequest hooks', () => {
 
 describe('the scheme of the client', () => {
   before(() => {
-    protocol.handle('vyr', (request) => {
+    protocol.handle('vyr', async (request) => {
       const { host, pathname } = new URL(request.url)
       if (pathname === '/size') return countBytes(request)
       if (pathname === '/large') return new Response(megabytes(200))
       if (pathname === '/refused') return new Response(null, { status: 413 })
+      if (pathname === '/enough') {
+        const reader = request.body!.getReader()
+        await reader.read()
+        await reader.cancel()
+        return new Response(null, { status: 413 })
+      }
       const headers = { 'content-type': 'text/html' }
       return new Response(`<!doctype html><title>${host}${pathname}</title>`, { headers })
     })
@@ -364,6 +370,7 @@ describe('the scheme of the client', () => {
       `fetch('${path}', { method: 'POST', body: new Blob([new Uint8Array(${80 * MEGABYTE})]) }).then((reply) => ${then})`
     assert.equal(await run(window, upload('/size', 'reply.text()')), String(80 * MEGABYTE))
     assert.equal(await run(window, upload('/refused', 'reply.status')), 413)
+    assert.equal(await run(window, upload('/enough', 'reply.status')), 413)
     const download = `fetch('/large').then((reply) => reply.blob()).then((blob) => blob.size)`
     assert.equal(await run(window, download), 200 * MEGABYTE)
   })

@@ -82,6 +82,11 @@ describe('loading', () => {
 
   const failures: [string, () => string, object][] = [
     ['a closed connection', () => `${origin}/close`, { errno: -324, code: 'ERR_EMPTY_RESPONSE' }],
+    [
+      'an unknown host',
+      () => 'http://nobody.invalid/',
+      { errno: -105, code: 'ERR_NAME_NOT_RESOLVED' },
+    ],
     ['no address', () => 'nonsense', { errno: -300, code: 'ERR_INVALID_URL' }],
     ['an answer without a page', () => `${origin}/nothing`, { errno: -2, code: 'ERR_FAILED' }],
   ]
@@ -102,6 +107,20 @@ describe('loading', () => {
     const moving = page(`<script>location.href = '/third'</script><img src="/endless">`)
     await assert.rejects(webContents.loadURL(moving), aborted)
     await until(() => webContents.getURL() === `${origin}/third`)
+  })
+
+  test('leaves a page that objects only when the host insists', async (t) => {
+    const window = await openPage(t)
+    await window.webContents.executeJavaScript(
+      `onbeforeunload = (event) => event.preventDefault(); 1`,
+      true,
+    )
+    await assert.rejects(window.loadURL(`${origin}/second`))
+    assert.equal(window.webContents.getURL(), `${origin}/first`)
+    await setTimeout(100)
+    window.webContents.once('will-prevent-unload', (event) => event.preventDefault())
+    await window.loadURL(`${origin}/second`)
+    assert.equal(window.webContents.getURL(), `${origin}/second`)
   })
 
   test('of a frame does not concern the page', async (t) => {
@@ -311,6 +330,15 @@ describe('scripts', () => {
   })
 })
 
+test('scripts of an isolated world answer what the last one ends with, once it is there', async (t) => {
+  const { webContents } = await openPage(t)
+  const given = await webContents.executeJavaScriptInIsolatedWorld(1001, [
+    { code: 'var count = 1' },
+    { code: '(async () => ({ count: count + 1, list: [null, undefined] }))()' },
+  ])
+  assert.deepEqual(given, { count: 2, list: [null, undefined] })
+})
+
 describe('the debugger', () => {
   test('sees the page beside this runtime, with the words of the protocol', async (t) => {
     const window = await openPage(t)
@@ -354,6 +382,26 @@ describe('the debugger', () => {
       await worker,
     )
     assert.equal(result.value, 'function')
+  })
+
+  test('decides who the page says it is, also in its next documents', async (t) => {
+    const { webContents } = await openPage(t)
+    webContents.debugger.attach('1.3')
+    await webContents.debugger.sendCommand('Emulation.setUserAgentOverride', {
+      userAgent: 'Plain/1',
+      acceptLanguage: 'zh-CN,zh',
+      platform: 'Win32',
+      userAgentMetadata: {
+        platform: 'Windows',
+        platformVersion: '10.0.0',
+        architecture: 'x86',
+        model: '',
+        mobile: false,
+      },
+    })
+    await webContents.loadURL(`${origin}/second`)
+    const said = `[navigator.userAgent, navigator.platform, navigator.userAgentData.platform]`
+    assert.deepEqual(await webContents.executeJavaScript(said), ['Plain/1', 'Win32', 'Windows'])
   })
 
   test('gives a page the files that it asks its user for', async (t) => {
@@ -421,6 +469,32 @@ describe('a window that nobody sees', () => {
       'keydown true a',
       'input true a',
     ])
+  })
+
+  test('is edited, scrolled and pictured behind another one', async (t) => {
+    const behind = open(t, { show: true })
+    await behind.loadURL(
+      page(`<style>body { margin: 0; background: rgb(10, 20, 30) } div { height: 9000px }</style>
+        <textarea style="position: fixed; top: 200px">old text</textarea><div></div>`),
+    )
+    const front = open(t, { show: true })
+    await front.loadURL(page('<body style="background: white">'))
+    front.focus()
+    await until(() => front.webContents.isFocused())
+    const { webContents } = behind
+    assert.equal(webContents.isFocused(), false)
+
+    await webContents.executeJavaScript(`document.querySelector('textarea').focus()`)
+    webContents.selectAll()
+    webContents.delete()
+    await webContents.insertText('new')
+    webContents.sendInputEvent({ type: 'mouseWheel', x: 20, y: 20, deltaX: 0, deltaY: -300 })
+    const state = () =>
+      webContents.executeJavaScript(`[document.querySelector('textarea').value, scrollY > 0]`)
+    for (let tries = 0; !(await state())[1] && tries < 50; tries++) await setTimeout(20)
+    assert.deepEqual(await state(), ['new', true])
+    const image = await webContents.capturePage({ x: 0, y: 0, width: 10, height: 10 })
+    assert.deepEqual([...image.toBitmap().subarray(0, 4)], [30, 20, 10, 255])
   })
 
   test('lets the host swallow input', async (t) => {
