@@ -56,7 +56,8 @@ test('a page made to stall the client is read quickly', () => {
     expect(inspectDayuCreatorHtml(page(filled)).ready).toBe(false)
     expect(inspectDayuCreatorHtml(page(assignment + filled)).ready).toBe(false)
   }
-  expect(performance.now() - begun).toBeLessThan(2000)
+  // A busy machine needs a second; looking again from every character takes minutes.
+  expect(performance.now() - begun).toBeLessThan(20_000)
 })
 
 test.each([

@@ -1,7 +1,7 @@
-import { monitorEventLoopDelay } from 'node:perf_hooks'
 import { expect, test } from 'vitest'
 import { redactBundleText } from './bundle-redaction.ts'
 import { PIECE_CHARS } from './long-text.ts'
+import { countTurns } from './testing.ts'
 
 const redact = async (text: string): Promise<string> =>
   (await redactBundleText(text)).pieces.map(String).join('')
@@ -75,12 +75,8 @@ test.each(['token ', 'token="', 'eyJa.', 'https://', '-----BEGIN '])(
   'takes 32 MiB of %j in its stride',
   async (unit) => {
     const text = Buffer.alloc(32 * 1024 * 1024, unit).toString()
-    const delay = monitorEventLoopDelay({ resolution: 5 })
-    delay.enable()
-    await redactBundleText(text)
-    delay.disable()
-    // A piece takes a few milliseconds, but the machine may be busy with other tests.
-    expect(delay.max / 1e6).toBeLessThan(250)
+    const turns = await countTurns(() => redactBundleText(text))
+    expect(turns).toBeGreaterThan(text.length / PIECE_CHARS / 2)
   },
   60_000,
 )

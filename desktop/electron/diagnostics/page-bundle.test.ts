@@ -1,11 +1,11 @@
 import { randomBytes } from 'node:crypto'
-import { monitorEventLoopDelay } from 'node:perf_hooks'
 import { gunzipSync } from 'node:zlib'
 import { expect, test } from 'vitest'
 import { sha256 } from '../core/digest.ts'
 import { BUNDLE_PART_CHARS } from './bundle-limits.ts'
 import { LongText } from './long-text.ts'
 import { encodeDiagnosticBundle, type RawBundle } from './page-bundle.ts'
+import { countTurns } from './testing.ts'
 
 const MIB = 1024 * 1024
 
@@ -52,13 +52,11 @@ test('packs the JSON text of a bundle into parts', async () => {
 
 test('packs 100 MiB beside other work', async () => {
   const bundle = bundleOf(2, longText('"中文😀"\n'.repeat(2000), 100 * MIB))
-  const delay = monitorEventLoopDelay({ resolution: 5 })
-  delay.enable()
-  const { rawBytes } = await encodeDiagnosticBundle(bundle)
-  delay.disable()
-  expect(rawBytes).toBeGreaterThan(100 * MIB)
-  // In one go it takes more than a second; a busy machine may take its time for a single piece.
-  expect(delay.max / 1e6).toBeLessThan(250)
+  const turns = await countTurns(async () => {
+    const { rawBytes } = await encodeDiagnosticBundle(bundle)
+    expect(rawBytes).toBeGreaterThan(100 * MIB)
+  })
+  expect(turns).toBeGreaterThan(1000)
 }, 60_000)
 
 test('refuses what exceeds the form', async () => {

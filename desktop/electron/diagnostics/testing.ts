@@ -34,3 +34,20 @@ export function overFetch(fetch: (url: string, init: RequestInit) => Promise<Res
     return Promise.race([reply, givenUp])
   }
 }
+
+/**
+ * How often other work got its turn while a long job ran. Unlike times, that doesn't depend on how busy
+ * the machine is.
+ */
+export async function countTurns(job: () => Promise<unknown>): Promise<number> {
+  let turns = 0
+  let running = true
+  const count = (): void => {
+    turns++
+    if (running) setImmediate(count)
+  }
+  setImmediate(count)
+  await job()
+  running = false
+  return turns
+}

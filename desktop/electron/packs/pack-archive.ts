@@ -46,7 +46,7 @@ export function sameContents(one: PackItem, other: PackItem): boolean {
  */
 export class PackArchive {
   private readonly options: PackArchiveOptions
-  private readonly creationTimes = new Map<string, string>()
+  private readonly creationTimes = new Map<string, string | undefined>()
 
   constructor(options: PackArchiveOptions) {
     this.options = options
@@ -104,14 +104,12 @@ export class PackArchive {
 
   /** When a pack was made, as far as its file still tells. */
   async findCreationTime(sha256: string): Promise<string | undefined> {
-    const known = this.creationTimes.get(sha256)
-    if (known) return known
+    if (this.creationTimes.has(sha256)) return this.creationTimes.get(sha256)
     try {
       const bytes = await this.readPack(sha256)
-      const pack: unknown = bytes && packHash(bytes) === sha256 && JSON.parse(bytes.toString())
-      const createdAt = isRecord(pack) ? pack.createdAt : undefined
-      if (typeof createdAt !== 'string' || !/^\d{4}-\d\d-\d\dT/u.test(createdAt)) return undefined
-      const time = new Date(createdAt).toISOString()
+      if (!bytes || packHash(bytes) !== sha256) return undefined
+      // Asked for with every heartbeat: what the pack doesn't tell now it never will.
+      const time = creationTime(JSON.parse(bytes.toString()))
       this.creationTimes.set(sha256, time)
       return time
     } catch {
@@ -140,4 +138,10 @@ export class PackArchive {
   private packPath(sha256: string): string {
     return join(this.options.root, 'packs', `${sha256}.json`)
   }
+}
+
+function creationTime(pack: unknown): string | undefined {
+  const createdAt = isRecord(pack) ? pack.createdAt : undefined
+  const known = typeof createdAt === 'string' && /^\d{4}-\d\d-\d\dT/u.test(createdAt)
+  return known && !isNaN(Date.parse(createdAt)) ? new Date(createdAt).toISOString() : undefined
 }

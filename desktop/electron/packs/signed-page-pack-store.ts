@@ -1,4 +1,5 @@
 import { isAbsolute } from 'node:path'
+import { setImmediate } from 'node:timers/promises'
 import { isRecord, isWhole } from '#bridge/shapes.ts'
 import type { HttpFetch } from '../core/http.ts'
 import { discardBody, readBody } from '../core/response-body.ts'
@@ -105,8 +106,11 @@ export class SignedPagePackStore<Contents extends object> {
   async health(): Promise<PackStoreHealth> {
     await this.loaded
     const { enabled, blocked, lastRefresh } = this
-    const contracts = Object.entries(this.options.policy.contracts)
-    const packs = await Promise.all(contracts.map((target) => this.packHealth(...target)))
+    const packs: PackHealth[] = []
+    // One after another: read at once, a dozen packs of megabytes would hold up the host.
+    for (const [platformKey, contract] of Object.entries(this.options.policy.contracts)) {
+      packs.push(await this.packHealth(platformKey, contract))
+    }
     return { enabled, blocked, ...lastRefresh, packs }
   }
 
@@ -234,6 +238,8 @@ export class SignedPagePackStore<Contents extends object> {
       if (committed && !isSuccessor(item, committed)) throw new Error('网页适配包序号回退或重复')
       if (!item.useBuiltin && !(await this.archive.hasPack(item))) {
         const bytes = await this.download(`packs/${item.sha256}`, PACK_MAX_BYTES)
+        // Putting megabytes together and reading them are two turns' work.
+        await setImmediate()
         policy.validatePack(bytes, item)
         packs.push(bytes)
       }

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { VyrDesktop } from '#bridge/vyr-desktop.ts'
+import { ApiError } from '../api/request.ts'
 import type { UserRecord } from '../contracts/user-record.ts'
 import { clearSession, setSession } from '../session/session-store.ts'
 import { installRendererDiagnostics } from './install.ts'
@@ -96,6 +97,20 @@ test.each([
   expect(written.mock.calls).toEqual([args])
   expect(rendererErrors.snapshot().latestErrorSummary).toBe(recorded)
   expect(report).toHaveBeenCalledTimes(reports)
+})
+
+test('the host learns that something failed, and nothing of its text', () => {
+  setSession('first', client)
+  const failure = new ApiError(502, '正文：三口之家怎么选净水器')
+  const promise = Promise.resolve()
+  window.dispatchEvent(
+    new PromiseRejectionEvent('unhandledrejection', { promise, reason: failure }),
+  )
+  console.error('保存失败', failure)
+  expect(report.mock.calls.map(([, event]) => event)).toEqual([
+    { kind: 'renderer', source: 'unhandled-rejection', code: 'Error' },
+    { kind: 'renderer', source: 'console-error', code: 'Error' },
+  ])
 })
 
 test('errors of one user are gone when another tab signs in as somebody else', () => {

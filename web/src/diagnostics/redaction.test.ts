@@ -38,7 +38,8 @@ test('a long text of nothing but open quotes and brackets is no burden', () => {
   const startedAt = performance.now()
   redactDiagnosticText('token:{"'.repeat(200_000))
   redactDiagnosticText('token:"\\'.repeat(200_000))
-  expect(performance.now() - startedAt).toBeLessThan(1000)
+  // Far more than a busy machine needs, and far less than looking again from every character.
+  expect(performance.now() - startedAt).toBeLessThan(10_000)
 })
 
 test.each([

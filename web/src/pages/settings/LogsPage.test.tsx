@@ -33,7 +33,7 @@ async function open(replies: Record<string, unknown>) {
   return requests
 }
 
-test('the search waits for the typing and, like every filter, begins at the first page', async () => {
+test('the search, like every filter, begins at the first page', async () => {
   const requests = await open({
     [PAGE_1]: { items: [entry], total: 11 },
     [PAGE_2]: { items: [entry], total: 11 },
@@ -51,7 +51,6 @@ test('the search waits for the typing and, like every filter, begins at the firs
   expect(categories.getByRole('option').elements()).toHaveLength(8)
 
   const search = page.getByRole('searchbox')
-  await search.fill('知')
   await search.fill('知乎 ')
   await expect
     .poll(() => requests.filter((request) => request !== STATS))

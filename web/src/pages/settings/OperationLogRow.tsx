@@ -18,9 +18,9 @@ export function OperationLogRow({ entry, onCopy }: OperationLogRowProps) {
     LOG_GROUPS.find(({ key }) => key === entry.category) ?? {}
   const { ago, at } = relativeLogTime(entry.createdAt)
   return (
-    <li className="flex gap-3 px-5 py-3.5">
+    <li className="flex gap-3 px-5 py-3">
       <TopicMark icon={icon} color={color} />
-      <div className="grid min-w-0 flex-1 content-start gap-1">
+      <div className="grid min-w-0 flex-1 content-start gap-0.5">
         <div className="flex flex-wrap items-center gap-x-3 gap-y-1">
           <b className="wrap-anywhere">{operationActionText(entry.action)}</b>
           <Chip>{categoryLabel(entry.category) || '其他操作'}</Chip>
