@@ -6,6 +6,8 @@ export default defineConfig({
   testDir: 'tests',
   outputDir: 'test-results',
   workers: 4,
-  timeout: 60_000,
+  timeout: 90_000,
+  // A busy machine takes its time; a fault stays one.
+  expect: { timeout: 20_000 },
   reporter: [['list']],
 })

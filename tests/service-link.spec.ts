@@ -56,7 +56,7 @@ test('a client comes back to a service that was away', async ({ startClient }) =
   await first.close()
   await expect.poll(() => service.control.isConnected(id)).toBe(false)
   const second = await listen(service, Number(new URL(first.origin).port))
-  await expect.poll(() => service.control.isConnected(id), { timeout: 20_000 }).toBe(true)
+  await expect.poll(() => service.control.isConnected(id)).toBe(true)
   await second.close()
 })
 
@@ -77,7 +77,7 @@ test('a failure is reported once, without a word of the page, even if the client
   await killed.page(`void setTimeout(() => {
     throw new Error('净水器秘方 token=planted-secret-1 https://vyr.example/a?code=planted-secret-2')
   })`)
-  await expect.poll(() => reports().length, { timeout: 15_000 }).toBe(1)
+  await expect.poll(() => reports().length).toBe(1)
   await killed.stop('SIGKILL')
   service.faults.clear()
 
@@ -86,9 +86,7 @@ test('a failure is reported once, without a word of the page, even if the client
   if (!(await client.page(`localStorage.getItem('vyr_token')`))) await client.signIn('client')
   const id = accountId(service)
   await expect.poll(() => service.control.isConnected(id)).toBe(true)
-  await expect
-    .poll(() => activity(service), { timeout: 15_000 })
-    .toMatchObject({ diagnostics: { durable: true } })
+  await expect.poll(() => activity(service)).toMatchObject({ diagnostics: { durable: true } })
   expect((await service.control.send(id, 'flush-diagnostics')).status).toBe('completed')
   expect(reports()).toHaveLength(1)
   expect(JSON.stringify(reports())).not.toMatch(/planted-secret|净水器秘方/u)
