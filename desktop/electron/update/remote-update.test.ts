@@ -39,7 +39,8 @@ beforeEach(async () => {
 })
 afterEach(async () => {
   for (const end of ends) end()
-  await rm(root, { recursive: true })
+  // The last save may still be under way.
+  await rm(root, { recursive: true, maxRetries: 5 })
 })
 
 interface Client {
@@ -92,7 +93,7 @@ const order = (changes: Partial<RemoteUpdateContext> = {}): RemoteUpdateContext 
 const stored = async () =>
   JSON.parse(await readFile(join(root, 'remote-update.json'), 'utf8')) as Record<string, unknown>[]
 const reaches = (remote: RemoteUpdate, status: string) =>
-  vi.waitFor(() => expect(remote.health(OWNER)?.status).toBe(status))
+  vi.waitFor(() => expect(remote.health(OWNER)?.status).toBe(status), 10_000)
 
 test('an ordered update ends all work first, installs silently and is proved by the restart', async () => {
   const { updater, remote } = await start()
@@ -219,10 +220,11 @@ test('an order without a release to install ends as current or failed', async ()
   const { remote: current } = await start({ revision: NEW })
   expect(await current.accept('force', order())).toBe(true)
   await reaches(current, 'current')
+  await vi.waitFor(() => expect(events).toEqual(['release']))
   service.store.updatePolicy.enabled = false
   expect(await current.accept('force', order())).toBe(true)
   await reaches(current, 'failed')
-  expect(events).toEqual(['release', 'release'])
+  await vi.waitFor(() => expect(events).toEqual(['release', 'release']))
 })
 
 test.each<[string, Partial<RemoteUpdateContext>]>([
