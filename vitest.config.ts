@@ -9,7 +9,11 @@ import { pageFunctions } from './tools/page-functions.ts'
 const electron = fileURLToPath(new URL('./desktop/runtime/electron.ts', import.meta.url))
 
 // A busy machine takes its time; a fault stays one.
-const patience = { testTimeout: 30_000, expect: { poll: { timeout: 10_000 } } }
+const patience = {
+  testTimeout: 30_000,
+  expect: { poll: { timeout: 10_000 } },
+  setupFiles: [fileURLToPath(new URL('./tools/patient-tests.ts', import.meta.url))],
+}
 
 // Made anew for each project: Vitest writes into the object.
 const inChromium = () => ({
