@@ -15,8 +15,7 @@ prepareEngine({
   hostRule: async () => `MAP *.vyr.localhost:80 127.0.0.1:${(await schemeServer()).port}`,
   watch: async (browser) => {
     await readDisplays(browser)
-    await startGate(browser)
-    await watchTargets(browser)
+    await Promise.all([startGate(browser), watchTargets(browser)])
   },
 })
 

@@ -1,16 +1,34 @@
 import { EventEmitter } from 'node:events'
 import type * as Electron from 'electron'
 import type { Browser } from './browser.ts'
+import { settings } from './settings.ts'
 
 type Display = Pick<
   Electron.Display,
   'id' | 'label' | 'bounds' | 'size' | 'workArea' | 'workAreaSize' | 'scaleFactor' | 'rotation'
 >
 
+/** What a browser without a display believes in; engine.ts tells it so. */
+const INVISIBLE: Display = {
+  id: 1,
+  label: '',
+  bounds: { x: 0, y: 0, width: 1920, height: 1080 },
+  size: { width: 1920, height: 1080 },
+  workArea: { x: 0, y: 0, width: 1920, height: 1040 },
+  workAreaSize: { width: 1920, height: 1040 },
+  scaleFactor: 1,
+  rotation: 0,
+}
+
 let displays: Display[] = []
 
 /** Learns the displays, which the host may ask for at any time after the start without waiting. */
 export async function readDisplays(browser: Browser): Promise<void> {
+  if (!settings.headed) {
+    // Only a page can be asked, and that would be one more to start.
+    displays = [INVISIBLE]
+    return
+  }
   const { targetId } = await browser.root.send('Target.createTarget', {
     url: 'about:blank',
     background: true,
