@@ -69,3 +69,11 @@ test('who manages an account can sign it out, and nobody else', async () => {
     expect((await call(service, 'GET', '/api/auth/me', { token })).status).toBe(401)
   }
 })
+
+test('users decide alone whether posts need their confirmation, and nothing else', async () => {
+  const { token } = await signIn(service, 'client')
+  const path = `/api/auth/accounts/${DEMO_IDS.client}`
+  const change = (body: object) => call(service, 'PATCH', path, { token, body })
+  expect((await change({ manualPublishConfirm: true })).body.manualPublishConfirm).toBe(true)
+  expect((await change({ platformAccountLimit: 99 })).status).toBe(403)
+})

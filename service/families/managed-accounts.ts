@@ -1,3 +1,4 @@
+import { hasOnlyKeys } from '#bridge/shapes.ts'
 import { Hono } from 'hono'
 import { CREATABLE_ROLES, createAccount, readAccountFields } from '../account-creation.ts'
 import { loginAccount, manages, userRecord, type Account, type Role } from '../accounts.ts'
@@ -72,7 +73,16 @@ export function routes(store: Store) {
     })
   })
   app.post('/auth/accounts', (c) => create(c))
-  app.patch('/auth/accounts/:id', update)
+  app.patch('/auth/accounts/:id', async (c) => {
+    const account = caller(c)
+    const body = await readBody(c)
+    // The one thing that users decide for themselves.
+    const ownChoice =
+      account.id === c.req.param('id') && hasOnlyKeys(body, ['manualPublishConfirm'])
+    if (!ownChoice) return update(c)
+    Object.assign(account, readAccountFields(store, body, account))
+    return c.json(row(account))
+  })
 
   for (const [path, role] of Object.entries(LISTS)) {
     app.get(`/auth/${path}`, (c) => {

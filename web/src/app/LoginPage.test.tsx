@@ -1,5 +1,5 @@
 import { MemoryRouter } from 'react-router'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { page } from 'vitest/browser'
 import type { ClientLoginResult, LoginFacet } from '#bridge/login-channel.ts'
@@ -17,7 +17,7 @@ import { stubService } from './stub-service.ts'
 const account = (role: Role) => ({ id: `${role}-1`, username: role, role })
 const session = (role: Role) => ({ token: `token-of-${role}`, user: account(role) })
 
-beforeEach(() => {
+afterEach(() => {
   vi.unstubAllGlobals()
   localStorage.clear()
 })

@@ -1,10 +1,11 @@
 import { useState } from 'react'
 import { Button } from '../ui/Button.tsx'
 import { Icon } from '../ui/Icon.tsx'
+import { Rings } from './Rings.tsx'
 import { useStudioBrand } from './studio-brand.ts'
 import { StudioBrand } from './StudioBrand.tsx'
 import { StudioLoginModal } from './StudioLoginModal.tsx'
-import { StudioThemeButton } from './StudioThemeButton.tsx'
+import { ThemeButton } from './ThemeButton.tsx'
 
 const STUDIO_FEATURES = [
   {
@@ -36,13 +37,14 @@ export function StudioLanding() {
           <div className="studio-header-inner">
             <StudioBrand logoUrl={logoUrl} name={name} />
             <div className="studio-actions">
-              <StudioThemeButton />
+              <ThemeButton short className="studio-icon-btn" />
               <Button onClick={openSignIn}>登录开始创作</Button>
             </div>
           </div>
         </header>
         <main>
           <section className="studio-hero">
+            <Rings />
             <span className="studio-hero-badge">
               <Icon name="sparkles" size={14} /> 原创图文排版与分享工具
             </span>

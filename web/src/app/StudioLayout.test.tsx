@@ -1,5 +1,5 @@
 import { MemoryRouter } from 'react-router'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { page, userEvent } from 'vitest/browser'
 import type { Role } from '../contracts/user-record.ts'
@@ -15,7 +15,7 @@ import { applyPlatformBrand } from './platform-brand-store.ts'
 import { stubService } from './stub-service.ts'
 import { studioName } from './studio-brand.ts'
 
-beforeEach(() => {
+afterEach(() => {
   vi.unstubAllGlobals()
   localStorage.clear()
 })

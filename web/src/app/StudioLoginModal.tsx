@@ -2,12 +2,9 @@ import { useEffect, useEffectEvent, useId, useState, type FormEvent } from 'reac
 import { Button, IconButton } from '../ui/Button.tsx'
 import { Icon } from '../ui/Icon.tsx'
 import { BrandLogo } from './BrandLogo.tsx'
-import { focusOnMount } from './focus-on-mount.ts'
-import { PasswordField } from './PasswordField.tsx'
+import { CredentialFields } from './CredentialFields.tsx'
 import { signInToStudio } from './studio-sign-in.ts'
 import { useAction } from './use-action.ts'
-// For the password field.
-import './login.css'
 
 interface StudioLoginModalProps {
   brandName: string
@@ -18,10 +15,8 @@ interface StudioLoginModalProps {
 /** Its owner makes the page behind inert. The studio shows the workspace once the session is stored. */
 export function StudioLoginModal({ brandName, logoUrl, onClose }: StudioLoginModalProps) {
   const { busy, error, run } = useAction()
-  const [username, setUsername] = useState('')
-  const [password, setPassword] = useState('')
+  const [credentials, setCredentials] = useState({ username: '', password: '' })
   const titleId = useId()
-  const nameId = useId()
   const leave = () => {
     if (!busy) onClose()
   }
@@ -30,7 +25,7 @@ export function StudioLoginModal({ brandName, logoUrl, onClose }: StudioLoginMod
 
   const submit = (event: FormEvent) => {
     event.preventDefault()
-    void run('登录失败，请稍后重试', () => signInToStudio({ username, password }))
+    void run('登录失败，请稍后重试', () => signInToStudio(credentials))
   }
 
   return (
@@ -57,20 +52,11 @@ export function StudioLoginModal({ brandName, logoUrl, onClose }: StudioLoginMod
         </header>
         <form className="studio-login-form" onSubmit={submit}>
           <fieldset disabled={busy}>
-            <div className="vyr-field">
-              <label htmlFor={nameId}>用户名 / 手机号</label>
-              <input
-                id={nameId}
-                className="vyr-control is-l"
-                placeholder="请输入用户名或手机号"
-                autoComplete="username"
-                required
-                ref={focusOnMount}
-                value={username}
-                onChange={(event) => setUsername(event.target.value)}
-              />
-            </div>
-            <PasswordField value={password} onChange={setPassword} />
+            <CredentialFields
+              nameLabel="用户名 / 手机号"
+              value={credentials}
+              onChange={setCredentials}
+            />
           </fieldset>
           {error && (
             <p className="studio-login-error err" role="alert">

@@ -1,7 +1,5 @@
 import { Suspense } from 'react'
 import { Link, NavLink, Outlet, useNavigate } from 'react-router'
-import { ConsoleApi } from '../api/index.ts'
-import { ApiError } from '../api/request.ts'
 import { landingRoute, userDisplayName, type UserRecord } from '../contracts/user-record.ts'
 import {
   clearSession,
@@ -12,10 +10,11 @@ import {
 } from '../session/session-store.ts'
 import { Button } from '../ui/Button.tsx'
 import { Icon } from '../ui/Icon.tsx'
+import { endImpersonation } from './end-impersonation.ts'
 import { ContentLoading } from './PageLoading.tsx'
 import { useStudioBrand } from './studio-brand.ts'
 import { StudioBrand } from './StudioBrand.tsx'
-import { StudioThemeButton } from './StudioThemeButton.tsx'
+import { ThemeButton } from './ThemeButton.tsx'
 import { useAction } from './use-action.ts'
 
 const PAGES = [
@@ -48,7 +47,7 @@ export function StudioWorkspace({ user }: { user: UserRecord }) {
             ))}
           </nav>
           <div className="studio-actions">
-            <StudioThemeButton />
+            <ThemeButton short className="studio-icon-btn" />
             <span className="studio-user-chip" title={name}>
               <Icon name="user" />
               <span className="truncate">{name}</span>
@@ -84,13 +83,9 @@ function useStudioSignOut() {
     await navigate('/studio', { replace: true })
   }
 
-  const endImpersonation = async () => {
+  const leaveBoth = async () => {
     const token = getSessionToken()
-    const ended = await ConsoleApi.endImpersonation().then(
-      () => true,
-      // A session that the service no longer knows has ended too.
-      (error: unknown) => error instanceof ApiError && error.status === 401,
-    )
+    const ended = await endImpersonation()
     // Somebody else may have signed in meanwhile, in this tab or another.
     if (getSessionToken() !== token) return
     if (ended) {
@@ -103,6 +98,6 @@ function useStudioSignOut() {
 
   return {
     signingOut: busy,
-    signOut: () => void run('退出失败', readOperatorSession() ? endImpersonation : leave),
+    signOut: () => void run('退出失败', readOperatorSession() ? leaveBoth : leave),
   }
 }

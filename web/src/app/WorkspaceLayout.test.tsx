@@ -1,10 +1,14 @@
 // Without its styles the sidebar is as wide as its texts and moves away from under a click.
 import '../styles/index.css'
 import { BrowserRouter } from 'react-router'
-import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { page } from 'vitest/browser'
-import type { Role, UserRecord } from '../contracts/user-record.ts'
+import { DEMO_IDS } from '../../../service/seed/accounts.ts'
+import { ConsoleApi } from '../api/index.ts'
+import { useStandIn } from '../api/testing/stand-in.ts'
+import { asObject, textOr } from '../contracts/readers.ts'
+import { requireUserRecord, type Role, type UserRecord } from '../contracts/user-record.ts'
 import {
   getSessionToken,
   readOperatorSession,
@@ -14,10 +18,10 @@ import {
 import { AppRoutes } from './AppRoutes.tsx'
 import { stubService } from './stub-service.ts'
 
-beforeEach(async () => {
+beforeEach(() => page.viewport(1440, 960))
+afterEach(() => {
   vi.unstubAllGlobals()
   localStorage.clear()
-  await page.viewport(1440, 960)
 })
 
 const account = (role: Role, switches: Partial<UserRecord> = {}): UserRecord => ({
@@ -27,8 +31,8 @@ const account = (role: Role, switches: Partial<UserRecord> = {}): UserRecord => 
   ...switches,
 })
 
-async function open(path: string, user: UserRecord) {
-  setSession('token', user)
+async function open(path: string, user: UserRecord, token = 'token') {
+  setSession(token, user)
   history.replaceState(null, '', path)
   await render(
     <BrowserRouter useTransitions={false}>
@@ -88,13 +92,43 @@ test.each<[string, Role, string, number]>([
   },
 )
 
-test('a sign-out elsewhere leads to the sign-in page', async () => {
+/** What another window of the console does to the session that both share. */
+function inAnotherWindow(change: (storage: Storage) => void): void {
+  const frame = document.createElement('iframe')
+  document.body.append(frame)
+  change(frame.contentWindow!.localStorage)
+  frame.remove()
+}
+
+test('a sign-out in another window leads to the sign-in page', async () => {
   stubService({})
   await open('/settings', account('agent'))
   await expect.element(link('渠道设置')).toBeVisible()
-  localStorage.clear()
-  window.dispatchEvent(new StorageEvent('storage'))
+  inAnotherWindow((storage) => storage.removeItem('vyr_token'))
   await expect.element(page.getByLabelText('用户名/手机号')).toBeVisible()
+})
+
+test('what one account asked for is not shown to the one that signed in meanwhile', async () => {
+  let answerLate!: (keywords: unknown) => void
+  const replies: Record<string, unknown> = {
+    'GET /brand-keywords': new Promise((resolve) => {
+      answerLate = resolve
+    }),
+    'GET /brand-keywords/questions': [],
+  }
+  stubService(replies)
+  await open('/brand-keywords/k1', account('user'))
+  await expect.element(page.getByRole('heading', { name: '加载中…' })).toBeVisible()
+
+  replies['GET /brand-keywords'] = []
+  inAnotherWindow((storage) => {
+    storage.setItem('vyr_token', 'other')
+    storage.setItem('vyr_user', JSON.stringify({ ...account('user'), id: 'user-2' }))
+  })
+  await expect.element(page.getByText('关键词不存在或无权访问')).toBeVisible()
+  answerLate([{ id: 'k1', keyword: '别人的关键词' }])
+  await new Promise((resolve) => setTimeout(resolve, 50))
+  expect(page.getByText('别人的关键词').elements()).toEqual([])
 })
 
 describe('acting as another account', () => {
@@ -110,9 +144,17 @@ describe('acting as another account', () => {
   })
 
   test('ends with a sign-out, also when the service had ended it before', async () => {
-    const gone = new Response('{"error":"登录已失效"}', { status: 401 })
-    stubService({ 'POST /auth/impersonation/end': gone })
-    await open('/settings', account('agent'))
+    const service = useStandIn()
+    await service.signIn('partner')
+    const { token, user } = asObject(await ConsoleApi.impersonate('user', DEMO_IDS.user))
+    service.faults.add('POST /api/auth/impersonation/end', { kind: 'reply-lost' })
+    await open('/settings', requireUserRecord(user), textOr(token, ''))
+    // A read that is still under way would be refused, which ends the session as well.
+    await expect.element(page.getByText('3,268.00')).toBeVisible()
+    await expect.element(page.getByText('¥1,580.50')).toBeVisible()
+
+    await button('退出登录').click()
+    await expect.element(page.getByText('尚未确认退出身份切换，请检查网络后重试。')).toBeVisible()
     await button('退出登录').click()
     await expect.element(page.getByLabelText('用户名/手机号')).toBeVisible()
     expect([getSessionToken(), readOperatorSession()]).toEqual([undefined, undefined])

@@ -1,6 +1,4 @@
 import { useNavigate } from 'react-router'
-import { ConsoleApi } from '../api/index.ts'
-import { ApiError } from '../api/request.ts'
 import { landingRoute } from '../contracts/user-record.ts'
 import {
   clearSession,
@@ -9,6 +7,7 @@ import {
   readOperatorSession,
   restoreOperatorSession,
 } from '../session/session-store.ts'
+import { endImpersonation } from './end-impersonation.ts'
 import { useAction } from './use-action.ts'
 
 const EXIT_FAILURE = '尚未确认退出身份切换，请检查网络后重试。'
@@ -45,16 +44,5 @@ export function useSignOut() {
         if (operator) location.assign(landingRoute(operator.role))
       }),
     signOut: () => (readOperatorSession() ? exitImpersonation(leaveConsole) : leaveConsole()),
-  }
-}
-
-/** False when the service may still hold the acting session. */
-async function endImpersonation(): Promise<boolean> {
-  try {
-    await ConsoleApi.endImpersonation()
-    return true
-  } catch (error) {
-    // A session that the service no longer knows has ended too.
-    return error instanceof ApiError && error.status === 401
   }
 }

@@ -3,6 +3,7 @@ import type { PublishingFacet } from '#bridge/publishing-channel.ts'
 import { getSessionUser } from '../session/session-store.ts'
 import { Button } from '../ui/Button.tsx'
 import { Chip } from '../ui/Chip.tsx'
+import { classNames } from '../ui/class-names.ts'
 import { Icon } from '../ui/Icon.tsx'
 import { AssistantActivity } from './AssistantActivity.tsx'
 import { AssistantSettings } from './AssistantSettings.tsx'
@@ -28,7 +29,10 @@ function Assistant({ publishing }: { publishing: PublishingFacet }) {
   const { badge, subtitle } = describeQueue(state, error)
 
   return (
-    <section className="vyr-card vyr-assistant" aria-label="发布助手">
+    <section
+      className={classNames('vyr-card vyr-assistant', running && 'is-running')}
+      aria-label="发布助手"
+    >
       <header>
         <span className="vyr-assistant-mark">
           <Icon name="bot" size={20} />

@@ -110,10 +110,8 @@ export class QueueLink {
     const isClient = token !== undefined && user?.role === 'client'
     const login = isClient ? `${token}|${user.id}` : ''
     if (login !== this.login) {
-      if (this.login !== undefined)
-        void desktopBridge()
-          ?.publishing?.detach()
-          .catch(() => {})
+      const publishing = desktopBridge()?.publishing
+      if (this.login !== undefined) publishing?.detach().catch(() => {})
       this.login = login
       this.newest = undefined
       this.update({ state: null, error: '', refusal: '' })

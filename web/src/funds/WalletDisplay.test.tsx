@@ -1,5 +1,5 @@
 import { MemoryRouter } from 'react-router'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { page } from 'vitest/browser'
 import { stubService } from '../app/stub-service.ts'
@@ -10,9 +10,11 @@ import { WalletDisplay, type WalletDisplayProps } from './WalletDisplay.tsx'
 import { WalletProvider } from './WalletProvider.tsx'
 
 beforeEach(() => {
+  setSession('token', { id: 'u1', username: 'user', role: 'user', creditBalance: 1 })
+})
+afterEach(() => {
   vi.unstubAllGlobals()
   localStorage.clear()
-  setSession('token', { id: 'u1', username: 'user', role: 'user', creditBalance: 1 })
 })
 
 const wallet = (asset: string, balance: number, heldBalance = 0, version = '1') => ({

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { page } from 'vitest/browser'
 import { stubService } from '../app/stub-service.ts'
@@ -8,7 +8,7 @@ import { CreditPriceNotice } from './CreditPriceNotice.tsx'
 
 const COSTS = 'GET /credits/costs'
 
-beforeEach(() => {
+afterEach(() => {
   vi.unstubAllGlobals()
   clearSession()
 })

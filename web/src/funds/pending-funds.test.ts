@@ -1,5 +1,9 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { DEMO_IDS } from '../../../service/seed/accounts.ts'
+import { ConsoleApi } from '../api/index.ts'
 import { ApiError } from '../api/request.ts'
+import { useStandIn } from '../api/testing/stand-in.ts'
+import { asObject } from '../contracts/readers.ts'
 import type { UserRecord } from '../contracts/user-record.ts'
 import { currentOwner } from '../session/owner.ts'
 import { clearSession, setSession } from '../session/session-store.ts'
@@ -32,9 +36,11 @@ const receipt = {
   wallets: [wallet('a1'), wallet('u1')],
 }
 
-beforeEach(() => {
+beforeEach(() => setSession('token', agent))
+afterEach(() => {
+  vi.unstubAllGlobals()
   sessionStorage.clear()
-  setSession('token', agent)
+  localStorage.clear()
 })
 
 const open = (
@@ -132,6 +138,30 @@ test('once in doubt, only a receipt ends an operation', async () => {
   await Promise.all([reloaded.retry(), reloaded.retry()])
   expect(reloaded.view().phase).toBe('succeeded')
   expect(send.mock.calls.map(([sent]) => sent)).toEqual([attempt, attempt])
+})
+
+test('money moves once though its receipt was lost and the page loaded again', async () => {
+  const service = useStandIn()
+  await service.signIn('agent')
+  const target = { ...user, id: DEMO_IDS.user, agentId: DEMO_IDS.agent }
+  const transfer = buildFundsAttempt({ ...agent, id: DEMO_IDS.agent }, target, {
+    action: 'media-transfer',
+    amount: '300.50',
+    reason: '投放',
+  })
+  const own = async () => Number(asObject(await ConsoleApi.accountFundsBalance('media')).balance)
+  const before = await own()
+
+  service.faults.add('POST /api/media-balance/transfer', { kind: 'reply-lost' })
+  await open(ConsoleApi.accountFundsOperation).start(transfer)
+  const reloaded = open(ConsoleApi.accountFundsOperation)
+  expect(reloaded.view().phase).toBe('uncertain')
+  await reloaded.retry()
+  expect(reloaded.view()).toMatchObject({
+    phase: 'succeeded',
+    record: { receipt: { amount: 300.5 } },
+  })
+  expect(before - (await own())).toBe(300.5)
 })
 
 test('nothing is sent that can not be stored', async () => {

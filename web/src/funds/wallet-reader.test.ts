@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { currentOwner } from '../session/owner.ts'
 import { setSession } from '../session/session-store.ts'
 import { WalletReader, type WalletReaderOptions } from './wallet-reader.ts'
@@ -6,6 +6,7 @@ import { WalletReader, type WalletReaderOptions } from './wallet-reader.ts'
 const signIn = (id: string) => setSession(`token-of-${id}`, { id, username: id, role: 'user' })
 
 beforeEach(() => signIn('u1'))
+afterEach(() => localStorage.clear())
 
 const wallet = (balance: number, version = '1') => ({
   userId: 'u1',

@@ -102,6 +102,22 @@ test('by keyboard, the focus comes back to the button whose work was reported', 
   await expect.element(goal).toHaveFocus()
 })
 
+test('a question is deleted once the user has confirmed it, and otherwise stays', async () => {
+  await open({
+    'GET /brand-keywords/questions/q1/delete-check': { canDelete: true },
+    'DELETE /brand-keywords/questions/q1': { ok: true },
+  })
+  await button('删除提问词').first().click()
+  await expect.element(page.getByText('删除提问词“怎么选？”？')).toBeVisible()
+  await userEvent.keyboard('{Enter}')
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
+  expect(sent).toEqual([])
+
+  await button('删除提问词').first().click()
+  await button('确认删除').click()
+  await expect.poll(() => sent).toEqual(['DELETE /api/brand-keywords/questions/q1 undefined'])
+})
+
 test.each([
   ['a reason', { canDelete: 'true', message: '已有 2 篇文章使用' }, '已有 2 篇文章使用'],
   ['none', {}, '仍被引用，无法删除'],
@@ -119,15 +135,17 @@ test('a batch takes the questions of all pages, and tells what was skipped', asy
     question: `${index}`,
   }))
   const reply = { deleted: 11, skipped: ['q1'] }
-  vi.spyOn(window, 'confirm').mockReturnValue(true)
   await open({ 'POST /brand-keywords/questions/batch-delete': reply }, many)
   await page.getByLabelText('选择提问词 1', { exact: true }).click()
   await button('全选本关键词').click()
   await expect.element(page.getByText('已选 12 条 · 当前列表 12 条')).toBeVisible()
   await button('批量删除').click()
+  await expect
+    .element(page.getByText('批量删除选中的 12 条提问词？仍被引用的会跳过。'))
+    .toBeVisible()
+  await button('确认删除').click()
   await expect.element(page.getByText('已删除 11 条，跳过 1 条仍被引用')).toBeVisible()
   await expect.element(button('批量删除')).not.toBeInTheDocument()
-  expect(window.confirm).toHaveBeenCalledWith('批量删除选中的 12 条提问词？仍被引用的会跳过。')
   const others = many.map(({ id }) => id).filter((id) => id !== 'q1')
   expect(sent).toEqual([
     `POST /api/brand-keywords/questions/batch-delete ${JSON.stringify({ ids: ['q1', ...others] })}`,

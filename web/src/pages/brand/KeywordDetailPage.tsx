@@ -14,6 +14,7 @@ import { Icon } from '../../ui/Icon.tsx'
 import { InlineMessage } from '../../ui/InlineMessage.tsx'
 import { PagerBar, useLocalPaging } from '../../ui/ListPagination.tsx'
 import { ListSkeleton } from '../../ui/ListSkeleton.tsx'
+import { LoadFailure } from '../../ui/LoadFailure.tsx'
 import { Note } from '../../ui/Note.tsx'
 import { PageHeader } from '../../ui/PageHeader.tsx'
 import { useSteadyResource } from '../../ui/useResource.ts'
@@ -39,7 +40,8 @@ export function KeywordDetailPage() {
   const library = useSteadyResource(`${reloads}`, async () =>
     parseQuestionList(await ConsoleApi.questions()),
   )
-  const writes = useQuestionWrites(() => setReloads((count) => count + 1))
+  const reload = () => setReloads((count) => count + 1)
+  const writes = useQuestionWrites(reload)
 
   const questions = library.data?.filter(({ keywordId }) => keywordId === id) ?? []
   const shown = questions.filter((question) => matchesFilter(question, filter))
@@ -93,14 +95,19 @@ export function KeywordDetailPage() {
           </>
         }
       />
+      {writes.dialog}
       <InlineMessage {...writes.message} onDismiss={writes.dismiss} />
-      <InlineMessage ok={false} text={keywords.error || library.error} />
       {keywords.data && !keyword && <Note tone="warning">关键词不存在或无权访问</Note>}
       {adding && (
         <AddQuestionsForm
           busy={writes.busy}
           onAdd={async (typed) => keyword !== undefined && writes.add(id, typed)}
         />
+      )}
+      {(keywords.error || library.error) && (
+        <Card>
+          <LoadFailure text={keywords.error || library.error} onRetry={reload} />
+        </Card>
       )}
       {!library.error && (
         <Card>
@@ -118,7 +125,11 @@ export function KeywordDetailPage() {
             <EmptyState
               icon="file-question"
               text={questions.length > 0 ? '没有匹配的提问词' : '暂无关联提问词'}
-            />
+            >
+              {questions.length > 0 && (
+                <Button onClick={() => setFilter(NO_FILTER)}>清空筛选</Button>
+              )}
+            </EmptyState>
           )}
           {Array.from(groupByDirection(paging.items), ([direction, group]) => (
             <QuestionGroup

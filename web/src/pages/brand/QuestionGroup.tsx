@@ -175,7 +175,7 @@ function QuestionForm({ question, busy, onSave, onCancel }: QuestionFormProps) {
     >
       <Input
         small
-        className="w-auto flex-1 basis-60"
+        className="w-auto flex-1 basis-40"
         aria-label="提问词"
         ref={focusOnMount}
         disabled={busy}

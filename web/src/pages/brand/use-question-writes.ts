@@ -4,6 +4,7 @@ import { useAction } from '../../app/use-action.ts'
 import type { QuestionRecord } from '../../contracts/keywords.ts'
 import { asObject, numberOr, textOr } from '../../contracts/readers.ts'
 import { splitWords } from '../../contracts/words.ts'
+import { useConfirm } from '../../ui/ConfirmDialog.tsx'
 
 /**
  * Changes to questions, one at a time. Each tells whether it was made; `message` then says so, or why
@@ -12,6 +13,9 @@ import { splitWords } from '../../contracts/words.ts'
 export function useQuestionWrites(onWritten: () => void) {
   const { busy, error, run, clearError } = useAction()
   const [done, setDone] = useState('')
+  const { confirm, dialog } = useConfirm()
+  const confirmDelete = (title: string, message: string) =>
+    confirm({ title, message, confirmLabel: '确认删除', danger: true })
 
   /** `send` gives the message of its success, or nothing when the user decided against it. */
   const write = async (
@@ -32,6 +36,8 @@ export function useQuestionWrites(onWritten: () => void) {
 
   return {
     busy,
+    /** Asks before something is deleted. */
+    dialog,
     message: { text: error || done, ok: error === '' },
     dismiss: () => {
       clearError()
@@ -64,7 +70,7 @@ export function useQuestionWrites(onWritten: () => void) {
       write('删除提问词失败', async () => {
         const { canDelete, message } = asObject(await ConsoleApi.deleteCheckQuestion(id))
         if (canDelete !== true) throw new Error(textOr(message, '仍被引用，无法删除'))
-        if (!window.confirm(`删除提问词“${question}”？`)) return undefined
+        if (!(await confirmDelete('删除提问词', `删除提问词“${question}”？`))) return undefined
         await ConsoleApi.deleteQuestion(id)
         return ''
       }),
@@ -78,8 +84,8 @@ export function useQuestionWrites(onWritten: () => void) {
 
     removeAll: (ids: readonly string[]) =>
       write('批量删除失败', async () => {
-        const question = `批量删除选中的 ${ids.length} 条提问词？仍被引用的会跳过。`
-        if (!window.confirm(question)) return undefined
+        const message = `批量删除选中的 ${ids.length} 条提问词？仍被引用的会跳过。`
+        if (!(await confirmDelete('批量删除提问词', message))) return undefined
         const reply = await ConsoleApi.batchDeleteQuestions(ids)
         const { skipped } = asObject(reply)
         const kept = Array.isArray(skipped) ? skipped.length : 0

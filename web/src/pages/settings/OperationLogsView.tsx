@@ -6,13 +6,14 @@ import {
   type OperationLogEntry,
 } from '../../contracts/operation-logs.ts'
 import { getSessionToken } from '../../session/session-store.ts'
-import { Button, Ring } from '../../ui/Button.tsx'
+import { Ring } from '../../ui/Button.tsx'
 import { Card } from '../../ui/Card.tsx'
 import { copyText } from '../../ui/copy-text.ts'
 import { EmptyState } from '../../ui/EmptyState.tsx'
 import { Select } from '../../ui/Field.tsx'
 import { InlineMessage } from '../../ui/InlineMessage.tsx'
 import { DEFAULT_PAGE_SIZE, PagerBar } from '../../ui/ListPagination.tsx'
+import { LoadFailure } from '../../ui/LoadFailure.tsx'
 import { PageHeader } from '../../ui/PageHeader.tsx'
 import { SearchBox } from '../../ui/SearchBox.tsx'
 import { useResource } from '../../ui/useResource.ts'
@@ -104,14 +105,7 @@ export function OperationLogsView({ token }: { token: string | undefined }) {
             <Ring large /> 正在加载操作日志…
           </p>
         )}
-        {logs.error && (
-          <div className="vyr-empty">
-            <InlineMessage ok={false} text={logs.error} />
-            <Button icon="refresh-cw" onClick={() => setReloads(reloads + 1)}>
-              重新加载
-            </Button>
-          </div>
-        )}
+        {logs.error && <LoadFailure text={logs.error} onRetry={() => setReloads(reloads + 1)} />}
         {logs.data && items.length === 0 && <EmptyState icon="scroll-text" text="暂无操作日志" />}
         <ul className="divide-y divide-line">
           {items.map((entry) => (

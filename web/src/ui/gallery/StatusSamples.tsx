@@ -4,6 +4,7 @@ import { Icon } from '../Icon.tsx'
 import { EngineTag, PlatformMark, TopicMark } from '../IdentityMark.tsx'
 import { InlineMessage } from '../InlineMessage.tsx'
 import { ListSkeleton } from '../ListSkeleton.tsx'
+import { LoadFailure } from '../LoadFailure.tsx'
 import { Note } from '../Note.tsx'
 import { Sample } from './Sample.tsx'
 
@@ -19,7 +20,10 @@ export function StatusSamples() {
         <InlineMessage text="已保存" ok />
         <InlineMessage text="保存失败，请检查网络后重试" ok={false} />
       </Sample>
-      <Sample title="空、加载、进度 empty, loading, progress" className="wide:col-span-4">
+      <Sample
+        title="空、加载、失败、折叠 empty, loading, failed, folded"
+        className="wide:col-span-4"
+      >
         <div className="grid grid-cols-2 items-center">
           <EmptyState icon="calendar" text="暂无排期内容" />
           <div>
@@ -27,10 +31,15 @@ export function StatusSamples() {
             <p className="dense mt-2 mb-1.5">执行进度 46%</p>
             <progress className="vyr-progress" value={46} max={100} aria-label="执行进度" />
           </div>
+          <LoadFailure text="服务暂时不可用，请稍后重试" onRetry={() => {}} />
+          <details>
+            <summary>查看原因</summary>
+            <p className="dense soft">平台要求重新登录。</p>
+          </details>
         </div>
       </Sample>
       <Sample title="余额 wallets" className="wide:col-span-3">
-        <div className="-mx-4 -mt-2">
+        <div className="-mx-5 -mt-2">
           <div className="vyr-wallet-card">
             <a href="#top">算力余额</a>
             <IconButton icon="refresh-cw" label="刷新算力余额" />

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { renderHook } from 'vitest-browser-react'
 import type { VyrDesktop } from '#bridge/vyr-desktop.ts'
 import type { UserRecord } from '../contracts/user-record.ts'
@@ -7,7 +7,7 @@ import {
   resumeDesktopSession,
   useMonitorScheduleKeepAlive,
 } from './session-duties.ts'
-import { getSessionToken, getSessionUser, setSession } from './session-store.ts'
+import { getSessionToken, getSessionUser, setSession } from '../session/session-store.ts'
 
 const client: UserRecord = { id: 'c1', username: 'clara', role: 'client', platformAccountLimit: 1 }
 const agent: UserRecord = { id: 'a1', username: 'ann', role: 'agent' }
@@ -23,11 +23,10 @@ function provideBridge(facets: object): void {
   window.vyrDesktop = facets as VyrDesktop
 }
 
-beforeEach(() => localStorage.clear())
-
 afterEach(() => {
   delete window.vyrDesktop
   vi.unstubAllGlobals()
+  localStorage.clear()
 })
 
 test('two openings of the workspace exchange an old token once', async () => {

@@ -3,7 +3,7 @@ import { useEffect } from 'react'
 import { ConsoleApi } from '../api/index.ts'
 import { parseLoginReply, requireUserRecord, type LoginReply } from '../contracts/user-record.ts'
 import { desktopBridge } from '../desktop/bridge.ts'
-import { currentOwner, isCurrentOwner } from './owner.ts'
+import { currentOwner, isCurrentOwner } from '../session/owner.ts'
 import {
   clientToken,
   getSessionToken,
@@ -11,8 +11,8 @@ import {
   onSessionChange,
   setSession,
   storeSessionUser,
-} from './session-store.ts'
-import { requestWalletRefresh } from './wallet-refresh.ts'
+} from '../session/session-store.ts'
+import { requestWalletRefresh } from '../session/wallet-refresh.ts'
 
 /** Work that keeps a session in order while the workspace is open. None of it reports failures. */
 
