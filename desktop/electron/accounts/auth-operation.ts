@@ -56,8 +56,6 @@ export class AuthOperation {
 
   status: AuthOperationStatus = 'starting'
   message = '正在打开授权窗口...'
-  /** Nobody waits for the result any more. */
-  revoked = false
   windowClosed = false
   window: AuthWindowHandle | undefined
   login: CapturedLogin | undefined
@@ -108,7 +106,6 @@ export class AuthOperation {
 
   /** A stored login stays: the service may know its account already. */
   async revoke(): Promise<void> {
-    this.revoked = true
     if (!this.saved) this.enter('cancelled')
     await this.close()
   }

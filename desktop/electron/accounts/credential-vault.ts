@@ -1,5 +1,6 @@
 import { readdir, rm } from 'node:fs/promises'
 import { isAbsolute, join } from 'node:path'
+import type { CredentialSummary } from '#bridge/platform-auth-channel.ts'
 import { readBounded, writeAtomic } from '../core/atomic-file.ts'
 import { sha256 } from '../core/digest.ts'
 import { KeyedChain } from '../core/keyed-chain.ts'
@@ -32,19 +33,6 @@ export interface CredentialVaultOptions {
   encryption: StringEncryption
   /** The current time in ISO 8601. */
   now?: () => string
-}
-
-/** A stored login without anything that could sign in with it. */
-export interface CredentialSummary {
-  accountId: string
-  platformKey: string
-  accountName: string
-  savedAt: string
-  verifiedAt: string
-  cookieCount: number
-  pendingSync: boolean
-  /** The cookies have run out by their own dates. */
-  expired?: true
 }
 
 export interface CredentialInput {

@@ -7,6 +7,7 @@ import {
   rewriteExternalRequestHeaders,
 } from './external-browser-identity.ts'
 import { isWithinDomains, parseSecureAddress } from './outside-address.ts'
+import { outsideWebPreferences } from './outside-web-preferences.ts'
 
 /**
  * The policy of every window that shows an outside site. Sites turn away a browser that names the
@@ -137,14 +138,7 @@ export function bindExternalBrowserPopups(page: WebContents, options: ExternalPo
         parent,
         width: 480,
         height: 720,
-        webPreferences: {
-          session: browserSession,
-          sandbox: true,
-          contextIsolation: true,
-          webSecurity: true,
-          nodeIntegration: false,
-          webviewTag: false,
-        },
+        webPreferences: outsideWebPreferences(browserSession),
       },
     }
   })

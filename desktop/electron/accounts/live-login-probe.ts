@@ -166,9 +166,10 @@ class LiveLogin {
     do {
       signal.throwIfAborted()
       const { url, cookies, verification } = await this.window.inspect()
-      // Before the first page is there nothing speaks for the login, nor against it.
-      if (url !== '') {
-        const login = inspectPlatformLogin(platformKey, url, cookies, now(), verification)
+      const login = inspectPlatformLogin(platformKey, url, cookies, now(), verification)
+      // Before the first page is there, or while a captcha service's stands in its place, nothing speaks
+      // for the login, nor against it.
+      if (login.reason !== 'unsupported_page') {
         seen.reason = login.reason
         seen.ready = login.ready && (await this.isProven(verification))
         seen.unproven ||= login.ready && !seen.ready

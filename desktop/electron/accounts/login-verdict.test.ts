@@ -103,6 +103,13 @@ test.each<[string, PlatformKey, SessionReply | Error, Shown, [string, string, bo
     ['probe-error', 'live_check_pending', false],
   ],
   [
+    'a captcha in the way',
+    'csdn',
+    refused,
+    { url: 'https://www.geetest.com/' },
+    ['probe-error', 'live_check_pending', false],
+  ],
+  [
     "a platform that can't tell",
     'sohu',
     refused,

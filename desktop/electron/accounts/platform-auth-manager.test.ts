@@ -377,6 +377,21 @@ test('the end of the console login ends the attempt, at whatever point it is', a
   })
 })
 
+test('a check of all logins does not stop one that is just being stored', async () => {
+  const { manager, windows } = binding()
+  const { scope } = login()
+  const { operationId } = await manager.start(scope, request('csdn'))
+  windows[0]!.shows = SIGNED_IN.csdn
+  const save = vi.spyOn(vault, 'save').mockImplementationOnce(async (...input) => {
+    manager.cancelPendingForOwner('owner')
+    save.mockRestore()
+    return vault.save(...input)
+  })
+  expect(await manager.complete(scope, operationId, 'A', confirm)).toMatchObject({
+    status: 'completed',
+  })
+})
+
 test('a login from before identities were kept is replaced only by the same account', async () => {
   const { manager, windows, readLegacyIdentity } = binding()
   const { scope } = login()

@@ -133,7 +133,7 @@ export class PlatformAuthManager {
       }
       if (operation.status === 'completed') return operation.snapshot()
       const saved = operation.saved ?? (await this.save(operation, name))
-      if (operation.revoked) operation.enter('savedTooLate')
+      if (scope.signal.aborted) operation.enter('savedTooLate')
       else await this.sync(operation, saved, syncMetadata)
       return operation.snapshot()
     })
@@ -226,9 +226,7 @@ export class PlatformAuthManager {
   private assertPlatformFree(scope: AuthScope, ownerId: string, platformKey: string): void {
     for (const [scopeId, other] of this.operations) {
       const rival = other.ownerId === ownerId && other.request.platformKey === platformKey
-      if (scopeId !== scope.id && rival && other.active && !other.revoked) {
-        throw authFailure('busyElsewhere')
-      }
+      if (scopeId !== scope.id && rival && other.active) throw authFailure('busyElsewhere')
     }
   }
 

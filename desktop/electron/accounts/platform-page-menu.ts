@@ -100,7 +100,14 @@ class PlatformPageMenu implements PlatformPageActions {
     navigationHistory.goBack()
   }
 
-  readonly reload = (): Promise<void> => this.navigate(this.options.window.webContents.getURL())
+  readonly reload = async (): Promise<void> => {
+    const { webContents } = this.options.window
+    const address = webContents.getURL()
+    if (!address.includes('#')) return this.navigate(address)
+    // Sent to an address with a "#" part that it already shows, a browser stays on the page.
+    this.leave()
+    webContents.reload()
+  }
 
   readonly close = (): void => this.options.window.close()
 

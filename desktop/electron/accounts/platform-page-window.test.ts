@@ -13,6 +13,7 @@ const SITE: Site = {
   hosts: [
     'editor.csdn.net',
     'mp.csdn.net',
+    'mp.163.com',
     'www.zhihu.com',
     'zhuanlan.zhihu.com',
     'mp.dayu.com',
@@ -112,6 +113,15 @@ test('unsaved content is left only when the user says so, or closes the window',
   choose('vyr-close')
   await vi.waitFor(() => expect(window.isDestroyed()).toBe(true))
   expect(ask).toHaveBeenCalledTimes(2)
+})
+
+test('a page whose address names a part of it is refreshed as well', async () => {
+  const { opening, shown } = prepare('netease')
+  await opening
+  expect(shown.getURL()).toBe('https://mp.163.com/#/article-publish')
+  await shown.executeJavaScript(`window.text = 'old'`)
+  choose('vyr-reload')
+  await vi.waitFor(async () => expect(await shown.executeJavaScript('window.text')).toBeUndefined())
 })
 
 test.each(['the user closes it', 'its account is let go'])(

@@ -5,7 +5,7 @@ import {
   configureExternalBrowserSession,
   installExternalBrowserHeaders,
 } from './external-browser.ts'
-import { seedSessionCookies } from './session-cookies.ts'
+import { seedSessionCookies, wipeSession } from './session-cookies.ts'
 
 /** Where windowless sessions come from, and the browser that they pretend to be. */
 export interface SessionSource {
@@ -34,7 +34,6 @@ export async function withStoredLogin<T>(
     signal?.throwIfAborted()
     return await work(session)
   } finally {
-    await session.clearStorageData().catch(() => {})
-    await session.clearCache().catch(() => {})
+    await wipeSession(session)
   }
 }

@@ -149,10 +149,7 @@ const OLDER_NAMES = {
 
 function underNewNames(value: Members): Members {
   return Object.fromEntries(
-    Object.entries(OLDER_NAMES).map(([name, older]) => [
-      name,
-      value[name] === undefined ? value[older] : value[name],
-    ]),
+    Object.entries(OLDER_NAMES).map(([name, older]) => [name, value[name] ?? value[older]]),
   )
 }
 

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import {
   parseDouyinShareProbe,
   parseDouyinShareSettings,
+  parseDouyinWorkShare,
   parseDouyinWorkShares,
 } from './douyin-share.ts'
 
@@ -57,6 +58,13 @@ test('replies come through whole, without what they say beyond', () => {
   })
 })
 
+test('a time that the service leaves out has not come yet', () => {
+  const { updatedAt: _updatedAt, ...unsaved } = settings
+  const { publishedAt: _publishedAt, ...pending } = share
+  expect(parseDouyinShareSettings(unsaved)).toStrictEqual(settings)
+  expect(parseDouyinWorkShare(pending)).toStrictEqual(share)
+})
+
 const withShare = (change: object) => () =>
   parseDouyinWorkShares({ available: true, shares: [{ ...share, ...change }] })
 
@@ -74,7 +82,7 @@ test.each([
   ['发布状态格式无效', withShare({ status: null })],
   ['抖音扫码发布状态无效', withShare({ status: 'failed' })],
   ['抖音扫码发布确认方式无效', withShare({ verification: 'guess' })],
-  ['发布时间格式无效', withShare({ publishedAt: undefined })],
+  ['发布时间格式无效', withShare({ publishedAt: 0 })],
 ])('%s', (message, parse) => {
   expect(parse).toThrow(message)
 })

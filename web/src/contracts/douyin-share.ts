@@ -1,5 +1,14 @@
 import { isRecord, oneOf } from '#bridge/shapes.ts'
-import { either, ensure, isBoolean, listOf, optional, text, whole, type Test } from './readers.ts'
+import {
+  ensure,
+  isBoolean,
+  isMissing,
+  listOf,
+  optional,
+  text,
+  whole,
+  type Test,
+} from './readers.ts'
 
 /** Takes one member of a reply, or refuses the reply by the member's name. */
 type Reader<T> = (value: unknown) => T
@@ -14,11 +23,15 @@ function member<T>(test: Test<T>, message: string): Reader<T> {
 }
 
 const words = (label: string) => member(text(), `${label}格式无效`)
-const wordsOrNull = (label: string) => member(either(oneOf([null]), text()), `${label}格式无效`)
 const wordsOrNone = (label: string) => member(optional(text()), `${label}格式无效`)
 const flag = (label: string) => member(isBoolean, `${label}格式无效`)
 const count = (label: string) => member(whole(0), `${label}无效`)
 const list = (label: string) => member(listOf(text()), `${label}列表无效`)
+
+function wordsOrNull(label: string): Reader<string | null> {
+  const take = words(label)
+  return (value) => (isMissing(value) ? null : take(value))
+}
 
 /** A member that must also be one of a few, with a message for that. */
 function choice<T>(take: Reader<unknown>, test: Test<T>, message: string): Reader<T> {

@@ -1,6 +1,7 @@
 import {
   ensure,
   isBoolean,
+  isMissing,
   isNumber,
   listOf,
   matches,
@@ -51,8 +52,7 @@ const isCount = optional((value): value is number => isNumber(value) && value >=
 /** Members that the service leaves out or sends as null. */
 function optionalList<T>(test: Test<T>): Test<T[] | null | undefined> {
   const isList = listOf(test)
-  return (value): value is T[] | null | undefined =>
-    value === undefined || value === null || isList(value)
+  return (value): value is T[] | null | undefined => isMissing(value) || isList(value)
 }
 
 const KEYWORD = {

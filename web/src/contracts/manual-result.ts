@@ -1,5 +1,5 @@
 import { isRecord, oneOf } from '#bridge/shapes.ts'
-import { either, ensure, isTime, pick, text, type Shape } from './readers.ts'
+import { either, ensure, isMissing, isTime, pick, text, type Shape } from './readers.ts'
 
 const MANUAL_RESULT = {
   result: oneOf(['published', 'not-published', 'reviewing']),
@@ -27,7 +27,7 @@ export type TaskDisposition = Shape<typeof DISPOSITION>
 export function parseManualResult(value: unknown, isCancelled: boolean): ManualResult {
   ensure(isRecord(value), '人工确认记录无效')
   const manualResult = pick(value, MANUAL_RESULT, '人工确认记录无效')
-  if (value.disposition === undefined) return manualResult
+  if (isMissing(value.disposition)) return manualResult
   ensure(isCancelled && manualResult.result === 'not-published', '已释放任务状态无效')
   return { ...manualResult, disposition: parseTaskDisposition(value.disposition) }
 }

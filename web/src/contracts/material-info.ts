@@ -1,6 +1,6 @@
 import { hasOnlyKeys, isRecord, isText, oneOf } from '#bridge/shapes.ts'
 import { MATERIAL_KINDS, type MaterialKind } from '../domain/brand-data.ts'
-import { ensure, isCalendarDate, isCanonicalTime } from './readers.ts'
+import { ensure, isCalendarDate, isCanonicalTime, isMissing } from './readers.ts'
 import { CONTROL_OR_DELETE } from './text-rules.ts'
 
 export interface Place {
@@ -49,7 +49,7 @@ export function checkMaterialInfo(value: unknown): MaterialFacts {
 
 /** Images from before these facts were kept have none. */
 export function parseMaterialInfo(value: unknown): MaterialInfo {
-  if (value === null || value === undefined) return emptyMaterialInfo()
+  if (isMissing(value)) return emptyMaterialInfo()
   ensure(isRecord(value), '素材信息格式无效')
   const facts = checkMaterialInfo(value)
   const confirmedAt = readFact(value.confirmedAt, 30, '确认时间')

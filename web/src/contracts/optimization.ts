@@ -7,7 +7,7 @@ import {
   readText,
   type OptimizationResult,
 } from './optimization-result.ts'
-import { ensure, isTime } from './readers.ts'
+import { ensure, isMissing, isTime } from './readers.ts'
 
 /** Asks for an analysis of one article. */
 export interface OptimizationRequest {
@@ -76,7 +76,7 @@ export function parseOptimizationState(reply: unknown): OptimizationState {
       Object.entries(amounts).every(([name, value]) => state[name] === value),
     '文章优化任务状态无效',
   )
-  const result = state.result === undefined ? undefined : readOptimizationResult(state.result)
+  const result = isMissing(state.result) ? undefined : readOptimizationResult(state.result)
   const { completedAt = '', error = '', code = '', appliedAt = '' } = state
   const basics: OptimizationBasics = {
     id: readText(state.id, '任务标识', 1, 200),

@@ -2,7 +2,7 @@ import { readImageCheck, type ImageCheck } from './image-check.ts'
 import { readMaterialCheck, type MaterialCheck } from './material-check.ts'
 import { blockedQualificationWarnings, type QualificationWarning } from './platform-account.ts'
 import { readDigest, readList, readObject } from './preflight-members.ts'
-import { ensure } from './readers.ts'
+import { ensure, isMissing } from './readers.ts'
 import { parseSchedulePreview, type SchedulePreview } from './schedule-preview.ts'
 import { readTitleCheck, type TitleCheck } from './title-check.ts'
 
@@ -38,10 +38,8 @@ export function parseMaterialPreflight(value: unknown): MaterialPreflightReply {
   return {
     checks,
     titleChecks,
-    ...(reply.schedule === undefined ? {} : { schedule: readSchedule(reply.schedule, articles) }),
-    ...(reply.imageCheck === undefined
-      ? {}
-      : { imageCheck: readImages(reply.imageCheck, articles) }),
+    ...(isMissing(reply.schedule) ? {} : { schedule: readSchedule(reply.schedule, articles) }),
+    ...(isMissing(reply.imageCheck) ? {} : { imageCheck: readImages(reply.imageCheck, articles) }),
     fingerprint: readDigest(reply.fingerprint),
     publicationReview: hasTitles ? readDigest(reply.publicationReview) : '',
     qualificationWarnings: blockedQualificationWarnings(reply.qualificationWarnings),

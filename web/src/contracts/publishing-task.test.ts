@@ -97,7 +97,13 @@ test.each([
 })
 
 test('what says nothing or is unknown is left out', () => {
-  const empty = { loginDeviceId: '', douyinMusic: { mode: 'none' }, manualResult: null, lease: 'x' }
+  const empty = {
+    loginDeviceId: '',
+    douyinMusic: { mode: 'none' },
+    archivedAt: null,
+    manualResult: null,
+    lease: 'x',
+  }
   const task = { ...queued, platformKey: 'douyin' }
   expect(parsePublishTasks([{ ...task, ...empty }])).toStrictEqual([task])
 })

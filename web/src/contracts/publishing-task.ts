@@ -12,6 +12,7 @@ import {
   ensure,
   isBoolean,
   isCanonicalTime,
+  isMissing,
   isTime,
   listOf,
   matches,
@@ -145,7 +146,7 @@ function option<S extends Readonly<Record<string, Test<unknown>>>>(
   message: string,
   allowed = true,
 ): Partial<Shape<S>> {
-  if (Object.keys(tests).every((key) => value[key] === undefined)) return {}
+  if (Object.keys(tests).every((key) => isMissing(value[key]))) return {}
   ensure(allowed, message)
   return pick(value, tests, message)
 }
@@ -174,15 +175,16 @@ function isPublicAddress(address: string): boolean {
 }
 
 function readMusic(value: unknown, task: TaskCore): Pick<PublishTaskRecord, 'douyinMusic'> {
-  if (value === undefined) return {}
+  if (isMissing(value)) return {}
   ensure(task.platformKey === 'douyin', '抖音配乐配置无效')
   const douyinMusic = checkDouyinMusic(value)
   return douyinMusic.mode === 'none' ? {} : { douyinMusic }
 }
 
 function readManualResult(value: unknown, task: TaskCore): Pick<PublishTaskRecord, 'manualResult'> {
-  const isNone = value === undefined || value === null
-  const manualResult = isNone ? undefined : parseManualResult(value, task.status === 'cancelled')
+  const manualResult = isMissing(value)
+    ? undefined
+    : parseManualResult(value, task.status === 'cancelled')
   ensure(
     task.verification !== 'user-confirmed' || manualResult?.result === 'published',
     '缺少人工确认记录',

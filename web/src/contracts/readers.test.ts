@@ -52,12 +52,14 @@ test('a lenient check drops only what is wrong', () => {
 test.each([
   ['2026-02-28T10:00:00.000Z', { time: true, canonical: true, date: false }],
   ['2026-02-28T10:00:00+08:00', { time: true, canonical: false, date: false }],
+  ['2026-02-28 10:00:00', { time: true, canonical: false, date: false }],
   ['2026-02-28', { time: true, canonical: false, date: true }],
   // The date parser takes all of these for some instant.
   ['2026-02-30', { time: false, canonical: false, date: false }],
   ['2026-02-30T10:00:00.000Z', { time: false, canonical: false, date: false }],
   ['t-1', { time: false, canonical: false, date: false }],
   ['2026', { time: false, canonical: false, date: false }],
+  ['2026-02-28 (soon)', { time: false, canonical: false, date: false }],
 ])('what "%s" counts as', (value, kinds) => {
   expect({
     time: isTime(value),

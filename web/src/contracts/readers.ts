@@ -53,6 +53,11 @@ export function either<A, B>(first: Test<A>, second: Test<B>): Test<A | B> {
   return (value): value is A | B => first(value) || second(value)
 }
 
+/** Services leave out what a record doesn't have, or send null for it. */
+export function isMissing(value: unknown): value is null | undefined {
+  return value === undefined || value === null
+}
+
 export function optional<T>(test: Test<T>): Test<T | undefined> {
   return (value): value is T | undefined => value === undefined || test(value)
 }
@@ -92,10 +97,13 @@ export function nameList(value: unknown): string[] {
   return Array.isArray(value) ? value.filter(text(1)) : []
 }
 
-/** An ISO date or date-time. The date parser alone also reads "t-1" as a year and 30 February. */
+/**
+ * A date, or a date and a time of day in any form that the date parser reads: databases write a blank
+ * where ISO has a "T". The parser alone would also take "t-1" for a year, and 30 February.
+ */
 export const isTime: Test<string> = (value): value is string =>
   typeof value === 'string' &&
-  /^\d{4}-\d\d-\d\d(T\d\d:\d\d(:\d\d(\.\d+)?)?(Z|[+-]\d\d:\d\d)?)?$/u.test(value) &&
+  /^\d{4}-\d\d-\d\d([T ]\d\d:\d\d.*)?$/u.test(value) &&
   isCalendarDate(value.slice(0, 10)) &&
   isoForm(value) !== ''
 
