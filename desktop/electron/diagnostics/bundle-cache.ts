@@ -6,6 +6,7 @@ import { readBounded, writeAtomic } from '../core/atomic-file.ts'
 import { sha256 } from '../core/digest.ts'
 import { encryptionUsable, type StringEncryption } from '../core/string-encryption.ts'
 import { BUNDLE_LIFETIME_MS, pruneBundleFolder } from './bundle-folder.ts'
+import { BUNDLE_PART_CHARS } from './bundle-limits.ts'
 import { bundleTransfer, parseBundleTransfer, type BundleTransfer } from './bundle-transfer.ts'
 import { jsonText } from './json-text.ts'
 import type { PageFailureBundle } from './page-bundle.ts'
@@ -53,12 +54,16 @@ export class DiagnosticBundleCache {
   }
 
   async get(ownerId: string, id: string): Promise<BundleTransfer | null> {
-    return parseBundleTransfer(await this.read(entryKey(ownerId, id)))
+    const entry = await this.read(entryKey(ownerId, id))
+    return parseBundleTransfer(isWholeBundle(entry) ? wholeTransfer(entry) : entry)
   }
 
   async part(ownerId: string, id: string, index: number): Promise<string | null> {
     const entry = await this.read(partKey(ownerId, id, index))
-    return isRecord(entry) && typeof entry.data === 'string' ? entry.data : null
+    if (hasData(entry)) return entry.data
+    const whole = await this.read(entryKey(ownerId, id))
+    const start = index * BUNDLE_PART_CHARS
+    return isWholeBundle(whole) ? whole.data.slice(start, start + BUNDLE_PART_CHARS) : null
   }
 
   async remove(ownerId: string, id: string): Promise<void> {
@@ -142,4 +147,18 @@ function entryKey(ownerId: string, id: string): string {
 
 function partKey(ownerId: string, id: string, index: number): string {
   return entryKey(ownerId, `${id}:${index}`)
+}
+
+function hasData(entry: unknown): entry is { data: string } {
+  return isRecord(entry) && typeof entry.data === 'string'
+}
+
+/** Earlier clients kept small bundles in one piece. */
+function isWholeBundle(entry: unknown): entry is { schema: 1; data: string } {
+  return hasData(entry) && (entry as Record<string, unknown>).schema === 1
+}
+
+function wholeTransfer({ data, ...bundle }: { data: string }): object {
+  const partCount = Math.ceil(data.length / BUNDLE_PART_CHARS)
+  return { ...bundle, encodedBytes: data.length, partCount, chunked: true }
 }

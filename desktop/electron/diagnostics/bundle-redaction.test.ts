@@ -10,6 +10,11 @@ test.each([
   ['a header up to the next', 'Authorization: Basic YWJj, q=1', 'Authorization: "[REDACTED]", q=1'],
   ['all cookies of a line', 'Cookie: a=1; SESSDATA=x\nHost: y', 'Cookie: "[REDACTED]"\nHost: y'],
   [
+    'cookies that a script sets, and no more of the script',
+    'document.cookie=n+"="+v;go({cookie:v,next:1})',
+    'document.cookie="[REDACTED]";go({cookie:"[REDACTED]",next:1})',
+  ],
+  [
     'a value in quotes',
     String.raw`{"access_token":"a\"b","c":1}`,
     '{"access_token":"[REDACTED]","c":1}',
@@ -42,6 +47,7 @@ test.each([
     '<a href="https://a.example/b"> "https://a.example/b"',
   ],
   ['an address that is none', 'at http://[abc] now', 'at [URL_REDACTED] now'],
+  ['no address that a script puts together', 'a="https://"+b', 'a="https://"+b'],
   [
     'a parameter of a path',
     `<a href='/a?b=1&amp;sign=abc'>`,

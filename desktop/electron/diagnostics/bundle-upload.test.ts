@@ -2,6 +2,7 @@ import { mkdtempSync, readdirSync, rmSync, utimesSync, writeFileSync } from 'nod
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test } from 'vitest'
+import { sha256 } from '../core/digest.ts'
 import { DiagnosticBundleCache } from './bundle-cache.ts'
 import { BUNDLE_PART_CHARS } from './bundle-limits.ts'
 import { uploadDiagnosticBundle } from './bundle-upload.ts'
@@ -48,6 +49,18 @@ describe('the spool', () => {
     expect(await next.part(OWNER, REPORT, 2)).toBe('A')
     expect(await next.get('somebody-else', REPORT)).toBeNull()
     await next.remove(OWNER, REPORT)
+    expect(files()).toEqual([])
+  })
+
+  test('finds what an earlier client kept in one piece', async () => {
+    await cache().put(OWNER, REPORT, bundle())
+    await cache().remove(OWNER, REPORT)
+    const whole = { ...bundle(), data: 'AAAA' }
+    const name = `${sha256(`${OWNER}:${REPORT}`)}.bin`
+    writeFileSync(join(folder, 'page-bundles', name), keyring.encryptString(JSON.stringify(whole)))
+    expect(await cache().get(OWNER, REPORT)).toMatchObject({ schema: 1, partCount: 1 })
+    expect(await cache().part(OWNER, REPORT, 0)).toBe('AAAA')
+    await cache().remove(OWNER, REPORT)
     expect(files()).toEqual([])
   })
 

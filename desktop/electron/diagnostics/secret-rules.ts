@@ -50,7 +50,11 @@ const NAME_ENDINGS = names(
 
 const ENCLOSED = new RegExp(String.raw`${QUOTE}|[{[]`, 'uy')
 const VALUE_END = /[\r\n,;}\]<>]/gu
-/** A header with cookies has a ";" between them and ends with its line. */
+/**
+ * A header's cookies have a ";" between them and end with its line. The line of a packed script is all
+ * of it, so a cookie in its code must not end there.
+ */
+const HEADER_COOKIE = /[\w!#$%&'*+.^`|~-]{1,256}=(?![=>])/uy
 const COOKIES_END = /[\r\n<]/gu
 const ADDRESS_END = /[\s<>"']/gu
 
@@ -74,7 +78,7 @@ export const SECRETS: readonly SecretRule[] = [
     }),
   },
   {
-    opening: /https?:(?:\\{0,7}\/){2}/gi,
+    opening: /https?:(?:\\{0,7}\/){2}(?=[^\s<>"'])/gi,
     replace: ({ input, index }) => ({ by: bareAddress(input, index), findEnd: upTo(ADDRESS_END) }),
   },
   {
@@ -95,9 +99,12 @@ export const SECRETS: readonly SecretRule[] = [
 ]
 
 function assignedValue({ 0: opening, input, index, groups }: RegExpExecArray): FindEnd {
-  ENCLOSED.lastIndex = index + opening.length
-  if (ENCLOSED.test(input)) return enclosedValue()
-  return upTo(groups?.cookie === undefined ? VALUE_END : COOKIES_END)
+  const startsWith = (form: RegExp): boolean => {
+    form.lastIndex = index + opening.length
+    return form.test(input)
+  }
+  if (startsWith(ENCLOSED)) return enclosedValue()
+  return upTo(groups?.cookie && startsWith(HEADER_COOKIE) ? COOKIES_END : VALUE_END)
 }
 
 const MAX_ADDRESS = 8192
