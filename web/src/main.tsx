@@ -3,6 +3,7 @@ import './styles/index.css'
 import { createRoot } from 'react-dom/client'
 import { BrowserRouter } from 'react-router'
 import { AppRoutes } from './app/AppRoutes.tsx'
+import { PageFailureBoundary } from './app/PageFailureBoundary.tsx'
 import { installRendererDiagnostics } from './diagnostics/install.ts'
 import { persistDetectedRuntime } from './session/runtime-mode.ts'
 import { returnFocusToEnabledControls } from './ui/disabled-focus.ts'
@@ -21,7 +22,9 @@ createRoot(document.getElementById('root')!).render(
   // Router transitions would keep the old page on screen, without a sign, while the next one loads.
   <BrowserRouter useTransitions={false}>
     <ThemeProvider>
-      <AppRoutes />
+      <PageFailureBoundary>
+        <AppRoutes />
+      </PageFailureBoundary>
     </ThemeProvider>
   </BrowserRouter>,
 )

@@ -44,6 +44,7 @@ export function SidebarMenu({ user, collapsed, brandMark }: SidebarMenuProps) {
     <nav ref={nav} aria-label="主导航">
       {entries.map((entry, index) => {
         const { to, section } = entry
+        const active = isInMenuArea(role, to, pathname)
         return (
           <Fragment key={to}>
             {section &&
@@ -53,9 +54,9 @@ export function SidebarMenu({ user, collapsed, brandMark }: SidebarMenuProps) {
               to={to}
               label={menuLabel(entry, role, brandMark)}
               icon={menuIcon(role, to)}
-              active={isInMenuArea(role, to, pathname)}
+              active={active}
               collapsed={collapsed}
-              unfolded={unfolded[to] ?? false}
+              unfolded={unfolded[to] ?? active}
               onUnfold={(open) => setUnfolded({ ...unfolded, [to]: open })}
             >
               {pagesBelow(role, to)}

@@ -1,5 +1,4 @@
-import { Suspense } from 'react'
-import { Link, NavLink, Outlet, useNavigate } from 'react-router'
+import { Link, NavLink, useNavigate } from 'react-router'
 import { landingRoute, userDisplayName, type UserRecord } from '../contracts/user-record.ts'
 import {
   clearSession,
@@ -11,7 +10,7 @@ import {
 import { Button } from '../ui/Button.tsx'
 import { Icon } from '../ui/Icon.tsx'
 import { endImpersonation } from './end-impersonation.ts'
-import { ContentLoading } from './PageLoading.tsx'
+import { PageOutlet } from './PageOutlet.tsx'
 import { useStudioBrand } from './studio-brand.ts'
 import { StudioBrand } from './StudioBrand.tsx'
 import { ThemeButton } from './ThemeButton.tsx'
@@ -65,9 +64,7 @@ export function StudioWorkspace({ user }: { user: UserRecord }) {
         </div>
       </header>
       <main className="studio-main">
-        <Suspense fallback={<ContentLoading />}>
-          <Outlet />
-        </Suspense>
+        <PageOutlet />
       </main>
     </div>
   )

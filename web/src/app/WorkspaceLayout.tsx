@@ -1,12 +1,12 @@
-import { Suspense, useEffect, useState } from 'react'
-import { Outlet, useLocation } from 'react-router'
+import { useEffect, useState } from 'react'
+import { useLocation } from 'react-router'
 import type { UserRecord } from '../contracts/user-record.ts'
 import { PublishingQueueProvider } from '../desktop/publishing-queue.tsx'
 import { isDesktopMode } from '../session/runtime-mode.ts'
 import { getSessionUser, onSessionChange } from '../session/session-store.ts'
 import { recordOperationClick } from './click-recorder.ts'
 import { LegalNotice } from './LegalNotice.tsx'
-import { ContentLoading } from './PageLoading.tsx'
+import { PageOutlet } from './PageOutlet.tsx'
 import { resumeDesktopSession, useMonitorScheduleKeepAlive } from './session-duties.ts'
 import { Sidebar } from './Sidebar.tsx'
 import './workspace.css'
@@ -47,9 +47,7 @@ export function WorkspaceLayout() {
         <div className="vyr-main">
           <LegalNotice />
           <main className="vyr-page">
-            <Suspense fallback={<ContentLoading />}>
-              <Outlet />
-            </Suspense>
+            <PageOutlet />
           </main>
         </div>
       </div>

@@ -37,7 +37,9 @@ function opens(role: Role, entryPath: string, path: string): boolean {
 
 /** As `canAccessRoute`, with article previews, which other pages open in a window of their own. */
 export function canOpenPage(path: string, user: UserRecord): boolean {
-  return canAccessRoute(path.startsWith('/content-preview/') ? '/generation' : path, user)
+  // To the router, "/Profile/" is "/profile" as well.
+  const page = path.toLowerCase().replace(/(?<=.)\/+$/u, '')
+  return canAccessRoute(page.startsWith('/content-preview/') ? '/generation' : page, user)
 }
 
 /** Whether a path lights a sidebar entry. */

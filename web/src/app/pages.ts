@@ -1,4 +1,4 @@
-import { lazyPage } from './lazy-page.tsx'
+import { lazyPage } from './lazy-page.ts'
 
 export const LoginPage = lazyPage(() => import('./LoginPage.tsx'), 'LoginPage')
 export const StudioShell = lazyPage(() => import('./StudioLayout.tsx'), 'StudioShell')

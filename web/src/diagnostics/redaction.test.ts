@@ -34,10 +34,11 @@ test.each([
   expect(redactDiagnosticText(redacted)).toBe(redacted)
 })
 
-test('a long text of nothing but open quotes and brackets is no burden', () => {
+test('a long text of nothing but open quotes, brackets or keys is no burden', () => {
   const startedAt = performance.now()
   redactDiagnosticText('token:{"'.repeat(200_000))
   redactDiagnosticText('token:"\\'.repeat(200_000))
+  redactDiagnosticText(`-----BEGIN ${'PRIVATE KEY'.repeat(90_000)}`)
   // Far more than a busy machine needs, and far less than looking again from every character.
   expect(performance.now() - startedAt).toBeLessThan(10_000)
 })

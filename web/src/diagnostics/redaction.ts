@@ -3,8 +3,9 @@ const MAX_TEXT = 1_000_000
 
 const HEADERS =
   /\b((?:set-)?cookie|(?:proxy-)?authorization)([ \t]*:[ \t]*)[^\r\n]*(?:\r?\n[ \t][^\r\n]*)*/giu
+/** The name of the key is looked for ahead: trying each place of it would take minutes on some texts. */
 const PRIVATE_KEYS =
-  /-----BEGIN [^\r\n-]*PRIVATE KEY[^\r\n-]*-----[^]*?(?:-----END [^\r\n-]*PRIVATE KEY[^\r\n-]*-----|$)/gu
+  /-----BEGIN (?=[^\r\n-]*PRIVATE KEY)[^\r\n-]*-----[^]*?(?:-----END (?=[^\r\n-]*PRIVATE KEY)[^\r\n-]*-----|$)/gu
 const WEB_ADDRESSES = /https?:\/\/[^\s<>"']+/giu
 /** Behind these addresses stands the token that alone opens a shared report. */
 const SHARED_REPORTS = [

@@ -25,7 +25,7 @@ export function AlbumImagePicker({ onChoose, onClose }: AlbumImagePickerProps) {
   return (
     <ModalDialog
       title="选择正文配图"
-      className="vyr-article-picker"
+      className="vyr-article-picker vyr-article-picker-panel"
       width={760}
       closeLabel="关闭"
       onClose={onClose}

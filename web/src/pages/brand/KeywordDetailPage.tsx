@@ -9,7 +9,7 @@ import {
 import { Button } from '../../ui/Button.tsx'
 import { Card } from '../../ui/Card.tsx'
 import { EmptyState } from '../../ui/EmptyState.tsx'
-import { toggleGroupSelection } from '../../ui/group-selection.ts'
+import { groupSelectionState, toggleGroupSelection } from '../../ui/group-selection.ts'
 import { Icon } from '../../ui/Icon.tsx'
 import { InlineMessage } from '../../ui/InlineMessage.tsx'
 import { PagerBar, useLocalPaging } from '../../ui/ListPagination.tsx'
@@ -49,8 +49,8 @@ export function KeywordDetailPage() {
 
   const keyword = keywords.data?.find((record) => record.id === id)
   const name =
-    keyword?.keyword ??
-    questions[0]?.keyword ??
+    keyword?.keyword ||
+    questions[0]?.keyword ||
     (keywords.data || keywords.error ? '关键词详情' : '加载中…')
   const reached = questions.filter(({ goalAchieved }) => goalAchieved).length
   const all = questions.map((question) => question.id)
@@ -160,7 +160,9 @@ export function KeywordDetailPage() {
         picked={selected.length}
         total={questions.length}
         busy={writes.busy}
-        selectVisibleLabel={selected.length === all.length ? '取消全选' : '全选本关键词'}
+        selectVisibleLabel={
+          groupSelectionState(selected, all) === 'all' ? '取消全选' : '全选本关键词'
+        }
         onSelectVisible={() => setSelected(toggleGroupSelection(selected, all))}
         onMarkAchieved={() => void unselectAfter(writes.markAll(selected, true))}
         onClearAchieved={() => void unselectAfter(writes.markAll(selected, false))}
