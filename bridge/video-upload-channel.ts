@@ -72,7 +72,11 @@ async function readSmallFile(file: File, size: number): Promise<Uint8Array | und
   if (typeof file.arrayBuffer !== 'function' || size <= 0 || size > VIDEO_BYTES_LIMIT) {
     return undefined
   }
-  return new Uint8Array(await file.arrayBuffer())
+  try {
+    return new Uint8Array(await file.arrayBuffer())
+  } catch {
+    return undefined // moved or deleted since it was chosen: the host says so
+  }
 }
 
 export const VIDEO_UPLOAD_FAILURES: ChannelFailures = {

@@ -13,10 +13,13 @@ const MB = 1024 * 1024
 const DOWNLOAD_BYTES = 200 * MB
 const UPLOAD_BYTES = 80 * MB
 
-const SIGN_IN_USABLE = `new Promise((resolve) => {
+/** The moment at which the sign-in page stood before the user, on the clock of this computer. */
+const SIGN_IN_SHOWN = `new Promise((resolve) => {
   const look = () => {
-    const field = document.getElementById('login-user')
-    field && !field.disabled ? resolve(true) : setTimeout(look, 5)
+    if (!document.getElementById('login-user')) return setTimeout(look, 5)
+    new PerformanceObserver((paints) => {
+      resolve(performance.timeOrigin + paints.getEntries().at(-1).startTime)
+    }).observe({ type: 'largest-contentful-paint', buffered: true })
   }
   look()
 })`
@@ -42,20 +45,6 @@ const UPLOAD = `(async () => {
   if (!(bytes > ${UPLOAD_BYTES})) throw new Error('the upload is incomplete: ' + bytes)
   return performance.now() - begun
 })()`
-
-/** Runs in the host. */
-function watchLoop() {
-  const { monitorEventLoopDelay } = process.getBuiltinModule('node:perf_hooks')
-  const delays = monitorEventLoopDelay({ resolution: 5 })
-  delays.enable()
-  Object.assign(globalThis, { delays })
-}
-
-/** Runs in the host. A delay counts from the last look, hence the resolution. */
-function longestPause() {
-  const { delays } = /** @type {any} */ (globalThis)
-  return delays.max / 1e6 - 5
-}
 
 /** Serves and takes large files without doing anything else with them. */
 async function serveTransfers() {
@@ -135,17 +124,18 @@ await main(async () => {
   await run('npm', ['run', 'build'])
   /** @type {{ module: typeof import('../tests/client/client.ts') }} */
   const { module } = await runnerImport(`${root}tests/client/client.ts`)
+  /** @type {{ module: typeof import('./bench-host.ts') }} */
+  const host = await runnerImport(`${root}tools/bench-host.ts`)
   const server = await serveTransfers()
   const start = () => module.Client.start({ api: server.origin })
   try {
     compare('start until the sign-in page is usable', 'ms', 1.5, {
       client: await median(async () => {
-        const begun = performance.now()
+        const begun = Date.now()
         const client = await start()
-        await client.page(SIGN_IN_USABLE)
-        const took = performance.now() - begun
+        const shown = Number(await client.page(SIGN_IN_SHOWN))
         await client.stop()
-        return took
+        return shown - begun
       }),
       bare: await median(async () => {
         const begun = performance.now()
@@ -161,23 +151,28 @@ await main(async () => {
     const bare = await browser.newPage()
     await bare.goto(server.origin)
     const client = await start()
-    await client.page(SIGN_IN_USABLE)
-    await client.evaluate(watchLoop)
-    compare(`download of ${DOWNLOAD_BYTES / MB} MB`, 'ms', 4 / 3, {
-      client: await median(() => client.page(DOWNLOAD)),
-      bare: await median(() => bare.evaluate(DOWNLOAD)),
+    await client.page(SIGN_IN_SHOWN)
+    const pause = await host.module.longestPause(client, async () => {
+      compare(`download of ${DOWNLOAD_BYTES / MB} MB`, 'ms', 4 / 3, {
+        client: await median(() => client.page(DOWNLOAD)),
+        bare: await median(() => bare.evaluate(DOWNLOAD)),
+      })
+      compare(`upload of ${UPLOAD_BYTES / MB} MB`, 'ms', 2, {
+        client: await median(() => client.page(UPLOAD)),
+        bare: await median(() => bare.evaluate(UPLOAD)),
+      })
     })
-    compare(`upload of ${UPLOAD_BYTES / MB} MB`, 'ms', 2, {
-      client: await median(() => client.page(UPLOAD)),
-      bare: await median(() => bare.evaluate(UPLOAD)),
-    })
-    report("longest pause of the host's event loop", await client.evaluate(longestPause), 'ms', 50)
+    report('longest pause of the host while forwarding them', pause, 'ms', 50)
     /** @type {string[]} */
     const scripts = await client.page(SCRIPTS)
     const sizes = scripts.map((path) => gzipSync(readFileSync(`${root}web/dist${path}`)).length)
     report('scripts of the sign-in page, gzip', sizes.reduce((a, b) => a + b, 0) / 1024, 'KB', 150)
     await client.stop()
     await browser.close()
+
+    for await (const [work, pauseMs] of host.module.hostPauses()) {
+      report(`longest pause of the host while ${work}`, pauseMs, 'ms', 50)
+    }
   } finally {
     server.close()
   }

@@ -1,8 +1,9 @@
 import http from 'node:http'
 import https from 'node:https'
 import { isIP } from 'node:net'
-import { Readable } from 'node:stream'
+import type { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
+import { setImmediate } from 'node:timers/promises'
 import { commandLine } from './command-line.ts'
 import type { HeaderRecord } from './headers.ts'
 import { mapHost } from './host-map.ts'
@@ -51,11 +52,19 @@ export async function send({ url, method, headers, body, signal }: Message) {
       )
     }
     // A server may answer before it has read everything.
-    pipeline('pipe' in body ? body : Readable.from(body), request).catch(() => {})
+    pipeline('pipe' in body ? body : unhurried(body), request).catch(() => {})
   } else {
     request.end()
   }
   return reply
+}
+
+/** A fast connection would otherwise take piece after piece and leave this process no turn. */
+async function* unhurried(pieces: readonly Buffer[]): AsyncGenerator<Buffer> {
+  for (const piece of pieces) {
+    yield piece
+    await setImmediate()
+  }
 }
 
 export function netError(name: string): Error {

@@ -140,6 +140,6 @@ function responseHeaders(headers: Headers): string[] {
   const kept = [...headers]
     .filter(([name]) => !NOT_FOR_PAGE.has(name))
     .flatMap(([name, value]) => [name, name === 'location' ? toPage(value) : value])
-  // The browser keeps nothing of a scheme in its cache.
-  return [...kept, 'cache-control', 'no-store']
+  // The browser keeps nothing of a scheme in its cache, and names none of its pages to other sites.
+  return [...kept, 'cache-control', 'no-store', 'referrer-policy', 'no-referrer']
 }

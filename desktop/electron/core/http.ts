@@ -45,7 +45,11 @@ export const httpFetch: HttpFetch = async (url, init = {}) => {
   const answer = new Promise<Response>((resolve, reject) => {
     request.on('response', (message) => {
       reply = message as unknown as Readable
-      reply.once('close', settle)
+      reply.once('close', () => {
+        settle()
+        // An answer that is left half read would keep its connection.
+        request.abort()
+      })
       resolve(toResponse(message, reply))
     })
     request.on('redirect', (status, _method, _url, headers) => {
@@ -64,6 +68,7 @@ export const httpFetch: HttpFetch = async (url, init = {}) => {
     await Promise.race([answer, sendBody(request, init.body)])
     return await answer
   } catch (error) {
+    request.abort()
     signal?.throwIfAborted()
     throw error
   } finally {
@@ -86,14 +91,11 @@ async function sendBody(request: ClientRequest, body: HttpInit['body']): Promise
 
 const BODILESS = new Set([204, 205, 304])
 
-function toResponse(message: IncomingMessage, body: Readable): Response {
-  const init = {
-    status: message.statusCode,
-    statusText: message.statusMessage,
-    headers: toHeaders(message.headers),
-  }
+/** Asynchronous because it throws for a status beyond 599, and no listener of a request may throw. */
+async function toResponse(message: IncomingMessage, body: Readable): Promise<Response> {
+  const init = { status: message.statusCode, headers: toHeaders(message.headers) }
   if (BODILESS.has(message.statusCode)) {
-    body.resume()
+    body.on('error', () => {}).resume() // nobody waits for what doesn't come
     return new Response(null, init)
   }
   return new Response(toWebStream(body), init)
@@ -102,7 +104,12 @@ function toResponse(message: IncomingMessage, body: Readable): Response {
 function toHeaders(received: Record<string, string | string[]>): Headers {
   const headers = new Headers()
   for (const [name, values] of Object.entries(received)) {
-    for (const value of [values].flat()) headers.append(name, value)
+    for (const value of [values].flat()) headers.append(name, asBytes(value))
   }
   return headers
+}
+
+/** The browser decodes Chinese file names and the like, while headers hold bytes only. */
+function asBytes(value: string): string {
+  return /[^\0-\xff]/u.test(value) ? Buffer.from(value).toString('latin1') : value
 }

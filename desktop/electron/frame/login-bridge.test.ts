@@ -229,3 +229,24 @@ test('registrations that would outgrow the readable size leave the file as it is
   await expect(signIn()).resolves.toMatchObject({ token: 'some-token' })
   expect(readFileSync(join(root, 'login-devices.bin'))).toEqual(before)
 })
+
+test('a full disk keeps out only those who are not known here yet', async () => {
+  const reply = (id: string) => ({
+    body: { token: 'some-token', user: client, deviceRegistration: registration(id) },
+  })
+  const first = login()
+  first.answers.push(reply('device-1'))
+  await first.signIn()
+  const stored = readFileSync(join(root, 'login-devices.bin'))
+
+  const encryptString = (): never => {
+    throw new Error('ENOSPC: no space left on device')
+  }
+  const full = login({ encryption: { ...keyring, encryptString } })
+  full.answers.push(reply('device-1'), reply('device-2'))
+  await expect(full.signIn()).resolves.toMatchObject({ token: 'some-token' })
+  await expect(full.signIn()).rejects.toThrow(
+    'LOGIN_STORAGE_UNWRITABLE: 无法保存本机的设备登记，请检查磁盘空间和文件夹权限后重试',
+  )
+  expect(readFileSync(join(root, 'login-devices.bin'))).toEqual(stored)
+})

@@ -36,6 +36,7 @@ const LOGIN_MESSAGES = {
   LOGIN_SESSION_CHANGED: '登录操作已变化，请重试',
   LOGIN_STORAGE_UNAVAILABLE: '本机加密服务不可用，请稍后重试',
   LOGIN_STORAGE_UNREADABLE: '设备登记文件无法读取，已保留原文件，请联系管理员',
+  LOGIN_STORAGE_UNWRITABLE: '无法保存本机的设备登记，请检查磁盘空间和文件夹权限后重试',
   LOGIN_CLOUD_UNAVAILABLE: '无法连接服务，请检查网络后重试',
   LOGIN_FAILED: '登录失败，请稍后重试',
   LOGIN_RESPONSE_INVALID: '登录响应无效，请稍后重试',
@@ -187,12 +188,16 @@ class LoginBridge {
   ): Promise<ClientLoginResult> {
     assertNewest()
     if (deviceRegistration) {
+      const before = JSON.stringify(storedLoginDevices(devices))
       const device = { ownerId: user.id, registration: deviceRegistration }
       for (const known of [name, signInName(user), user.username]) {
         devices.set(accountKey(known), device)
       }
-      await this.saveDevices(devices, assertNewest)
-      assertNewest()
+      // Who is known here can sign in even while the disk is full.
+      if (JSON.stringify(storedLoginDevices(devices)) !== before) {
+        await this.saveDevices(devices, assertNewest)
+        assertNewest()
+      }
     }
     return { token, user }
   }
@@ -221,7 +226,9 @@ class LoginBridge {
     } catch (error) {
       // A file too large to be read again would end every later sign-in. Without the new entry this
       // computer merely counts as a new device next time.
-      if (!(error instanceof EncryptedFileTooLarge)) throw error
+      if (error instanceof EncryptedFileTooLarge) return
+      if (error instanceof CredentialVaultError) throw error
+      throw loginError('LOGIN_STORAGE_UNWRITABLE', error)
     }
   }
 

@@ -15,7 +15,7 @@ export interface WindowLifecycle {
 }
 
 export interface MainWindowOptions {
-  configuration: DesktopConfiguration
+  configuration: Pick<DesktopConfiguration, 'displayName' | 'devUrl' | 'apiBase'>
   packaged: boolean
   /** The folder of the host's own modules. */
   moduleFolder: string
@@ -62,7 +62,10 @@ export async function createMainWindow({
   window.setMenuBarVisibility(false)
   keepToConsole(window.webContents, apiBase, devUrl)
 
-  await window.loadURL(devUrl ?? `${APP_ORIGIN}/`)
+  await window.loadURL(devUrl ?? `${APP_ORIGIN}/`).catch((error: NodeJS.ErrnoException) => {
+    // An expired login sends the console to its sign-in page, maybe before the first one is complete.
+    if (error.code !== 'ERR_ABORTED' || window.isDestroyed()) throw error
+  })
   // Some systems start applications with their first window hidden; the user asked to see this one.
   if (show && !window.isDestroyed()) window.show()
   return window

@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { app, BrowserWindow, protocol, session } from 'electron'
+import { externalBrowserUserAgent } from '../accounts/external-browser-identity.ts'
 import { desktopConfiguration, type DesktopConfiguration } from './app-configuration.ts'
 import { prepareDesktopProfile, type ProfilePreparation } from './app-profile.ts'
 import { openDebugWindows } from './debug-windows.ts'
@@ -91,10 +92,11 @@ async function prepare(): Promise<void> {
   if (!configuration.devUrl && !existsSync(join(distDir, 'index.html'))) {
     throw new Error('The console is not built: run "npm run build" at the repository root first.')
   }
-  session.defaultSession.setPermissionRequestHandler((_contents, _permission, answer) =>
-    answer(false),
-  )
-  session.defaultSession.setPermissionCheckHandler(() => false)
+  const { defaultSession } = session
+  defaultSession.setPermissionRequestHandler((_contents, _permission, answer) => answer(false))
+  defaultSession.setPermissionCheckHandler(() => false)
+  // The console shows pictures of outside sites, and those needn't learn who asks.
+  defaultSession.setUserAgent(externalBrowserUserAgent(defaultSession.getUserAgent()))
   initializePlatformAuth()
   protocol.handle(
     'vyr',
@@ -156,6 +158,9 @@ async function verifyPackage(): Promise<void> {
       profilePreparation,
       distDir,
       preload: join(moduleFolder, 'preload.cjs'),
+      publishingPacks: process.argv.includes('--vyr-publishing-pack-smoke')
+        ? verifyPublishingPacks
+        : undefined,
     })
   } catch {
     console.error('Packaged VYR runtime verification failed')
@@ -163,6 +168,11 @@ async function verifyPackage(): Promise<void> {
   }
   disposeNativeServices()
   app.exit(status)
+}
+
+/** A report must not vouch for packs that nobody has looked at. */
+async function verifyPublishingPacks(): Promise<never> {
+  throw new Error('this client has no publishing packs yet')
 }
 
 function bringForward(): void {

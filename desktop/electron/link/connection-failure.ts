@@ -31,6 +31,7 @@ const REASONS: Readonly<Record<string, ConnectionReason>> = {
   ERR_NAME_RESOLUTION_FAILED: 'dns-failed',
   CERT_HAS_EXPIRED: 'tls-failed',
   DEPTH_ZERO_SELF_SIGNED_CERT: 'tls-failed',
+  SELF_SIGNED_CERT_IN_CHAIN: 'tls-failed',
   UNABLE_TO_VERIFY_LEAF_SIGNATURE: 'tls-failed',
   UNABLE_TO_GET_ISSUER_CERT_LOCALLY: 'tls-failed',
   ERR_TLS_CERT_ALTNAME_INVALID: 'tls-failed',

@@ -205,17 +205,17 @@ test('heartbeats go out every minute, after failures ever more rarely', async ()
   expect(vi.getTimerCount()).toBe(0)
 })
 
-test('a requested heartbeat follows the one under way, and none outlives its login', async () => {
+test('one more heartbeat serves all who ask during another, and none outlives its login', async () => {
   const { link, sent, answers } = presence()
   let answer = (_reply: Response): void => {}
   const pending = () => new Promise<Response>((resolve) => (answer = resolve))
   answers.push(pending)
   link.bind(WINDOW, LOGIN)
   const first = link.refresh(WINDOW)
-  const second = link.refresh(WINDOW)
+  const later = [link.refresh(WINDOW), link.refresh(WINDOW)]
   await vi.waitFor(() => expect(sent).toHaveLength(1))
   answer(Response.json({}))
-  expect(await Promise.all([first, second])).toEqual([false, true])
+  expect(await Promise.all([first, ...later])).toEqual([false, true, true])
   expect(sent).toHaveLength(2)
 
   answers.push(pending)

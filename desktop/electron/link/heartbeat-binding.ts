@@ -45,6 +45,8 @@ export class HeartbeatBinding {
   private readonly ending = new AbortController()
   private current: HeartbeatHealth = { state: 'pending', attempt: 0, failureCount: 0 }
   private sending: Promise<boolean> | undefined
+  /** Follows the one that is being sent, for those who asked since that began. */
+  private next: Promise<boolean> | undefined
 
   constructor(options: HeartbeatBindingOptions) {
     this.ownerId = options.ownerId
@@ -63,10 +65,15 @@ export class HeartbeatBinding {
   }
 
   /** Sends a heartbeat at once. True when the service has recorded it. */
-  async sendNow(): Promise<boolean> {
-    // One that is under way may have read its state before the change that this one is to tell.
-    while (this.sending) await this.sending
-    return !this.ending.signal.aborted && this.send()
+  sendNow(): Promise<boolean> {
+    if (!this.sending && !this.next) return this.send()
+    // The one under way may have read its state before the change that is to be told. One more serves
+    // all who ask meanwhile: behind a slow service their heartbeats would only pile up.
+    this.next ??= this.sending!.then(() => {
+      this.next = undefined
+      return !this.ending.signal.aborted && this.send()
+    })
+    return this.next
   }
 
   end(): void {

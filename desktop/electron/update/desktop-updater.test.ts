@@ -147,6 +147,19 @@ test('a broken transfer goes on where it stopped, also after a restart of the cl
   ])
 })
 
+test('an installer that would fill the disk is not even asked for', async () => {
+  await publish()
+  const updater = await start()
+  updater.folder.freeBytes = async () => 10 * MIB
+  expect(await updater.check()).toMatchObject({
+    status: 'error',
+    download: { status: 'failed', requestCount: 0, downloadedBytes: 0 },
+  })
+  expect(requests).toEqual(['/api/desktop/updates/latest'])
+  updater.folder.freeBytes = async () => 100 * MIB
+  expect(await updater.check()).toMatchObject({ status: 'ready' })
+})
+
 test('an end of the client in the middle of a transfer leaves a resumable part', async () => {
   await publish()
   const first = await start({

@@ -8,6 +8,8 @@ import { fileSize } from './update-folder.ts'
 
 const TRANSFER_MS = 10 * 60_000
 const SAVE_BYTES = 1024 * 1024
+/** What an installer leaves free on the disk: logins and records have to be written too. */
+const SPARE_BYTES = 64 * 1024 * 1024
 const SAVE_MS = 1_000
 
 export interface InstallerTransferOptions {
@@ -97,7 +99,11 @@ export class InstallerTransfer {
   }
 
   private async download(offset: number): Promise<void> {
-    const { release, record, save, apiBase, fetch, signal } = this.options
+    const { release, cache, record, save, apiBase, fetch, signal } = this.options
+    const missingBytes = release.bytes - offset
+    if ((await cache.folder.freeBytes()) < missingBytes + SPARE_BYTES) {
+      throw new Error('the disk has no room for the installer')
+    }
     record.rangeOffset = offset
     record.requestCount = 1
     // Before any traffic: a crash must not look as if nothing had been requested.

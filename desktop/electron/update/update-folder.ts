@@ -1,4 +1,4 @@
-import { lstat, mkdir } from 'node:fs/promises'
+import { lstat, mkdir, statfs } from 'node:fs/promises'
 import { join } from 'node:path'
 import { readBounded, writeAtomic } from '../core/atomic-file.ts'
 
@@ -16,6 +16,12 @@ export class UpdateFolder {
   async ensureRoot(): Promise<void> {
     await mkdir(this.root, { recursive: true, mode: 0o700 })
     if (!(await lstat(this.root)).isDirectory()) throw new Error('the update folder is a link')
+  }
+
+  /** What the disk still takes. Some network drives don't tell. */
+  async freeBytes(): Promise<number> {
+    const disk = await statfs(this.root).catch(() => undefined)
+    return disk && disk.blocks > 0 ? disk.bavail * disk.bsize : Infinity
   }
 
   /** The rows of a list, none if it was never written. Throws for a file that isn't exactly such a list. */

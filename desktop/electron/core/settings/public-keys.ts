@@ -17,6 +17,3 @@ export const PUBLISHING_PACK_KEYS: Readonly<Record<string, string>> = {
 export const MONITOR_PACK_KEYS: Readonly<Record<string, string>> = {
   'monitor-20261018': pem('MCowBQYDK2VwAyEA41EiH7+jSqrNpAWnDJ8j7Jh6WC1pS6ZLbEOD2uZDGqc='),
 }
-
-/** Certificates whose Windows installers may run; none yet. */
-export const WINDOWS_SIGNERS: readonly string[] = []
