@@ -36,8 +36,17 @@ export class ClientWindow {
 
   /** Replaces a field's text as a person would: a click, everything selected, then typed over. */
   async type(selector: string, text: string): Promise<void> {
+    await this.find(selector)
+    // Selected any earlier, the text would lose its selection to the click.
+    const selected = this.page(`new Promise((resolve) => {
+      document.querySelector(${JSON.stringify(selector)}).addEventListener(
+        'click',
+        ({ target }) => resolve(target.select()),
+        { once: true },
+      )
+    })`)
     await this.click(selector)
-    await this.page(`document.querySelector(${JSON.stringify(selector)}).select()`)
+    await selected
     await this.client.evaluate(
       ({ BrowserWindow }, { id, typed }) => BrowserWindow.fromId(id)?.webContents.insertText(typed),
       { id: this.id, typed: text },
