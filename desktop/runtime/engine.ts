@@ -1,3 +1,5 @@
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
 import { findClientBrowser } from '../../tools/browsers.mjs'
 import { defaultUserAgent } from './application.ts'
 import { Browser } from './browser.ts'
@@ -34,9 +36,11 @@ export function runningEngine(): Browser | undefined {
 
 async function start(): Promise<Browser> {
   const hostRule = await preparation?.hostRule()
+  const profile = getPath('sessionData')
+  if (settings.headed) silenceBrowser(profile)
   const browser = new Browser({
     program: findClientBrowser(),
-    profile: getPath('sessionData'),
+    profile,
     switches: mergeSwitches([
       ...ALWAYS,
       ...(settings.headed ? HEADED : HEADLESS),
@@ -51,6 +55,15 @@ async function start(): Promise<Browser> {
   await preparation?.watch(browser)
   running = browser
   return browser
+}
+
+/** No switch keeps the browser from offering to translate pages and to save passwords. */
+function silenceBrowser(profile: string): void {
+  const file = join(profile, 'Default/Preferences')
+  if (existsSync(file)) return
+  mkdirSync(dirname(file), { recursive: true })
+  const preferences = { translate: { enabled: false }, credentials_enable_service: false }
+  writeFileSync(file, JSON.stringify(preferences))
 }
 
 const ALWAYS: Switch[] = [

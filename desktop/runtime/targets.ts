@@ -1,6 +1,7 @@
 import type * as Electron from 'electron'
 import type { Browser, ProtocolSession } from './browser.ts'
 import { refusedTargets } from './contents-registry.ts'
+import { screen } from './screen.ts'
 import { settings } from './settings.ts'
 
 /** A page as the browser knows it. */
@@ -83,6 +84,20 @@ export async function placeTarget(
     await root.send('Browser.setWindowBounds', { windowId, bounds: { left: x, top: y } })
   }
   await root.send('Browser.setContentsSize', { windowId, width, height })
+  if (settings.headed) await keepOnScreen(root, windowId)
+}
+
+/** The browser's own bars come on top of the page and may push its end off the screen. */
+async function keepOnScreen(root: ProtocolSession, windowId: number): Promise<void> {
+  const { bounds } = await root.send('Browser.getWindowBounds', { windowId })
+  const { left: x = 0, top: y = 0, width = 0, height = 0 } = bounds
+  const { workArea } = screen.getDisplayMatching({ x, y, width, height })
+  const excess = y + height - workArea.y - workArea.height
+  if (excess <= 0) return
+  await root.send('Browser.setWindowBounds', {
+    windowId,
+    bounds: { top: Math.max(y - excess, workArea.y), height: Math.min(height, workArea.height) },
+  })
 }
 
 /** Closes a window that a page has opened although the host does not want it. */
