@@ -1,5 +1,5 @@
 import { CredentialVaultError } from './credential-vault-error.ts'
-import { hasOnlyKeys, isRecord } from './shapes.ts'
+import { hasOnlyKeys, isRecord, oneOf } from './shapes.ts'
 
 /** What every channel but the login channel answers. */
 export type BridgeReply<T> = { ok: true; data: T } | { ok: false; code: string; message: string }
@@ -35,7 +35,8 @@ export function parseChannelRequest<Action extends string>(
   keys: readonly string[],
   failures: ChannelFailures,
 ): { action: Action; request: Record<string, unknown> } {
-  const action = isRecord(value) && hasOnlyKeys(value, keys) ? value.action : undefined
-  if (!actions.includes(action as Action)) throw channelError(failures.request)
-  return { action: action as Action, request: value as Record<string, unknown> }
+  if (!isRecord(value) || !hasOnlyKeys(value, keys)) throw channelError(failures.request)
+  const { action } = value
+  if (!oneOf(actions)(action)) throw channelError(failures.request)
+  return { action, request: value }
 }

@@ -51,21 +51,16 @@ export const DIAGNOSTICS_FAILURES: ChannelFailures = {
   general: { code: 'DIAGNOSTICS_FAILED', message: '收集客户端日志失败，请重试' },
 }
 
-export const DIAGNOSTICS_ACTIONS = ['attach', 'report', 'collect', 'acknowledge', 'detach'] as const
-export type DiagnosticsAction = (typeof DIAGNOSTICS_ACTIONS)[number]
-export const DIAGNOSTICS_KEYS = ['action', 'token', 'checkpoint', 'event']
+const ACTIONS = ['attach', 'report', 'collect', 'acknowledge', 'detach'] as const
+export type DiagnosticsAction = (typeof ACTIONS)[number]
+const KEYS = ['action', 'token', 'checkpoint', 'event']
 
 /** Tells the action only: whose token it is comes before its arguments. */
 export function parseDiagnosticsRequest(value: unknown): {
   action: DiagnosticsAction
   request: Record<string, unknown>
 } {
-  const parsed = parseChannelRequest(
-    value,
-    DIAGNOSTICS_ACTIONS,
-    DIAGNOSTICS_KEYS,
-    DIAGNOSTICS_FAILURES,
-  )
+  const parsed = parseChannelRequest(value, ACTIONS, KEYS, DIAGNOSTICS_FAILURES)
   if ('event' in parsed.request && parsed.action !== 'report') {
     throw channelError(DIAGNOSTICS_FAILURES.request)
   }

@@ -232,13 +232,7 @@ type Parsers = {
   [A in keyof PlatformAuthArguments]: (args: Record<string, unknown>) => PlatformAuthArguments[A]
 }
 
-export const PLATFORM_AUTH_ACTIONS = [
-  ...(Object.keys(ARGUMENTS) as (keyof PlatformAuthArguments)[]),
-  'detach',
-] as const
-export const PLATFORM_AUTH_KEYS = ['action', 'token', 'args']
-
-const isAction = oneOf(PLATFORM_AUTH_ACTIONS)
+const isAction = oneOf([...(Object.keys(ARGUMENTS) as (keyof PlatformAuthArguments)[]), 'detach'])
 
 /** Tells the action only. Its arguments matter once the login is known. */
 export function parsePlatformAuthRequest(value: unknown): {
@@ -246,7 +240,7 @@ export function parsePlatformAuthRequest(value: unknown): {
   token: unknown
   args: unknown
 } {
-  if (!isRecord(value) || !hasOnlyKeys(value, PLATFORM_AUTH_KEYS)) {
+  if (!isRecord(value) || !hasOnlyKeys(value, ['action', 'token', 'args'])) {
     throw channelError(PLATFORM_AUTH_FAILURES.request)
   }
   const { action, token, args = {} } = value

@@ -167,10 +167,9 @@ export const UPDATE_FAILURES: ChannelFailures = {
   general: { code: 'UPDATE_FAILED', message: '更新操作未完成，请重试' },
 }
 
-export const UPDATE_ACTIONS = ['status', 'check', 'install'] as const
-export type UpdateAction = (typeof UPDATE_ACTIONS)[number]
-export const UPDATE_KEYS = ['action']
+const ACTIONS = ['status', 'check', 'install'] as const
+export type UpdateAction = (typeof ACTIONS)[number]
 
 export function parseUpdateRequest(value: unknown): UpdateAction {
-  return parseChannelRequest(value, UPDATE_ACTIONS, UPDATE_KEYS, UPDATE_FAILURES).action
+  return parseChannelRequest(value, ACTIONS, ['action'], UPDATE_FAILURES).action
 }

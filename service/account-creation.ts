@@ -50,8 +50,9 @@ export function readAccountFields(store: Store, body: Body, account?: Account): 
   return fields
 }
 
-export function createAccount(store: Store, operator: Account, role: Role, body: Body): Account {
-  if (!CREATABLE_ROLES[operator.role].includes(role)) {
+export function createAccount(store: Store, operator: Account, role: unknown, body: Body): Account {
+  const isCreatable = oneOf(CREATABLE_ROLES[operator.role])
+  if (!isCreatable(role)) {
     throw new Refusal(403, '当前账号不能创建此类账号')
   }
   const { username, password, ...fields } = readAccountFields(store, body)

@@ -63,7 +63,7 @@ test.each<[string, Fault, { reply: number | 'lost'; happened: boolean }]>([
   service.faults.add('POST /api/album/categories', fault)
   // The runtime's own time-out signal may be collected as garbage before its time.
   const patience = new AbortController()
-  setTimeout(() => patience.abort(), 300)
+  if (fault.kind === 'silent') setTimeout(() => patience.abort(), 300)
   const send = (signal?: AbortSignal) =>
     service.fetch(CATEGORIES, {
       method: 'POST',

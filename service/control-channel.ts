@@ -129,7 +129,10 @@ export class ControlChannel {
       const same = session.deviceId
         ? earlier.session.deviceId === session.deviceId
         : earlier.session === session
-      if (same) earlier.socket.close(4001, 'replaced')
+      if (!same) continue
+      earlier.socket.close(4001, 'replaced')
+      // Its end is heard of later. Commands from now on belong to the new connection.
+      this.forget(earlier)
     }
     const connection: Connection = {
       socket,

@@ -1,4 +1,4 @@
-import type { MonitorResult } from './monitor-report.ts'
+import type { MonitorResult } from './monitor-records.ts'
 
 /** What a brand says of itself. */
 export interface BrandFacts {

@@ -4,7 +4,7 @@ import type { ContentfulStatusCode } from 'hono/utils/http-status'
 import type { Account } from './accounts.ts'
 import type { Session } from './sessions.ts'
 
-/** What the conventions in app.ts know of a request before its route sees it. */
+/** What a route knows of a request: whose it is, if anybody is signed in. */
 export interface ServiceEnv {
   Variables: { session?: Session; account?: Account }
 }

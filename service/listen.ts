@@ -11,7 +11,7 @@ export interface ListeningService {
   close: () => Promise<void>
 }
 
-/** Answers for the service on this computer, the control channel included. Port 0 takes a free one. */
+/** Answers for the service on this computer, control channel included. Port 0 takes a free one. */
 export async function listen(service: DemoService, port = 0): Promise<ListeningService> {
   const answer = requestListener(service)
   const server = createServer((request, response) => void answer(request, response))

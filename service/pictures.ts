@@ -5,7 +5,7 @@ const HEIGHT = 120
 const SHADES = 16
 const SIGNATURE = [0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a]
 
-/** A small PNG of ripples on water in a colour of its own, so that demo images can be told apart. */
+/** A small PNG of ripples on water in a colour of its own, so that demo images look different. */
 export function drawRipples(seed: number): Bytes {
   const colour = [60 + ((seed * 53) % 80), 110 + ((seed * 29) % 50), 130 + ((seed * 17) % 50)]
   const palette = Array.from({ length: SHADES }, (_, shade) =>

@@ -2,7 +2,7 @@ import type { PlatformKey } from '#bridge/platforms.ts'
 
 const DAY_MS = 24 * 60 * 60 * 1000
 /** Days after publication on which a post is looked up again. */
-export const RECHECK_DAYS = [7, 15, 30] as const
+const RECHECK_DAYS = [7, 15, 30] as const
 
 /** One look at whether a published post is still there. */
 export interface Recheck {

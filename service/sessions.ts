@@ -113,7 +113,8 @@ function earlierSession(store: Store, token: string): Session | undefined {
   if (!account || !(Number(iat) < store.startedAt)) return undefined
   const deviceId = isText(loginDeviceId, 1, 100) ? loginDeviceId : undefined
   if (deviceId && !store.devices.has(deviceId)) registerDevice(store, account, '浏览器', deviceId)
-  const session = { token, accountId: account.id, deviceId, operatorId: operatorId?.toString() }
+  const actor = isText(operatorId, 1, 100) ? operatorId : undefined
+  const session = { token, accountId: account.id, deviceId, operatorId: actor }
   store.sessions.set(token, session)
   return session
 }

@@ -40,7 +40,7 @@ export function demoService(): Plugin {
   }
 }
 
-/** The console has a page at /site/ID of its own, which then reads the site from the same address. */
+/** The console has its own page at /site/ID, which then reads the site from the same address. */
 function opensPage({ url, headers }: IncomingMessage): boolean {
   return url?.startsWith('/site/') === true && headers['sec-fetch-dest'] === 'document'
 }

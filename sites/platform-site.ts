@@ -26,8 +26,8 @@ interface SignIn {
 const MONTH_S = 30 * 24 * 60 * 60
 
 /**
- * The stand-in of a platform. Its routes begin with their host, as in "/www.zhihu.com/creator", and it
- * answers on every host that they name.
+ * The stand-in of a platform. Its routes begin with their host, as in "/www.zhihu.com/creator", and
+ * it answers on every host that they name.
  */
 export class PlatformSite implements Site {
   readonly routes: Hono<PlatformEnv>
@@ -119,7 +119,7 @@ export class PlatformSite implements Site {
 type Html = ReturnType<typeof html> | string
 type Link = readonly [address: string, text: string]
 
-/** Platforms turn away whoever isn't plainly a desktop browser, in page and background requests alike. */
+/** Platforms turn away whoever isn't plainly a desktop browser, in background requests too. */
 function isDesktopBrowser({ req }: PlatformContext): boolean {
   const browser =
     /^Mozilla\/5\.0 \([^)]+\) AppleWebKit\/\S+ \(KHTML, like Gecko\) Chrome\/\S+ Safari\/\S+$/u

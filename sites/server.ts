@@ -14,7 +14,7 @@ export interface Site {
 export class AnswerLost extends Error {}
 
 export interface RunningSites {
-  /** Lead a browser, and the client's own requests, to the stand-ins; every other host is unknown. */
+  /** Lead a browser and the client's own requests to the stand-ins; all other hosts are unknown. */
   switches: readonly string[]
   close(): Promise<void>
 }
@@ -54,7 +54,7 @@ export async function startSites(sites: readonly Site[]): Promise<RunningSites> 
   }
 }
 
-/** Browsers send a request again by themselves when its connection ends before any answer begins. */
+/** Browsers send a request again by themselves if its connection ends before an answer begins. */
 function breakOff({ outgoing }: HttpBindings): Response {
   outgoing.writeHead(200, { 'content-length': 100 })
   outgoing.write('{', () => outgoing.destroy())

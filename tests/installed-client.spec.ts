@@ -1,6 +1,7 @@
 import { mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { publishRelease, RELEASE_KEY_ID } from '../service/families/desktop-updates.ts'
+import { DEMO_IDS } from '../service/seed/accounts.ts'
 import { startSites } from '../sites/server.ts'
 import type { Client } from './client/client.ts'
 import { expect, test as base } from './client/fixtures.ts'
@@ -51,7 +52,7 @@ const test = base.extend<Fixtures>({
 
 test.skip(process.platform !== 'linux', 'AppImages run on Linux')
 
-/** Starts as a program and leaves a file in the folder for temporary ones, so a test sees that it ran. */
+/** A program that leaves a file in the folder for temporary ones, so a test sees that it ran. */
 const installer = () => new Uint8Array(readFileSync('/usr/bin/mktemp'))
 
 const updated = ({ appImage, started }: Fixtures['installation']) =>
@@ -76,7 +77,7 @@ test('an installed client finds a release, asks, and makes room for it', async (
     revision: NEW,
   })
   const client = await startInstalled()
-  const asked = client.evaluate(
+  const question = await client.evaluate(
     ({ dialog }) =>
       new Promise<{ message: string; detail?: string }>((resolve) => {
         dialog.showMessageBox = async (...box: unknown[]) => {
@@ -85,7 +86,6 @@ test('an installed client finds a release, asks, and makes room for it', async (
         }
       }),
   )
-  const question = await asked
   expect(question.message).toBe('新版本安装包已校验，是否现在更新？')
   expect(question.detail).toContain('更新将替换当前 AppImage 并重新启动客户端。')
   await updated(installation)
@@ -98,8 +98,7 @@ test('the service can order an update, which closes what stands in its way', asy
 }) => {
   const client = await startInstalled()
   await client.signIn('client')
-  const { id } = [...service.store.accounts.values()].find(({ username }) => username === 'client')!
-  await expect.poll(() => service.control.isConnected(id)).toBe(true)
+  await expect.poll(() => service.control.isConnected(DEMO_IDS.client)).toBe(true)
   await client.evaluate(async ({ BrowserWindow }) => {
     await new BrowserWindow().loadURL('about:blank')
   })
@@ -108,7 +107,8 @@ test('the service can order an update, which closes what stands in its way', asy
     version: '0.2.0',
     revision: NEW,
   })
-  expect((await service.control.send(id, 'force-update-client')).status).toBe('completed')
+  const command = await service.control.send(DEMO_IDS.client, 'force-update-client')
+  expect(command.status).toBe('completed')
   await updated(installation)
 })
 

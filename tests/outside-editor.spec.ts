@@ -12,7 +12,7 @@ interface Draft {
   image: string
 }
 
-/** Runs in the host: fills the editor with mouse and keyboard, publishes, and tells what the page says. */
+/** Runs in the host: types and clicks in the editor, publishes, and tells what the page says. */
 async function publish(
   { BrowserWindow, session }: typeof Electron,
   { title, body, image }: Draft,

@@ -1,19 +1,15 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import type { BridgeReply } from '../bridge/channel.ts'
-import type {
-  AuthOperationSnapshot,
-  PlatformAccountRow,
-  PlatformAuthAnswers,
-  PlatformAuthFacet,
-} from '../bridge/platform-auth-channel.ts'
+import type { AuthOperationSnapshot, PlatformAccountRow } from '../bridge/platform-auth-channel.ts'
 import { PLATFORM_KEYS, type PlatformKey } from '../bridge/platforms.ts'
 import type { DemoService } from '../service/app.ts'
+import { DEMO_IDS } from '../service/seed/accounts.ts'
 import { PlatformModel } from '../sites/platform-model.ts'
 import { PLATFORM_SITES } from '../sites/platforms.ts'
 import { startSites } from '../sites/server.ts'
 import type { Client } from './client/client.ts'
 import { expect, test as base } from './client/fixtures.ts'
+import { askPlatformAuth as ask } from './client/platform-auth.ts'
 
 /** The client is signed in, and finds our stand-ins under the platforms' addresses. */
 const test = base.extend<{ platforms: Record<PlatformKey, PlatformModel> }>({
@@ -31,19 +27,6 @@ const test = base.extend<{ platforms: Record<PlatformKey, PlatformModel> }>({
   },
 })
 
-/** Asks the host as the console does. */
-async function ask<A extends keyof PlatformAuthAnswers>(
-  client: Client,
-  action: A,
-  ...args: Parameters<PlatformAuthFacet[A]> extends [string, ...infer Rest] ? Rest : []
-): Promise<PlatformAuthAnswers[A]> {
-  const reply = await client.page<BridgeReply<PlatformAuthAnswers[A]>>(
-    `vyrDesktop.auth.${action}(localStorage.getItem('vyr_token'), ...${JSON.stringify(args)})`,
-  )
-  if (!reply.ok) throw new Error(`${reply.code}: ${reply.message}`)
-  return reply.data
-}
-
 const requestId = () => crypto.randomUUID()
 
 /** Signs in on the platform's own page, in the login window that the client has opened. */
@@ -56,7 +39,7 @@ async function signInOnPlatform(client: Client, platformKey: PlatformKey, name: 
   await window.click('button')
 }
 
-/** Signs in and keeps the login under the name that the platform tells. Answers the service's row. */
+/** Signs in and keeps the login under the name that the platform tells. Returns its row. */
 async function finish(
   client: Client,
   { operationId, platformKey }: AuthOperationSnapshot,
@@ -79,9 +62,8 @@ async function bind(client: Client, platformKey: PlatformKey, name: string) {
 /** Has the service order a check of all logins, and answers what it learned of these accounts. */
 async function checkLogins(service: DemoService, accounts: readonly PlatformAccountRow[]) {
   const { store, control } = service
-  const owner = store.platformAccounts.get(accounts[0]!.id)!.ownerId
-  await expect.poll(() => control.isConnected(owner)).toBe(true)
-  const { id } = await control.send(owner, 'check-platform-logins')
+  await expect.poll(() => control.isConnected(DEMO_IDS.client)).toBe(true)
+  const { id } = await control.send(DEMO_IDS.client, 'check-platform-logins')
   const report = () => store.deviceCommands.get(id)?.operation ?? {}
   await expect.poll(() => report().status, { timeout: 60_000 }).toBe('completed')
   const results = report().platforms as { accountId: string; outcome: string }[]

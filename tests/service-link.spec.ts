@@ -1,11 +1,11 @@
 import { createDemoService, type DemoService } from '../service/app.ts'
 import { listen } from '../service/listen.ts'
+import { DEMO_IDS } from '../service/seed/accounts.ts'
 import { expect, test } from './client/fixtures.ts'
 
 const path = 'location.pathname'
 
-const accountId = ({ store }: Pick<DemoService, 'store'>) =>
-  [...store.accounts.values()].find(({ username }) => username === 'client')?.id ?? ''
+const accountId = DEMO_IDS.client
 
 /** What the client last told of itself. */
 const activity = ({ store }: Pick<DemoService, 'store'>) =>
@@ -17,8 +17,7 @@ test('a signed-in client reports its health and answers every command', async ({
 }) => {
   await client.signIn('client')
   await expect.poll(() => activity(service)).toBeDefined()
-  const id = accountId(service)
-  await expect.poll(() => service.control.isConnected(id)).toBe(true)
+  await expect.poll(() => service.control.isConnected(accountId)).toBe(true)
 
   const answers = [
     ['report-status', 'completed'],
@@ -32,7 +31,7 @@ test('a signed-in client reports its health and answers every command', async ({
     ['recheck-publishing-result', 'failed', { taskId: crypto.randomUUID() }],
   ] as const
   for (const [kind, status, parameters] of answers) {
-    const { status: answered, reason } = await service.control.send(id, kind, parameters)
+    const { status: answered, reason } = await service.control.send(accountId, kind, parameters)
     expect([kind, answered, reason]).toEqual([
       kind,
       status,
@@ -51,12 +50,11 @@ test('a client comes back to a service that was away', async ({ startClient }) =
   const first = await listen(service)
   const client = await startClient({ api: first.origin })
   await client.signIn('client')
-  const id = accountId(service)
-  await expect.poll(() => service.control.isConnected(id)).toBe(true)
+  await expect.poll(() => service.control.isConnected(accountId)).toBe(true)
   await first.close()
-  await expect.poll(() => service.control.isConnected(id)).toBe(false)
+  await expect.poll(() => service.control.isConnected(accountId)).toBe(false)
   const second = await listen(service, Number(new URL(first.origin).port))
-  await expect.poll(() => service.control.isConnected(id)).toBe(true)
+  await expect.poll(() => service.control.isConnected(accountId)).toBe(true)
   await second.close()
 })
 
@@ -84,10 +82,9 @@ test('a failure is reported once, without a word of the page, even if the client
   const client = await startClient({ profile })
   // The browser may or may not have saved the login before it died.
   if (!(await client.page(`localStorage.getItem('vyr_token')`))) await client.signIn('client')
-  const id = accountId(service)
-  await expect.poll(() => service.control.isConnected(id)).toBe(true)
+  await expect.poll(() => service.control.isConnected(accountId)).toBe(true)
   await expect.poll(() => activity(service)).toMatchObject({ diagnostics: { durable: true } })
-  expect((await service.control.send(id, 'flush-diagnostics')).status).toBe('completed')
+  expect((await service.control.send(accountId, 'flush-diagnostics')).status).toBe('completed')
   expect(reports()).toHaveLength(1)
   expect(JSON.stringify(reports())).not.toMatch(/planted-secret|净水器秘方/u)
 })

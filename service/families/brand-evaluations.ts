@@ -12,7 +12,8 @@ import {
   type ServiceContext,
   type ServiceEnv,
 } from '../http.ts'
-import { monitorJobsOf, monitorReport, newMonitorTask, queueMonitorJob } from '../monitor-report.ts'
+import { monitorJobsOf, newMonitorTask, queueMonitorJob } from '../monitor-records.ts'
+import { monitorReport } from '../monitor-report.ts'
 import { reportShareOf } from '../report-share.ts'
 import { caller } from '../sessions.ts'
 import type { Store } from '../store.ts'

@@ -6,7 +6,7 @@ import { caller } from '../sessions.ts'
 import type { Store } from '../store.ts'
 
 /** Unit prices of the paid actions, in credits. */
-export const CREDIT_COSTS = {
+const CREDIT_COSTS = {
   generation: 10,
   keyword: 5,
   monitor: 3,
@@ -18,11 +18,11 @@ export const CREDIT_COSTS = {
   image_text: 7,
   monitor_training: 1,
 }
-export type PaidAction = keyof typeof CREDIT_COSTS
+type PaidAction = keyof typeof CREDIT_COSTS
 export type CreditCosts = typeof CREDIT_COSTS
 
-/** Who sets the prices that an account pays: the partner with a model of its own, else the agent. */
-function priceOwners({ id, role, agentId, partnerId }: Account, store: Store) {
+/** Who sets the prices of an account: its partner with a model of its own, else its agent. */
+function priceOwners(store: Store, { id, role, agentId, partnerId }: Account) {
   const partner = role === 'partner' ? id : partnerId
   const hasOwnModel = store.accounts.get(partner ?? '')?.independentModel === true
   return [
@@ -32,7 +32,7 @@ function priceOwners({ id, role, agentId, partnerId }: Account, store: Store) {
 }
 
 function pricesFor(store: Store, account: Account) {
-  for (const { source, ownerId } of priceOwners(account, store)) {
+  for (const { source, ownerId } of priceOwners(store, account)) {
     const costs = store.creditCosts.get(ownerId)
     if (costs) return { source, costs }
   }
@@ -45,8 +45,8 @@ export function unitPrice(store: Store, account: Account, action: PaidAction): n
 }
 
 /**
- * The same for a request. One that names another price was confirmed before the price changed: it is
- * refused with the action's own code, and the user decides again.
+ * The same for a request. One that names another price was confirmed before the price changed: it
+ * is refused with the action's own code, and the user decides again.
  */
 export function confirmedPrice(
   store: Store,

@@ -148,8 +148,9 @@ export function routes(store: Store) {
     if (!isList(hashtags, isName, 0, 5) || !isList(imageIds, isName, 1, 30)) {
       throw new Refusal(400, '话题或图片数量无效')
     }
-    if (!imageIds.every((id) => results.includes(id)))
+    if (!imageIds.every((id) => results.includes(id))) {
       throw new Refusal(400, '所选图片不属于此作品')
+    }
     const createdAt = store.now().toISOString()
     const share: DouyinShare = {
       id: crypto.randomUUID(),

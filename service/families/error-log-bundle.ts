@@ -59,18 +59,18 @@ export class BundleUpload {
   /** Keeps the bundle, if it is the one that was announced. */
   private async finish(): Promise<void> {
     const data = this.parts.join('')
-    const { packed, raw } = await unpack(data)
+    const { packed, raw, content } = await unpack(data)
     if (raw.length !== this.rawBytes || (await sha256Hex(raw)) !== this.sha256) throw invalid()
-    const content: unknown = JSON.parse(new TextDecoder().decode(raw))
     const complete = isRecord(content) && content.complete === true
     this.stored = { data, complete, sha256: await sha256Hex(packed) }
   }
 }
 
-async function unpack(data: string): Promise<{ packed: Bytes; raw: Bytes }> {
+async function unpack(data: string): Promise<{ packed: Bytes; raw: Bytes; content: unknown }> {
   try {
     const packed = fromBase64(data)
-    return { packed, raw: await gunzip(packed) }
+    const raw = await gunzip(packed)
+    return { packed, raw, content: JSON.parse(new TextDecoder().decode(raw)) }
   } catch {
     throw invalid()
   }

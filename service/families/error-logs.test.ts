@@ -59,8 +59,15 @@ test('a page diagnostic arrives in parts, goes on where it stopped and can be re
 })
 
 test('a diagnostic that is not what it claims to be is refused', async () => {
-  const other = gzipSync('something else').toString('base64')
+  const other = gzipSync('{"complete":true}').toString('base64')
   expect((await upload({ schema: 1, ...transfer, data: other })).status).toBe(422)
+  const text = Buffer.from('<html>')
+  const page = {
+    sha256: sha256(text),
+    rawBytes: text.length,
+    data: gzipSync(text).toString('base64'),
+  }
+  expect((await upload({ schema: 1, ...transfer, ...page })).status).toBe(422)
   expect((await upload({ schema: 1, ...transfer, data })).status).toBe(200)
 })
 

@@ -71,8 +71,9 @@ export function routes(store: Store) {
     for (const keywordId of textList(keywordIds, '关键词')) {
       const keyword = findKeyword(store, keywordId, ownerId)
       const known = [...store.questions.values()].filter((one) => one.keywordId === keyword.id)
-      for (const question of wanted) {
-        if (known.some((one) => one.question === question)) continue
+      const fresh = new Set(wanted)
+      for (const { question } of known) fresh.delete(question)
+      for (const question of fresh) {
         const id = crypto.randomUUID()
         store.questions.set(id, {
           id,

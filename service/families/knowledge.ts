@@ -41,7 +41,7 @@ const isCategory = oneOf(CATEGORIES)
 const CONTENT_MAX = 200_000
 
 /** The account's knowledge, the newest first. */
-export function knowledgeOf(store: Store, ownerId: string): Knowledge[] {
+function knowledgeOf(store: Store, ownerId: string): Knowledge[] {
   return [...store.knowledge.values()]
     .filter((item) => item.ownerId === ownerId)
     .toSorted((a, b) => b.createdAt.localeCompare(a.createdAt))
@@ -166,8 +166,9 @@ function summary(item: Knowledge) {
 
 function readItem(body: Record<string, unknown>) {
   const { title, content, source = '', category = 'company' } = body
-  if (!isText(title, 1, 200) || !isCategory(category))
+  if (!isText(title, 1, 200) || !isCategory(category)) {
     throw new Refusal(400, '请填写知识标题和分类')
+  }
   if (!isText(content, 0, CONTENT_MAX) || !isText(source, 0, 2048)) {
     throw new Refusal(400, '知识内容过长')
   }

@@ -33,7 +33,7 @@ export function routes(store: Store) {
   const create = async (c: ServiceContext, listed?: Role) => {
     const operator = operatorOf(c)
     const body = await readBody(c)
-    const account = createAccount(store, operator, listed ?? (body.role as Role), body)
+    const account = createAccount(store, operator, listed ?? body.role, body)
     const { username: detail } = account
     logOperation(store, operator, { category: 'accounts', action: '创建账号', detail })
     return c.json(row(account), 201)

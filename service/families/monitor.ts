@@ -1,7 +1,8 @@
 import { Hono } from 'hono'
 import { workspaceOf, type Account } from '../accounts.ts'
 import { found, type ServiceEnv } from '../http.ts'
-import { monitorJobsOf, monitorReport, type MonitorTask } from '../monitor-report.ts'
+import { monitorJobsOf, type MonitorTask } from '../monitor-records.ts'
+import { monitorReport } from '../monitor-report.ts'
 import { caller } from '../sessions.ts'
 import type { Store } from '../store.ts'
 

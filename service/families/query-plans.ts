@@ -105,8 +105,9 @@ export function routes(store: Store) {
     if (!isAction(action)) throw new Refusal(400, '计划操作无效')
     assertCurrent(version, plan.version)
     const { from, to } = CHANGES[action]
-    if (!from.some((status) => status === plan.status))
+    if (!from.some((status) => status === plan.status)) {
       throw new Refusal(409, '计划当前状态不能执行此操作')
+    }
     if (action === 'resume' && row(plan).pricePause) {
       if (expectedUnitCost === undefined) throw new Refusal(409, '单价已上涨，请确认当前单价后恢复')
       plan.unitCost = confirmedPrice(store, account, 'monitor', expectedUnitCost)

@@ -14,7 +14,7 @@ const EXPIRY_OPTIONS = [
   { label: '一年', days: 365 },
 ]
 
-/** A grant makes money, a deduction takes it away, a transfer takes it from the operator's wallet. */
+/** Grants make money, deductions take it away, transfers take it from the operator's wallet. */
 type Kind = 'grant' | 'deduct' | 'transfer'
 
 interface Operation {

@@ -24,8 +24,9 @@ const COMMON = {
 }
 const LISTS = { prefixes: 'prefix', suffixes: 'suffix' } as const
 
-const isScope = oneOf(['keywords', 'questions', 'prefixes', 'suffixes', 'all'])
-type Scope = 'keywords' | 'questions' | 'prefixes' | 'suffixes' | 'all'
+const SCOPES = ['keywords', 'questions', 'prefixes', 'suffixes', 'all'] as const
+type Scope = (typeof SCOPES)[number]
+const isScope = oneOf(SCOPES)
 
 export function routes(store: Store) {
   const app = new Hono<ServiceEnv>()

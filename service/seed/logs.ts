@@ -66,7 +66,7 @@ const ERRORS: [minutes: number, who: Who, log: Partial<ErrorLog>][] = [
 ]
 
 export function seedLogs(store: Store): void {
-  for (const [minutes, who, category, action, detail] of OPERATIONS.toReversed()) {
+  for (const [minutes, who, category, action, detail = ''] of OPERATIONS.toReversed()) {
     const account = store.accounts.get(DEMO_IDS[who])
     if (account) {
       logOperation(store, account, {

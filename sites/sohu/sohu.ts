@@ -7,8 +7,8 @@ const { creatorHost, loginDomains } = SOHU
 const domain = loginDomains[0]
 
 /**
- * One login may have several accounts, and the site knows which one is meant only after its home page has
- * asked. People rest on another page until they go there.
+ * One login may have several accounts, and the site knows which one is meant only after its home
+ * page has asked. People rest on another page until they go there.
  */
 export function sohu(model: PlatformModel): PlatformSite {
   const site = new PlatformSite('搜狐号', model, 'ppinf')

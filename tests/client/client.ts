@@ -76,11 +76,16 @@ export class Client {
     const ended = once(client.process, 'exit').then(([code]) => {
       throw new Error(`the client ended (${code}) before it could be driven:\n${client.output}`)
     })
-    const [socket] = (await Promise.race([once(server, 'connection'), ended])) as [Socket]
-    ended.catch(() => {})
-    rmSync(folder, { recursive: true, force: true })
-    client.listen(socket)
-    return client
+    try {
+      const [socket] = (await Promise.race([once(server, 'connection'), ended])) as [Socket]
+      client.listen(socket)
+      return client
+    } catch (error) {
+      await client.stop()
+      throw error
+    } finally {
+      rmSync(folder, { recursive: true, force: true })
+    }
   }
 
   /** Runs a function in the host. It is sent as text, so it can use nothing but its arguments. */
@@ -91,7 +96,8 @@ export class Client {
     return new Promise((resolve, reject) => {
       const id = ++this.lastId
       this.calls.set(id, { resolve, reject })
-      this.socket?.write(`${JSON.stringify({ id, source: String(work), argument })}\n`)
+      const order = JSON.stringify({ id, source: String(work), argument })
+      this.socket?.write(`${order}\n`, (error) => error && reject(error))
     })
   }
 

@@ -15,6 +15,7 @@ import {
   askService,
   type ServiceRequest,
 } from './platform-account-service.ts'
+import type { PagePurpose } from './platform-pages.ts'
 
 /** The windows in which users work on a platform by hand, with their accounts' own logins. */
 export interface ManualPages {
@@ -22,7 +23,7 @@ export interface ManualPages {
     scope: LoginScope,
     row: PlatformAccountRow,
     stillCurrent: () => void,
-    options: { purpose: 'editor' | 'management' | 'drafts' | 'qualification' },
+    options: { purpose: PagePurpose },
   ): Promise<OpenedPlatformPage>
   closeAccount(ownerId: string, accountId: string): void
   revoke(scopeId: string): void

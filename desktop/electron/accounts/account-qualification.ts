@@ -1,4 +1,3 @@
-import { CredentialVaultError } from '#bridge/credential-vault-error.ts'
 import type {
   PlatformAccountRow,
   QualificationAnswer,
@@ -8,6 +7,7 @@ import type { PlatformKey } from '#bridge/platforms.ts'
 import { isRecord } from '#bridge/shapes.ts'
 import type { AccountCall } from './account-call.ts'
 import type { BrowserCookie } from './browser-cookie.ts'
+import { isSignedOut, type ServiceRequest } from './platform-account-service.ts'
 
 /** Platforms that let people sign in long before they may publish. */
 export const QUALIFICATION_PROBE_PLATFORMS: readonly PlatformKey[] = [
@@ -18,7 +18,7 @@ export const QUALIFICATION_PROBE_PLATFORMS: readonly PlatformKey[] = [
 ]
 
 /** What the service keeps with the account. The others it hears of when an article is published. */
-export const SERVER_QUALIFICATION_CODES: readonly QualificationCode[] = [
+const SERVER_QUALIFICATION_CODES: readonly QualificationCode[] = [
   'SH_REALNAME_REQUIRED',
   'SH_ACCOUNT_REVIEW_REQUIRED',
   'NE_ACCOUNT_SETUP_REQUIRED',
@@ -55,25 +55,28 @@ export async function probeQualification(
   }
   if (result.outcome !== 'blocked') return { outcome: result.outcome }
   const { code, observedAt } = result
-  const recordedAt = SERVER_QUALIFICATION_CODES.includes(code)
-    ? await report(call, row.id, { code, observedAt })
-    : undefined
+  const recordedAt = await reportBlocker((request) => call.ask(request), row.id, result)
+  call.stillCurrent()
   return { outcome: 'blocked', code, qualificationAt: recordedAt ?? observedAt }
 }
 
-/** Answers the time that the service has recorded, if it has. */
-async function report(
-  call: AccountCall,
+/**
+ * Tells the service what keeps an account from publishing, where the service keeps that. Answers the time
+ * that it has recorded, if it has.
+ */
+export async function reportBlocker(
+  ask: (request: Omit<ServiceRequest, 'token'>) => Promise<unknown>,
   rowId: string,
-  body: { code: QualificationCode; observedAt: string },
+  { code, observedAt }: { code: QualificationCode; observedAt: string },
 ): Promise<string | undefined> {
+  if (!SERVER_QUALIFICATION_CODES.includes(code)) return undefined
   try {
-    const path = `/platform-accounts/${rowId}/qualification-probe`
-    const reply = await call.ask({ path, method: 'POST', body })
+    const path = `/platform-accounts/${encodeURIComponent(rowId)}/qualification-probe`
+    const reply = await ask({ path, method: 'POST', body: { code, observedAt } })
     const qualificationAt = isRecord(reply) ? reply.qualificationAt : undefined
     return typeof qualificationAt === 'string' ? qualificationAt : undefined
   } catch (error) {
-    if (error instanceof CredentialVaultError && error.code === 'SESSION_EXPIRED') throw error
+    if (isSignedOut(error)) throw error
     return undefined
   }
 }

@@ -41,8 +41,9 @@ function parseCookie(cookie: unknown): BrowserCookie {
   if (typeof expirationDate !== 'number' || !(expirationDate >= 0 && expirationDate < Infinity)) {
     throw vaultFailure('invalidExpiry')
   }
-  if (sameSite !== undefined && !isSameSite(sameSite))
+  if (sameSite !== undefined && !isSameSite(sameSite)) {
     throw incompatibleCookie('COOKIE_SAMESITE_VALUE')
+  }
   return cookie as unknown as BrowserCookie
 }
 

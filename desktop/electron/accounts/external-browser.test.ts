@@ -1,12 +1,8 @@
 import { once } from 'node:events'
-import { mkdtempSync, rmSync } from 'node:fs'
 import { createServer, type IncomingHttpHeaders } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { app, BrowserWindow, session, type WebContents } from 'electron'
-import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
-import { findTestBrowser } from '../../../tools/browsers.mjs'
+import { BrowserWindow, session, type WebContents } from 'electron'
+import { expect, test, vi } from 'vitest'
 import {
   applyExternalBrowserIdentity,
   bindExternalBrowserPopups,
@@ -14,6 +10,7 @@ import {
   externalWindowOpenable,
   installExternalBrowserHeaders,
 } from './external-browser.ts'
+import { prepareWindows } from './window-testing.ts'
 
 const REDIRECTS: Record<string, string> = {
   '/site/leaving': '/outside',
@@ -29,33 +26,18 @@ const server = createServer((request, response) => {
   if (location) response.writeHead(302, { location }).end()
   else response.setHeader('content-type', 'text/html').end('<title>site</title>')
 })
-const profile = mkdtempSync(join(tmpdir(), 'vyr-outside-'))
 let origin = ''
-
-beforeAll(async () => {
-  vi.stubEnv('VYR_CHROMIUM', findTestBrowser())
-  app.setPath('userData', profile)
-  app.on('window-all-closed', () => {}) // the application outlives each test's windows
+prepareWindows(async () => {
   server.listen(0, '127.0.0.1')
   await once(server, 'listening')
   origin = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
-  await app.whenReady()
-})
-
-afterEach(() => {
-  for (const window of BrowserWindow.getAllWindows()) window.destroy()
-})
-
-afterAll(async () => {
-  // The browser ends; this process belongs to the test runner.
-  const ended = new Promise<void>((resolve) => {
-    vi.spyOn(process, 'exit').mockImplementation(() => resolve() as never)
-  })
-  app.exit()
-  await ended
-  server.closeAllConnections()
-  server.close()
-  rmSync(profile, { recursive: true })
+  return {
+    switches: [],
+    async close() {
+      server.closeAllConnections()
+      server.close()
+    },
+  }
 })
 
 async function openSite() {

@@ -1,10 +1,9 @@
-import { CredentialVaultError } from '#bridge/credential-vault-error.ts'
 import type { PlatformKey } from '#bridge/platforms.ts'
 import { isRecord, isWhole } from '#bridge/shapes.ts'
 import type { ControlCommandContext } from '../link/control-command.ts'
 import {
   QUALIFICATION_PROBE_PLATFORMS,
-  SERVER_QUALIFICATION_CODES,
+  reportBlocker,
   type QualificationProbeResult,
 } from './account-qualification.ts'
 import { authFailure } from './auth-failures.ts'
@@ -20,6 +19,7 @@ import { probeStoredLogin, type LoginVerdictOptions } from './login-verdict.ts'
 import {
   ACCOUNT_REQUEST_FAILURES,
   askService,
+  isSignedOut,
   ServiceRequestError,
   type ServiceRequest,
 } from './platform-account-service.ts'
@@ -141,17 +141,9 @@ export class LoginCheckRun {
     assertCurrent()
     if (result.outcome === 'clear') return { qualification: 'clear' }
     if (result.outcome !== 'blocked') return {}
-    const { code, observedAt } = result
-    if (SERVER_QUALIFICATION_CODES.includes(code)) {
-      const path = `/platform-accounts/${encodeURIComponent(rowId)}/qualification-probe`
-      try {
-        await this.ask({ path, method: 'POST', body: { code, observedAt } })
-      } catch (error) {
-        if (isSignedOut(error)) throw error
-      }
-      assertCurrent()
-    }
-    return { qualification: 'blocked', qualificationCode: code }
+    await reportBlocker((request) => this.ask(request), rowId, result)
+    assertCurrent()
+    return { qualification: 'blocked', qualificationCode: result.code }
   }
 
   /** The user may have signed in again meanwhile, and that login must not be marked as ended. */
@@ -202,8 +194,3 @@ const notChecked = (windowsClosed: boolean): Findings => ({
 
 const mayLackQualification = ({ platformKey, qualified }: CheckedAccount) =>
   !qualified && QUALIFICATION_PROBE_PLATFORMS.includes(platformKey)
-
-/** The client's own login has ended, and with it every right to go on. */
-function isSignedOut(error: unknown): boolean {
-  return error instanceof CredentialVaultError && error.code === 'SESSION_EXPIRED'
-}

@@ -84,6 +84,11 @@ const REFUSALS: Record<number, Failure> = {
   409: ['ACCOUNT_CHANGED', '账号状态已变化，请刷新账号列表后重试'],
 }
 
+/** Whether the client's own login has ended, and with it every right to go on. */
+export function isSignedOut(error: unknown): boolean {
+  return error instanceof CredentialVaultError && error.code === 'SESSION_EXPIRED'
+}
+
 /** Conflicts after which the service will never take the account. */
 const FINAL_CONFLICTS = new Map<unknown, Failure>([
   [

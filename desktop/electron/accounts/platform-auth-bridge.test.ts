@@ -10,11 +10,13 @@ import { createDemoService } from '../../../service/app.ts'
 import type { Fault } from '../../../service/faults.ts'
 import { DEMO_IDS, seedAccounts } from '../../../service/seed/accounts.ts'
 import { signIn } from '../../../service/testing.ts'
+import type { HttpFetch } from '../core/http.ts'
 import type { ManualPages } from './account-call.ts'
 import type { RunQualificationProbe } from './account-qualification.ts'
 import { CredentialVault } from './credential-vault.ts'
 import { registerPlatformAuthBridge } from './platform-auth-bridge.ts'
 import { PlatformAuthManager } from './platform-auth-manager.ts'
+import { plainEncryption } from './testing.ts'
 
 const root = mkdtempSync(join(tmpdir(), 'vyr-accounts-'))
 afterEach(() => rmSync(root, { recursive: true, force: true }))
@@ -32,14 +34,7 @@ async function accounts() {
     seed: seedAccounts,
     onRequest: (request) => void request.text().then((body) => received.push(request.url + body)),
   })
-  const vault = new CredentialVault({
-    root,
-    encryption: {
-      isEncryptionAvailable: () => true,
-      encryptString: (text) => Buffer.from(text),
-      decryptString: (encrypted) => encrypted.toString(),
-    },
-  })
+  const vault = new CredentialVault({ root, encryption: plainEncryption })
   const manager = new PlatformAuthManager({
     vault,
     readLegacyIdentity: async () => undefined,
@@ -62,10 +57,11 @@ async function accounts() {
     revoke: vi.fn<(scopeId: string) => void>(),
   }
   const runQualification = vi.fn<RunQualificationProbe>()
+  const fetch = vi.fn<HttpFetch>(service.fetch)
   const frame = { url: 'vyr://app/accounts' }
   const sender = { id: 1, mainFrame: frame, isDestroyed: () => false }
   let handler: ((event: IpcMainInvokeEvent, request: unknown) => Promise<unknown>) | undefined
-  const bridge = registerPlatformAuthBridge({
+  registerPlatformAuthBridge({
     ipc: {
       handle: (_channel, listener) => (handler = listener as typeof handler),
       removeHandler: () => (handler = undefined),
@@ -73,7 +69,7 @@ async function accounts() {
     allowedSenders: new Set([1]),
     devUrl: undefined,
     apiBase: 'https://service.example',
-    fetch: service.fetch,
+    fetch,
     vault,
     manager,
     publishPages: pages,
@@ -90,7 +86,7 @@ async function accounts() {
     )
     return done(await auth.complete(token, operationId, accountName))
   }
-  return { service, vault, pages, runQualification, bridge, call, auth, token, bind, received }
+  return { service, fetch, vault, pages, runQualification, call, auth, token, bind, received }
 }
 
 function done<T>(reply: BridgeReply<T>): T {
@@ -228,15 +224,16 @@ test.each<[what: string, fault: Fault, code: string, message: string]>([
 })
 
 test('a change of login ends what the former one had begun, also a call on its way', async () => {
-  const { service, auth, token, pages, received } = await accounts()
+  const { service, fetch, auth, token, pages } = await accounts()
   done(await auth.start(token, { platformKey: 'csdn', requestId: 'request-1' }))
   const { token: next } = await signIn(service, 'client')
-  service.faults.add('GET /api/platform-accounts', { kind: 'slow', ms: 50 })
-  received.length = 0
-  const late = auth.openPublisher(token, 'row-1')
-  await vi.waitFor(() => expect(received.join()).toContain('/platform-accounts'))
-  expect(done(await auth.current(next))).toBeNull()
-  expect(await late).toEqual(refused('SESSION_CHANGED', '登录账号已变化，请刷新页面'))
+  fetch.mockImplementationOnce(service.fetch) // whose token it is
+  fetch.mockImplementationOnce(async (...accountList) => {
+    expect(done(await auth.current(next))).toBeNull()
+    return service.fetch(...accountList)
+  })
+  const late = await auth.openPublisher(token, 'row-1')
+  expect(late).toEqual(refused('SESSION_CHANGED', '登录账号已变化，请刷新页面'))
   expect(pages.revoke).toHaveBeenCalledOnce()
 
   service.store.sessions.delete(next)

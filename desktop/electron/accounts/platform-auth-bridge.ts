@@ -30,6 +30,7 @@ import {
   ServiceRequestError,
 } from './platform-account-service.ts'
 import type { PlatformAuthManager, SyncMetadata } from './platform-auth-manager.ts'
+import type { PagePurpose } from './platform-pages.ts'
 
 export interface PlatformAuthBridgeOptions extends SenderRule, AccountCallOptions {
   ipc: Pick<IpcMain, 'handle' | 'removeHandler'>
@@ -188,7 +189,7 @@ class PlatformAuthBridge {
 
   private async openPage(
     call: AccountCall,
-    purpose: 'editor' | 'management' | 'drafts' | 'qualification',
+    purpose: PagePurpose,
     { rowId, ...expected }: Pick<BoundAccount, 'rowId'> & Partial<BoundAccount>,
   ): Promise<OpenedPlatformPage> {
     const { publishPages } = this.options

@@ -14,6 +14,7 @@ import {
   type AuthScope,
 } from './platform-auth-manager.ts'
 import type { AuthWindowInspection, AuthWindowOptions } from './platform-auth-window.ts'
+import { plainEncryption } from './testing.ts'
 
 const MINUTE_MS = 60_000
 const IDENTITY = 'a'.repeat(64)
@@ -41,14 +42,7 @@ const root = mkdtempSync(join(tmpdir(), 'vyr-binding-'))
 let vault: CredentialVault
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'setInterval', 'Date'] })
-  vault = new CredentialVault({
-    root,
-    encryption: {
-      isEncryptionAvailable: () => true,
-      encryptString: (text) => Buffer.from(text),
-      decryptString: (encrypted) => encrypted.toString(),
-    },
-  })
+  vault = new CredentialVault({ root, encryption: plainEncryption })
 })
 afterEach(() => {
   vi.useRealTimers()

@@ -15,6 +15,7 @@ import { AuthOperation, type SavedLogin } from './auth-operation.ts'
 import { parseAccountName } from './credential-record.ts'
 import type { CredentialVault } from './credential-vault.ts'
 import { LoginCapture, type LoginCaptureOptions } from './login-capture.ts'
+import { isSignedOut } from './platform-account-service.ts'
 
 /** The console login under which accounts are bound. Its signal ends everything unsaved. */
 export type AuthScope = Pick<LoginScope, 'id' | 'ownerId' | 'signal'>
@@ -295,7 +296,7 @@ export class PlatformAuthManager {
         await vault.remove(ownerId, accountId)
         operation.refuse(error.message)
       }
-      if (error instanceof CredentialVaultError && error.code === 'SESSION_EXPIRED') throw error
+      if (isSignedOut(error)) throw error
     }
   }
 }

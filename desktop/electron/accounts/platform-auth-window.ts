@@ -2,13 +2,13 @@ import { randomUUID } from 'node:crypto'
 import { BrowserWindow, session, type Session, type WebContents, type WebRequest } from 'electron'
 import type { PlatformKey } from '#bridge/platforms.ts'
 import { BAIJIAHAO, ZHIHU } from '../core/settings/platforms.ts'
-import { authWindowTitle, holdAuthWindowTitle } from './auth-window-title.ts'
 import {
   isAbortedLoad,
   navigationTarget,
   safeAuthLoadErrorDetails,
   type AuthLoadError,
 } from './auth-load-error.ts'
+import { authWindowTitle, holdAuthWindowTitle } from './auth-window-title.ts'
 import type { BrowserCookie } from './browser-cookie.ts'
 import {
   applyExternalBrowserIdentity,

@@ -10,7 +10,13 @@ import type { sessionRequest, SessionReply } from '../core/session-request.ts'
 import type { ControlCommandContext } from '../link/control-command.ts'
 import { CredentialVault } from './credential-vault.ts'
 import { PlatformLoginCheck, type PlatformLoginCheckOptions } from './platform-login-check.ts'
-import { fakeSession, platformReply, platformServer, storedLogin } from './testing.ts'
+import {
+  fakeSession,
+  plainEncryption,
+  platformReply,
+  platformServer,
+  storedLogin,
+} from './testing.ts'
 
 const root = mkdtempSync(join(tmpdir(), 'vyr-login-check-'))
 afterAll(() => rmSync(root, { recursive: true, force: true }))
@@ -31,11 +37,7 @@ async function client(
   const { token, user } = await signIn(service, 'client')
   const vault = new CredentialVault({
     root: join(root, crypto.randomUUID()),
-    encryption: {
-      isEncryptionAvailable: () => true,
-      encryptString: (text) => Buffer.from(text),
-      decryptString: (encrypted) => encrypted.toString(),
-    },
+    encryption: plainEncryption,
   })
   const save = (platformKey: PlatformKey) =>
     vault.save(user.id, {

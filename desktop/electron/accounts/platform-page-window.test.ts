@@ -129,7 +129,7 @@ test.each(['the user closes it', 'its account is let go'])(
   async (how) => {
     answers.set('https://editor.csdn.net/md', new Promise(() => {}))
     const { opening, window, ending, partition } = prepare('csdn')
-    await vi.waitFor(() => expect(requests.size).toBe(1), 4000)
+    await vi.waitFor(() => expect(requests.size).toBe(1))
     if (how === 'the user closes it') window.close()
     else ending.abort()
     await expect(opening).rejects.toMatchObject({

@@ -8,7 +8,7 @@ import { CredentialVault } from './credential-vault.ts'
 import type { PlatformPageInput } from './platform-page-window.ts'
 import type { PagePurpose } from './platform-pages.ts'
 import { PlatformPublishPages } from './platform-publish-pages.ts'
-import { storedLogin } from './testing.ts'
+import { plainEncryption, storedLogin } from './testing.ts'
 
 const root = mkdtempSync(join(tmpdir(), 'vyr-pages-'))
 afterEach(() => rmSync(root, { recursive: true, force: true }))
@@ -26,14 +26,7 @@ const SCOPE = { id: 'scope-1', ownerId: 'owner' }
 
 /** A user with one stored login, and windows that only remember how they were opened. */
 async function account(platformKey: PlatformKey, { pendingSync = false } = {}) {
-  const vault = new CredentialVault({
-    root,
-    encryption: {
-      isEncryptionAvailable: () => true,
-      encryptString: (text) => Buffer.from(text),
-      decryptString: (encrypted) => encrypted.toString(),
-    },
-  })
+  const vault = new CredentialVault({ root, encryption: plainEncryption })
   const bind = (value = '7') =>
     vault.save('owner', {
       accountId: 'account-1',

@@ -3,7 +3,11 @@ import type { PlatformKey } from '#bridge/platforms.ts'
 import { runQualificationProbe, type EditorWindow } from './qualification-probe.ts'
 
 /** Probes an account whose editor shows these pages, the last one for ever. */
-async function probe(platformKey: PlatformKey, pages: unknown[], signal?: AbortSignal) {
+async function probe(
+  platformKey: PlatformKey,
+  pages: unknown[],
+  { signal, timeoutMs }: { signal?: AbortSignal; timeoutMs?: number } = {},
+) {
   const window = {
     load: vi.fn<EditorWindow['load']>(async () => {}),
     command: async () => (pages.length > 1 ? pages.shift() : pages[0]),
@@ -14,7 +18,7 @@ async function probe(platformKey: PlatformKey, pages: unknown[], signal?: AbortS
   const result = await runQualificationProbe(
     {
       editors: { sohu: editor, netease: editor, dayu: editor, csdn: editor },
-      timeoutMs: 60,
+      timeoutMs,
       pollMs: 1,
     },
     { platformKey, cookies: [], signal },
@@ -39,14 +43,18 @@ test.each<[PlatformKey, unknown[], string]>([
   ['sohu', [{ blocker: 'unsupported-content-type' }, { ready: true }], 'clear'],
   ['netease', [{ ready: false, login: true }, { ready: true }], 'inconclusive'],
   ['dayu', [{ verification: true }, { ready: true }], 'inconclusive'],
-  ['dayu', [{ ready: false }], 'inconclusive'],
 ])('%s shows %j: %s', async (platform, pages, outcome) => {
   expect((await probe(platform, pages)).result).toEqual({ outcome })
 })
 
+test('an editor that never appears tells nothing', async () => {
+  const { result } = await probe('dayu', [{ ready: false }], { timeoutMs: 20 })
+  expect(result).toEqual({ outcome: 'inconclusive' })
+})
+
 test('no window opens for another platform, or for a caller who has given up', async () => {
   expect(await probe('toutiao', [])).toEqual({ result: { outcome: 'unsupported' }, opened: false })
-  expect(await probe('csdn', [], AbortSignal.abort())).toEqual({
+  expect(await probe('csdn', [], { signal: AbortSignal.abort() })).toEqual({
     result: { outcome: 'inconclusive' },
     opened: false,
   })

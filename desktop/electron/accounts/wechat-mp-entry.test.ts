@@ -13,7 +13,6 @@ function windowOn(...addresses: string[]) {
     loaded,
     signal: new AbortController().signal,
     pollMs: 1,
-    timeoutMs: 60,
     load: async (address: string) => void loaded.push((shown = address)),
     url: () => (shown = shown === EDITOR ? shown : (addresses.shift() ?? shown)),
   }
@@ -38,7 +37,7 @@ test('who is signed out stays on the login page, unless somebody waits for the l
 })
 
 test('a window that never gets home, or ends, ends the attempt', async () => {
-  expect(await openWechatMpEditor(windowOn())).toBe(false)
+  expect(await openWechatMpEditor({ ...windowOn(), timeoutMs: 10 })).toBe(false)
   const ended = AbortSignal.abort(new Error('closed'))
   await expect(openWechatMpEditor({ ...windowOn(), signal: ended })).rejects.toThrow('closed')
 })

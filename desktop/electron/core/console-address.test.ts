@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
 import { externalLink, isRendererNavigation, rendererPath } from './console-address.ts'
-import { apiOrigin } from './service-origin.ts'
 
 test.each([
   ['vyr://app/', true],
@@ -46,23 +45,4 @@ test.each([
   ['/%E5%93%81', '/品'],
 ])('the path %s reads as %s', (path, expected) => {
   expect(rendererPath(path)).toBe(expected)
-})
-
-test.each([
-  [undefined, 'http://127.0.0.1:8787'],
-  ['https://service.example/', 'https://service.example'],
-  ['http://localhost:99', 'http://localhost:99'],
-])('the service address %s has the origin %s', (raw, origin) => {
-  expect(apiOrigin(raw)).toBe(origin)
-})
-
-test.each([
-  'https://service.example/api',
-  'https://service.example/?a',
-  'https://service.example/#a',
-  'https://user@service.example',
-  'http://service.example',
-  'service.example',
-])('%s is refused as a service address', (raw) => {
-  expect(() => apiOrigin(raw)).toThrow()
 })

@@ -1,6 +1,6 @@
 import { apiOrigin, hasLogin, isLoopbackHttp } from './service-origin.ts'
 
-/** Where the console lives in the client, and which of its addresses are pages of its own. */
+/** Where the console lives in the client. */
 export const APP_ORIGIN = 'vyr://app'
 
 /** Paths that the client forwards to the service instead of answering from the console's files. */

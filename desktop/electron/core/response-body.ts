@@ -11,6 +11,11 @@ export async function readBody(response: Response, limitBytes: number): Promise<
   return Buffer.concat(parts, length)
 }
 
+/** The JSON value of a reply, within the same limit. Throws for any other body. */
+export async function readJson(response: Response, limitBytes: number): Promise<unknown> {
+  return JSON.parse((await readBody(response, limitBytes)).toString())
+}
+
 /** Ends a reply whose body nobody reads, so that its connection is free again. */
 export async function discardBody(response: Response): Promise<void> {
   await response.body?.cancel().catch(() => {})

@@ -77,7 +77,6 @@ function start(options: Partial<AutomaticDiagnosticsOptions> = {}): AutomaticDia
 }
 
 const received = () => [...service.store.errorLogs.values()]
-const pause = () => new Promise((resolve) => setTimeout(resolve, 20))
 const later = (minutes: number) => (now += minutes * 60_000)
 
 test('a failure reaches the service once, in its fixed words and with nothing else', async () => {
@@ -246,16 +245,21 @@ test.each([400, 409, 413, 422])('a report refused with %i is not sent again', as
 
 test('signing out ends the request under way; the next sign-in of the same user sends the report', async () => {
   service.faults.add(REPORTS, { kind: 'silent' })
-  const outbox = start()
+  const requests: AbortSignal[] = []
+  const outbox = start({
+    fetch: overFetch((url, init) => {
+      requests.push(init.signal!)
+      return service.fetch(url, init)
+    }),
+  })
   outbox.bind(2, login)
   await outbox.record(WINDOW, failure)
-  let ended = false
-  const pass = outbox.flush().then(() => (ended = true))
-  await pause()
+  const pass = outbox.flush()
+  await vi.waitFor(() => expect(requests).toHaveLength(1))
   outbox.detach(2)
-  await pause()
-  expect(ended).toBe(false) // the other window is still signed in
+  expect(requests[0]?.aborted).toBe(false) // the other window is still signed in
   outbox.detach(WINDOW)
+  expect(requests[0]?.aborted).toBe(true)
   await pass
   expect(await outbox.flushForSender(WINDOW)).toBe(false)
 
@@ -289,7 +293,7 @@ test('what was captured for one user is never reported for the next', async () =
   await outbox.record(WINDOW, { ...failure, details: { pageBundlePending } })
   outbox.bind(WINDOW, { ownerId: 'somebody-else', token: 'another-token' })
   finish(pageFailureBundle())
-  await pause()
+  await new Promise(setImmediate)
   expect((await outbox.health(WINDOW))?.pendingCount).toBe(0)
 })
 

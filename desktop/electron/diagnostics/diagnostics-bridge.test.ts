@@ -341,20 +341,20 @@ describe('the hooks', () => {
     expect(reports).toHaveLength(1)
   })
 
-  test.each<[string, Fault, AbortSignal | undefined, string | undefined]>([
+  test.each<[string, Fault, (() => AbortSignal) | undefined, string | undefined]>([
     ['a breakdown', { kind: 'refused', status: 502 }, undefined, 'HTTP 502'],
     ['a refusal', { kind: 'refused', status: 404 }, undefined, undefined],
     ['a lost connection', { kind: 'request-lost' }, undefined, 'NETWORK_FAILURE'],
-    ['silence', { kind: 'silent' }, AbortSignal.timeout(20), 'NETWORK_TIMEOUT'],
-    ['a caller who gave up', { kind: 'silent' }, AbortSignal.abort(), undefined],
+    ['silence', { kind: 'silent' }, () => AbortSignal.timeout(20), 'NETWORK_TIMEOUT'],
+    ['a caller who gave up', { kind: 'silent' }, () => AbortSignal.abort(), undefined],
   ])(
     'requests tell of %s what is wrong, without identifiers',
-    async (_what, fault, signal, told) => {
+    async (_what, fault, giveUp, told) => {
       const path = `/api/desktop/publish-queue/${TASK}/claim`
       service.faults.add(`GET ${path}`, fault)
       const headers = { Authorization: `Bearer ${token}` }
       await within('vyr:publishing', 'start', () =>
-        bridge.observedFetch(API + path, { headers, signal }).then(
+        bridge.observedFetch(API + path, { headers, signal: giveUp?.() }).then(
           () => null,
           () => null,
         ),

@@ -4,7 +4,7 @@ import { isRecord, isText } from '#bridge/shapes.ts'
 import type { HttpFetch } from '../core/http.ts'
 import { LoginScopes, tokenDigest, type LoginScope } from '../core/login-scopes.ts'
 import type { Operation } from '../core/operation-context.ts'
-import { discardBody, readBody } from '../core/response-body.ts'
+import { discardBody, readJson } from '../core/response-body.ts'
 import { deadline } from '../core/timers.ts'
 import {
   desktopConnectionHeaders,
@@ -102,7 +102,7 @@ export class DiagnosticsSessions {
       this.end(scope.windowId)
       throw identityError('expired')
     }
-    const user = await readUser(reply).catch((error: unknown) => {
+    const user = await readJson(reply, REPLY_LIMIT_BYTES).catch((error: unknown) => {
       assertCurrent()
       throw identityError('unreadable', error)
     })
@@ -126,10 +126,6 @@ export class DiagnosticsSessions {
       signal: deadline(IDENTITY_MS, signal),
     })
   }
-}
-
-async function readUser(reply: Response): Promise<unknown> {
-  return JSON.parse((await readBody(reply, REPLY_LIMIT_BYTES)).toString())
 }
 
 function identityError(

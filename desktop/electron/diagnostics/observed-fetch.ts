@@ -3,8 +3,7 @@ import { tokenDigest } from '../core/login-scopes.ts'
 import { currentOperation, type Operation } from '../core/operation-context.ts'
 import { connectionFailure } from '../link/connection-failure.ts'
 import {
-  DESKTOP_INFO_HEADER,
-  desktopConnectionHeaders,
+  withConnectionInfo,
   type ClientInfo,
   type ConnectionHealth,
 } from '../link/connection-info.ts'
@@ -64,13 +63,11 @@ function withConnection(
   try {
     const url = new URL(address)
     if (url.origin !== new URL(apiBase).origin || !url.pathname.startsWith('/api/')) return init
-    const headers = new Headers(init?.headers)
-    const token = /^Bearer (.+)$/u.exec(headers.get('authorization') ?? '')?.[1]
-    const digest = tokenDigest(token)
-    const own = digest !== null && operation?.tokenDigest === digest && sessions.find(operation)
-    const health = own ? connection(own.windowId, own.token) : undefined
-    const info = desktopConnectionHeaders(clientInfo, health)
-    headers.set(DESKTOP_INFO_HEADER, info[DESKTOP_INFO_HEADER])
+    const headers = withConnectionInfo(init?.headers, clientInfo, (token) => {
+      const digest = tokenDigest(token)
+      const own = digest !== null && operation?.tokenDigest === digest && sessions.find(operation)
+      return own ? connection(own.windowId, own.token) : undefined
+    })
     return { ...init, headers }
   } catch {
     return init

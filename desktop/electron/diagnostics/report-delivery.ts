@@ -1,6 +1,6 @@
 import { isRecord } from '#bridge/shapes.ts'
 import type { HttpFetch } from '../core/http.ts'
-import { discardBody, readBody } from '../core/response-body.ts'
+import { discardBody, readJson } from '../core/response-body.ts'
 import { deadline } from '../core/timers.ts'
 import type { LinkedLogin } from '../link/connection-info.ts'
 import type { DiagnosticBundleCache } from './bundle-cache.ts'
@@ -133,7 +133,7 @@ export class ReportDelivery {
       throw new Error('the service takes no reports at present')
     }
     this.status = 'invalid-ack'
-    const receipt = await readJson(reply)
+    const receipt = await readJson(reply, REPLY_LIMIT_BYTES)
     if (!isRecord(receipt) || !isIdentifier(receipt.id)) {
       throw new Error('the service did not name the report')
     }
@@ -173,7 +173,7 @@ export class ReportDelivery {
       this.status = `http-${reply.status}`
       if (reply.ok) {
         this.status = 'invalid-ack'
-        return await readJson(reply)
+        return await readJson(reply, REPLY_LIMIT_BYTES)
       }
       const final = FINAL_REFUSALS.includes(reply.status) || (await isParentErrorLogMissing(reply))
       if (final) throw new BundleUploadError('BUNDLE_REFUSED')
@@ -221,14 +221,10 @@ function assertCurrent({ isCurrent }: Turn): void {
   if (!isCurrent()) throw new Error('the login has changed')
 }
 
-async function readJson(reply: Response): Promise<unknown> {
-  return JSON.parse((await readBody(reply, REPLY_LIMIT_BYTES)).toString())
-}
-
 /** Whether the service said so itself; a path that it doesn't know answers 404 in another way. */
 async function isParentErrorLogMissing(reply: Response): Promise<boolean> {
   const type = reply.headers.get('content-type') ?? ''
   if (reply.status !== 404 || !type.toLowerCase().includes('application/json')) return false
-  const refusal = await readJson(reply).catch(() => undefined)
+  const refusal = await readJson(reply, REPLY_LIMIT_BYTES).catch(() => undefined)
   return isRecord(refusal) && typeof refusal.error === 'string' && refusal.error.trim() !== ''
 }

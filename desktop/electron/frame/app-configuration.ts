@@ -1,7 +1,8 @@
-import { isAbsolute, join, relative, resolve, sep } from 'node:path'
+import { isAbsolute, join, resolve } from 'node:path'
 import { rendererDevUrl } from '../core/console-address.ts'
 import { apiOrigin } from '../core/service-origin.ts'
 import { COMMON_API } from '../core/settings/service.ts'
+import { isInside } from './inside-folder.ts'
 
 export const DESKTOP_APP_ID = 'com.trenlo.vyr.desktop'
 /** Names the profile folder too, so it never changes: logins and stored accounts lie in there. */
@@ -53,12 +54,6 @@ export function desktopConfiguration({
     devUrl: !packaged && renderer ? rendererDevUrl(renderer) : undefined,
     logs: join(userData, 'logs'),
   })
-}
-
-/** Whether a path is the folder itself or lies below it. */
-export function isInside(path: string, folder: string): boolean {
-  const way = relative(folder, path)
-  return way !== '..' && !way.startsWith(`..${sep}`) && !isAbsolute(way)
 }
 
 function userDataFolder(named: string | undefined, profileRoot: string, packaged: boolean): string {

@@ -1,6 +1,7 @@
 import { lstatSync, mkdirSync, type Stats } from 'node:fs'
 import { dirname, join, relative, resolve, sep } from 'node:path'
-import { isInside, type DesktopConfiguration } from './app-configuration.ts'
+import type { DesktopConfiguration } from './app-configuration.ts'
+import { isInside } from './inside-folder.ts'
 
 export interface ProfilePreparation {
   /** Only for a self-verification whose folder was created here and now. */

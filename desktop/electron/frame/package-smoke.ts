@@ -7,12 +7,12 @@ import { sleep } from '../core/timers.ts'
 import { isPackagedRuntimeHost } from '../update/release-channels.ts'
 import {
   DESKTOP_APP_ID,
-  isInside,
   PACKAGED_DISPLAY_NAME,
   PACKAGED_NAME,
   type DesktopConfiguration,
 } from './app-configuration.ts'
 import type { ProfilePreparation } from './app-profile.ts'
+import { isInside } from './inside-folder.ts'
 
 const SIGN_IN_POLLS = 160
 const POLL_MS = 50

@@ -5,7 +5,7 @@ import type { HttpFetch } from '../core/http.ts'
 import { discardBody } from '../core/response-body.ts'
 import { apiOrigin, hasLogin } from '../core/service-origin.ts'
 import { MEDIA_HOST, OBJECT_STORAGE_DOMAIN } from '../core/settings/service.ts'
-import { isInside } from './app-configuration.ts'
+import { isInside } from './inside-folder.ts'
 
 const TYPES: Readonly<Record<string, string>> = {
   '.html': 'text/html; charset=utf-8',

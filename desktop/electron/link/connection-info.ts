@@ -1,4 +1,5 @@
 import { isRevision } from '#bridge/identifiers.ts'
+import type { HttpInit } from '../core/http.ts'
 import type { ConnectionReason } from './connection-failure.ts'
 
 /** The login on whose behalf a window is connected. */
@@ -71,4 +72,20 @@ export function desktopConnectionHeaders(
     connection,
   }
   return { [DESKTOP_INFO_HEADER]: JSON.stringify(info) }
+}
+
+/**
+ * A request's headers with this info in place of any that it had. The health is that of the connection
+ * that belongs to the request's login.
+ */
+export function withConnectionInfo(
+  given: HttpInit['headers'],
+  clientInfo: Pick<ClientInfo, 'buildRevision'>,
+  connectionOf: (token: string) => ConnectionHealth | undefined,
+): Headers {
+  const headers = new Headers(given)
+  const token = /^Bearer (.+)$/u.exec(headers.get('authorization') ?? '')?.[1]
+  const info = desktopConnectionHeaders(clientInfo, token ? connectionOf(token) : undefined)
+  headers.set(DESKTOP_INFO_HEADER, info[DESKTOP_INFO_HEADER])
+  return headers
 }

@@ -3,7 +3,7 @@ import { rendererPath } from '../core/console-address.ts'
 import type { HttpFetch, HttpInit } from '../core/http.ts'
 import {
   DESKTOP_INFO_HEADER,
-  desktopConnectionHeaders,
+  withConnectionInfo,
   type ClientInfo,
   type ConnectionHealth,
 } from './connection-info.ts'
@@ -43,15 +43,12 @@ export function createDesktopRequestEvidence(options: RequestEvidenceOptions): R
     try {
       const url = new URL(address)
       if (url.origin !== origin) return undefined
-      const headers = new Headers(given)
-      // Nobody but the host speaks for it.
-      headers.delete(DESKTOP_INFO_HEADER)
       if (isApiPath(url.pathname)) {
-        const token = /^Bearer (.+)$/u.exec(headers.get('authorization') ?? '')?.[1]
-        const health = token ? connection(windowId, token) : undefined
-        const info = desktopConnectionHeaders(clientInfo, health)
-        headers.set(DESKTOP_INFO_HEADER, info[DESKTOP_INFO_HEADER])
+        return withConnectionInfo(given, clientInfo, (token) => connection(windowId, token))
       }
+      // Nobody but the host speaks for it.
+      const headers = new Headers(given)
+      headers.delete(DESKTOP_INFO_HEADER)
       return headers
     } catch {
       return undefined

@@ -1,3 +1,4 @@
+import { ENGINE_KEYS, type EngineKey } from '#bridge/platforms.ts'
 import { hasOnlyKeys, isRecord, isText, oneOf } from '#bridge/shapes.ts'
 
 /** The monitoring commands that the service may send, as clients announce them. */
@@ -12,14 +13,13 @@ export const MONITOR_CONTROL_KINDS = [
   'configure-monitoring-schedule',
   'refresh-monitoring-evidence',
 ] as const
-export type MonitorControlKind = (typeof MONITOR_CONTROL_KINDS)[number]
 
-export const MONITOR_CONTROL_ENGINES = ['deepseek', 'doubao', 'qwen', 'ernie', 'yuanbao'] as const
-export type MonitorControlEngine = (typeof MONITOR_CONTROL_ENGINES)[number]
+export const MONITOR_CONTROL_ENGINES = ENGINE_KEYS
 
 type Members = Record<string, unknown>
 
 const isMonitorKind = oneOf(MONITOR_CONTROL_KINDS)
+const isEngine = oneOf(MONITOR_CONTROL_ENGINES)
 const ID = /^[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}$/iu
 const QUESTION_ID = /^[A-Za-z0-9][A-Za-z0-9_.:@-]{0,199}$/u
 
@@ -110,8 +110,7 @@ function distinct(value: unknown, limit: number, read: (item: unknown) => string
   return items
 }
 
-function engineList(value: unknown): MonitorControlEngine[] {
-  const isEngine = oneOf(MONITOR_CONTROL_ENGINES)
+function engineList(value: unknown): EngineKey[] {
   const given = distinct(value, MONITOR_CONTROL_ENGINES.length, (item) => {
     demand(isEngine(item))
     return item

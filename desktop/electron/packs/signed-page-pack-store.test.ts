@@ -177,16 +177,24 @@ test.each<[string, () => unknown, string]>([
     },
     'failed',
   ],
-  ['no answer', () => service.faults.add(MANIFEST, { kind: 'silent' }), 'failed'],
 ])('the scripts in force stay when the service offers %s', async (_what, change, status) => {
   await publish(pack(5, 'current'))
-  const store = await open({ requestTimeoutMs: 200 })
+  const store = await open()
   await store.refresh()
   await change()
   expect(await store.refresh()).toBe(status === 'ok')
   expect((await store.health()).lastRefreshStatus).toBe(status)
   expect(await scriptOf(store)).toBe('current')
   expect(await scriptOf(await open())).toBe('current')
+})
+
+test('a service that never answers is given up, and the scripts in force stay', async () => {
+  await publish(pack(1, 'first'))
+  await (await open()).refresh()
+  const store = await open({ requestTimeoutMs: 20 })
+  service.faults.add(MANIFEST, { kind: 'silent' }, 2)
+  expect(await store.refresh()).toBe(false)
+  expect(await scriptOf(store)).toBe('first')
 })
 
 test('a client that dies between two writes starts with what was in force, and can go on', async () => {

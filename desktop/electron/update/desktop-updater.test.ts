@@ -105,7 +105,7 @@ test('a newer release is found, fetched, verified, offered and handed to the ins
 
 /** Lets the connection break after so many bytes of an installer. */
 const breakingAfter =
-  (bytes: number): HttpFetch =>
+  (bytes: number, before = (): void => {}): HttpFetch =>
   async (url, init) => {
     const reply = await serviceFetch(url, init)
     if (!url.includes('/downloads/')) return reply
@@ -113,8 +113,12 @@ const breakingAfter =
     let sent = 0
     const body = new ReadableStream({
       pull(controller) {
-        if (sent >= bytes) controller.error(new Error('connection reset'))
-        else controller.enqueue(whole.subarray(sent, (sent += 64 * 1024)))
+        if (sent < bytes) {
+          controller.enqueue(whole.subarray(sent, (sent += 64 * 1024)))
+        } else {
+          before()
+          controller.error(new Error('connection reset'))
+        }
       },
     })
     return new Response(body, reply)
@@ -162,13 +166,7 @@ test('an installer that would fill the disk is not even asked for', async () => 
 
 test('an end of the client in the middle of a transfer leaves a resumable part', async () => {
   await publish()
-  const first = await start({
-    fetch: async (url, init) => {
-      const reply = await breakingAfter(Infinity)(url, init)
-      if (url.includes('/downloads/')) setTimeout(() => first.dispose(), 5)
-      return reply
-    },
-  })
+  const first = await start({ fetch: breakingAfter(MIB, () => first.dispose()) })
   expect(await first.check()).toMatchObject({ download: { status: 'interrupted' } })
   const second = await start()
   expect(await second.check()).toMatchObject({ status: 'ready', download: { cache: 'partial' } })

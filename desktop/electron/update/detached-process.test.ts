@@ -40,8 +40,13 @@ async function runHost(start: string, name: string, ...args: string[]): Promise<
 
 test('an elevation program keeps its parent when the host has gone', async () => {
   // The shell remembers its first parent; the system tells the present one.
-  program('pkexec', 'sleep 0.6; read -r _ _ _ now _ < /proc/$$/stat; echo "$PPID $now $*" >> log')
+  program(
+    'pkexec',
+    `until [ -e gone ]; do sleep 0.05; done
+    read -r _ _ _ now _ < /proc/$$/stat; echo "$PPID $now $*" >> log`,
+  )
   await runHost('startAccompanied', 'pkexec', 'dpkg', '-i', '/a folder/$(x).deb')
+  writeFileSync(join(folder, 'gone'), '')
   const [, started] = await vi.waitFor(() => {
     const lines = readFileSync(log, 'utf8').split('\n')
     expect(lines).toHaveLength(3)

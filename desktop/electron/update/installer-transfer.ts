@@ -7,10 +7,11 @@ import { MAX_INSTALLER_BYTES, type SignedRelease } from './release-signature.ts'
 import { fileSize } from './update-folder.ts'
 
 const TRANSFER_MS = 10 * 60_000
+/** Progress is saved after so many bytes or so much time. */
 const SAVE_BYTES = 1024 * 1024
+const SAVE_MS = 1_000
 /** What an installer leaves free on the disk: logins and records have to be written too. */
 const SPARE_BYTES = 64 * 1024 * 1024
-const SAVE_MS = 1_000
 
 export interface InstallerTransferOptions {
   release: SignedRelease

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { isRecord, isText, isWhole } from '#bridge/shapes.ts'
 import type { HttpFetch } from '../core/http.ts'
-import { discardBody, readBody } from '../core/response-body.ts'
+import { discardBody, readJson } from '../core/response-body.ts'
 import { deadline } from '../core/timers.ts'
 import type { ReleaseChannel } from './release-channels.ts'
 import { findRelease, type OfferedRelease } from './release-signature.ts'
@@ -37,8 +37,7 @@ export async function loadUpdateFeed(options: UpdateFeedOptions): Promise<Update
       await discardBody(response)
       throw new Error(`the service answered ${response.status}`)
     }
-    const text = (await readBody(response, FEED_LIMIT_BYTES)).toString()
-    return readUpdateFeed(JSON.parse(text), channel)
+    return readUpdateFeed(await readJson(response, FEED_LIMIT_BYTES), channel)
   } catch (error) {
     throw new Error('DESKTOP_UPDATE_FAILED', { cause: error })
   }

@@ -1,5 +1,5 @@
+import { parseWebAddress } from '../domain/web-address.ts'
 import { pageAddress } from '../session/page-address.ts'
-import { parseWebAddress } from './replies.ts'
 
 /** Where an outside system posts articles to, shown on the settings pages. Empty in the desktop. */
 export function articleSyncUrl(): string {

@@ -23,14 +23,18 @@ function client(reply: Response, options: Partial<ClientOptions> = {}) {
   return { request, sent }
 }
 
-test.each(['auth/me', '//other.example/x', '/a\\b', 'https://other.example'])(
-  'the path %s never leaves the console',
-  async (path) => {
-    const { request, sent } = client(new Response())
-    await expect(request(path)).rejects.toThrow('API path must be relative to its configured base')
-    expect(sent).toEqual([])
-  },
-)
+test.each([
+  'auth/me',
+  '//other.example/x',
+  '/a\\b',
+  'https://other.example',
+  '/monitor/competitors/..',
+  '/a/%2E./b?c=1',
+])('the path %s never leaves the console', async (path) => {
+  const { request, sent } = client(new Response())
+  await expect(request(path)).rejects.toThrow('API path must be relative to its configured base')
+  expect(sent).toEqual([])
+})
 
 test('the desktop client names itself whatever the caller says', async () => {
   const { request, sent } = client(Response.json([1]), {

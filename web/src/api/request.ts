@@ -41,6 +41,9 @@ export class ApiError extends Error {
   }
 }
 
+/** Browsers resolve "." and "..", encoded or not, and would send the request somewhere else. */
+const DOT_SEGMENT = /^[^?#]*\/(?:\.|%2e){1,2}(?:[/?#]|$)/iu
+
 /**
  * Makes a request function for paths below one base. It neither retries nor limits the time, and
  * keeps nothing: token and mode are read again for every request.
@@ -50,7 +53,7 @@ export function createApiRequest(options: ClientOptions): ApiRequest {
   const send = options.fetch ?? fetch
 
   return async (path, { retainSession = false, ...init } = {}) => {
-    if (!path.startsWith('/') || path.startsWith('//') || path.includes('\\')) {
+    if (!/^\/(?!\/)/u.test(path) || path.includes('\\') || DOT_SEGMENT.test(path)) {
       throw new Error('API path must be relative to its configured base')
     }
     const headers = new Headers(init.headers)

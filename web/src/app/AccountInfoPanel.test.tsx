@@ -4,7 +4,7 @@ import { page } from 'vitest/browser'
 import type { UserRecord } from '../contracts/user-record.ts'
 import { setSession } from '../session/session-store.ts'
 import { AccountInfoPanel } from './AccountInfoPanel.tsx'
-import { stubService } from './stub-service.ts'
+import { stubService } from '../api/testing/stub-service.ts'
 
 afterEach(() => {
   vi.unstubAllGlobals()

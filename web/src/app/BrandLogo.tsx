@@ -1,3 +1,4 @@
+import { classNames } from '../ui/class-names.ts'
 import { Icon } from '../ui/Icon.tsx'
 import './brand-logo.css'
 
@@ -8,9 +9,9 @@ export interface BrandLogoProps {
   className?: string
 }
 
-export function BrandLogo({ logoUrl, alt = '', className = '' }: BrandLogoProps) {
+export function BrandLogo({ logoUrl, alt = '', className }: BrandLogoProps) {
   return (
-    <span className={`vyr-mark ${className}`}>
+    <span className={classNames('vyr-mark', className)}>
       {logoUrl ? <img src={logoUrl} alt={alt} /> : <Icon name="zap" size={18} />}
     </span>
   )

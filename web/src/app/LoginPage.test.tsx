@@ -12,7 +12,7 @@ import {
   stashOperatorSession,
 } from '../session/session-store.ts'
 import { AppRoutes } from './AppRoutes.tsx'
-import { stubService } from './stub-service.ts'
+import { stubService } from '../api/testing/stub-service.ts'
 
 const account = (role: Role) => ({ id: `${role}-1`, username: role, role })
 const session = (role: Role) => ({ token: `token-of-${role}`, user: account(role) })

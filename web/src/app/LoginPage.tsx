@@ -22,14 +22,13 @@ export function LoginPage() {
   const navigate = useNavigate()
   const { state } = useLocation()
   const { mode } = detectRuntime()
-  const bridge = desktopBridge()
   const { busy, error, run } = useAction()
   const [credentials, setCredentials] = useState({ username: '', password: '' })
 
   const submit = (event: FormEvent) => {
     event.preventDefault()
     void run('登录失败', async () => {
-      const user = await signIn(credentials, mode, bridge?.login)
+      const user = await signIn(credentials, mode, desktopBridge()?.login)
       await navigate(destination(state, user), { replace: true })
     })
   }
@@ -55,7 +54,7 @@ export function LoginPage() {
             {busy ? '登录中…' : '登录'}
           </Button>
         </form>
-        {bridge?.updates && <UpdateEntry />}
+        <UpdateEntry />
       </main>
     </div>
   )

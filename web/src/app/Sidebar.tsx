@@ -1,5 +1,4 @@
 import type { UserRecord } from '../contracts/user-record.ts'
-import { desktopBridge } from '../desktop/bridge.ts'
 import { UpdateEntry } from '../desktop/UpdateEntry.tsx'
 import { BrandLogo } from './BrandLogo.tsx'
 import { usePlatformBrand } from './platform-brand-store.ts'
@@ -22,7 +21,7 @@ export function Sidebar({ user, collapsed, onCollapse }: SidebarProps) {
         {!collapsed && <span className="truncate">{brand.name}</span>}
       </div>
       <SidebarMenu user={user} collapsed={collapsed} brandMark={brand.brandMark} />
-      {desktopBridge()?.updates && <UpdateEntry collapsed={collapsed} />}
+      <UpdateEntry collapsed={collapsed} />
       <SidebarFooter user={user} collapsed={collapsed} onCollapse={onCollapse} />
     </aside>
   )

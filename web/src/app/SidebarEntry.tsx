@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { Link } from 'react-router'
+import { classNames } from '../ui/class-names.ts'
 import { Icon, type IconName } from '../ui/Icon.tsx'
 
 export interface SidebarEntryProps {
@@ -18,7 +19,7 @@ export function SidebarEntry(props: SidebarEntryProps) {
   const { to, label, icon, active, collapsed, unfolded, onUnfold, children } = props
   const link = {
     to,
-    className: `vyr-side-link ${active ? 'is-active' : ''}`,
+    className: classNames('vyr-side-link', active && 'is-active'),
     'aria-current': active ? ('page' as const) : undefined,
     'data-operation-label': label,
   }

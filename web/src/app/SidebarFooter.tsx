@@ -18,7 +18,7 @@ export interface SidebarFooterProps {
 /** Who is signed in, what the account holds, and the ways out of it. */
 export function SidebarFooter({ user, collapsed, onCollapse }: SidebarFooterProps) {
   const { exiting, exitError, returnToOperator, signOut } = useSignOut()
-  // Who works with a model of their own spends no credit here.
+  // Whoever works with a model of their own spends no credit here.
   const showCredit = user.role === 'user' || (user.role === 'partner' && !user.independentModel)
 
   return (

@@ -12,7 +12,7 @@ import {
 import { AppRoutes } from './AppRoutes.tsx'
 import { DEFAULT_PLATFORM_BRAND } from './platform-brand.ts'
 import { applyPlatformBrand } from './platform-brand-store.ts'
-import { stubService } from './stub-service.ts'
+import { stubService } from '../api/testing/stub-service.ts'
 import { studioName } from './studio-brand.ts'
 
 afterEach(() => {

@@ -8,6 +8,7 @@ import {
   restoreOperatorSession,
 } from '../session/session-store.ts'
 import { Button } from '../ui/Button.tsx'
+import { classNames } from '../ui/class-names.ts'
 import { Icon } from '../ui/Icon.tsx'
 import { endImpersonation } from './end-impersonation.ts'
 import { PageOutlet } from './PageOutlet.tsx'
@@ -38,7 +39,7 @@ export function StudioWorkspace({ user }: { user: UserRecord }) {
                 key={page.to}
                 to={page.to}
                 end={page.to === '/studio'}
-                className={({ isActive }) => `studio-nav-link ${isActive ? 'is-active' : ''}`}
+                className={({ isActive }) => classNames('studio-nav-link', isActive && 'is-active')}
               >
                 <Icon name={page.icon} />
                 {page.name}

@@ -16,7 +16,7 @@ import {
   stashOperatorSession,
 } from '../session/session-store.ts'
 import { AppRoutes } from './AppRoutes.tsx'
-import { stubService } from './stub-service.ts'
+import { stubService } from '../api/testing/stub-service.ts'
 
 beforeEach(() => page.viewport(1440, 960))
 afterEach(() => {
@@ -126,8 +126,9 @@ test('what one account asked for is not shown to the one that signed in meanwhil
     storage.setItem('vyr_user', JSON.stringify({ ...account('user'), id: 'user-2' }))
   })
   await expect.element(page.getByText('关键词不存在或无权访问')).toBeVisible()
-  answerLate([{ id: 'k1', keyword: '别人的关键词' }])
-  await new Promise((resolve) => setTimeout(resolve, 50))
+  const late = Response.json([{ id: 'k1', keyword: '别人的关键词' }])
+  answerLate(late)
+  await expect.poll(() => late.bodyUsed).toBe(true)
   expect(page.getByText('别人的关键词').elements()).toEqual([])
 })
 

@@ -4,10 +4,12 @@ import type { UserRecord } from '../contracts/user-record.ts'
 import { PublishingQueueProvider } from '../desktop/publishing-queue.tsx'
 import { isDesktopMode } from '../session/runtime-mode.ts'
 import { getSessionUser, onSessionChange } from '../session/session-store.ts'
+import { classNames } from '../ui/class-names.ts'
 import { recordOperationClick } from './click-recorder.ts'
 import { LegalNotice } from './LegalNotice.tsx'
 import { PageOutlet } from './PageOutlet.tsx'
-import { resumeDesktopSession, useMonitorScheduleKeepAlive } from './session-duties.ts'
+import { useMonitorScheduleKeepAlive } from './monitor-schedule.ts'
+import { resumeDesktopSession } from './session-resume.ts'
 import { Sidebar } from './Sidebar.tsx'
 import './workspace.css'
 
@@ -36,7 +38,7 @@ export function WorkspaceLayout() {
   return (
     <PublishingQueueProvider>
       <div
-        className={`vyr-workspace ${collapsed ? 'is-collapsed' : ''}`}
+        className={classNames('vyr-workspace', collapsed && 'is-collapsed')}
         onClickCapture={recordOperationClick}
       >
         <Sidebar

@@ -8,7 +8,8 @@ import {
   type PlatformBrand,
 } from './platform-brand.ts'
 
-const BRAND_EVENT = 'vyr-platform-brand-updated'
+/** Comes after the brand has put its title on the document. */
+export const BRAND_EVENT = 'vyr-platform-brand-updated'
 
 /** Brands differ by the host under which the console is opened. */
 const platformBrandCacheKey = (): string => `vyr_platform_brand:${new URL(pageAddress()).host}`

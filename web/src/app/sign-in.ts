@@ -53,7 +53,7 @@ function askForSession(
   return host ? host.signIn(username, password) : ConsoleApi.loginClient(username, password)
 }
 
-/** The reply of a sign-in may be older than the account; what it said is good enough in need. */
+/** The record in a sign-in's reply may be out of date. It has to do when no newer one can be had. */
 async function readCurrentUser(known: UserRecord | undefined): Promise<UserRecord | undefined> {
   try {
     return parseUserRecord(await ConsoleApi.me({ retainSession: true })) ?? known

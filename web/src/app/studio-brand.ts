@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
 import { DEFAULT_PLATFORM_BRAND, type PlatformBrand } from './platform-brand.ts'
-import { usePlatformBrand } from './platform-brand-store.ts'
+import { BRAND_EVENT, usePlatformBrand } from './platform-brand-store.ts'
 
 const PRODUCT_NAME = 'OrvaneVYR'
 
@@ -22,8 +22,8 @@ export function useStudioBrand(): { logoUrl: string; name: string; pageTitle: st
     }
     setTitle()
     // A brand that arrives from the service puts the console's title there.
-    window.addEventListener('vyr-platform-brand-updated', setTitle)
-    return () => window.removeEventListener('vyr-platform-brand-updated', setTitle)
+    window.addEventListener(BRAND_EVENT, setTitle)
+    return () => window.removeEventListener(BRAND_EVENT, setTitle)
   }, [pageTitle])
 
   return { logoUrl: brand.logoUrl, name, pageTitle }

@@ -11,7 +11,7 @@ export async function signInToStudio({ username, password }: Credentials): Promi
     retainSession: true,
   })
   setSessionToken(token)
-  // The sign-in's own record may be older than the account; it is good enough in need.
+  // The sign-in's own record may be out of date. It has to do when no newer one can be had.
   const current = await ConsoleApi.me({ retainSession: true }).then(
     parseUserRecord,
     () => undefined,

@@ -1,5 +1,5 @@
 import { oneOf } from '#bridge/shapes.ts'
-import { ensure, listOf, pick, type Test } from './readers.ts'
+import { ensure, isList, listOf, pick } from './readers.ts'
 import { parseUserRecord, ROLES, type Role, type UserRecord } from './user-record.ts'
 
 /** The accounts that the signed-in one manages. */
@@ -10,7 +10,6 @@ export interface AccountDirectory {
   creatableRoles: Role[]
 }
 
-const isList: Test<unknown[]> = Array.isArray
 const DIRECTORY = { accounts: isList, parents: isList, creatableRoles: listOf(oneOf(ROLES)) }
 
 export function parseAccountDirectory(reply: unknown): AccountDirectory {

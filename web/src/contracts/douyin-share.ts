@@ -2,6 +2,7 @@ import { isRecord, oneOf } from '#bridge/shapes.ts'
 import {
   ensure,
   isBoolean,
+  isList,
   isMissing,
   listOf,
   optional,
@@ -135,7 +136,7 @@ export interface DouyinWorkShares {
 }
 
 const SHARES = {
-  shares: member<unknown[]>(Array.isArray, '抖音扫码发布记录列表无效'),
+  shares: member(isList, '抖音扫码发布记录列表无效'),
   available: flag('可用状态'),
   unavailableReason: wordsOrNone('不可用说明'),
   suggestedTitle: wordsOrNone('推荐文案'),

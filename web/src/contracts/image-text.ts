@@ -9,7 +9,7 @@ import {
   type ImageTextStatus,
   type ImageTextTemplate,
 } from '../domain/image-text.ts'
-import { asObject, ensure, isNumber, nameList, numberOr, text, textOr } from './readers.ts'
+import { asObject, ensure, isNumber, keyOf, nameList, numberOr, text, textOr } from './readers.ts'
 
 /** Credits: set aside with the order, taken for images that succeeded, given back for the others. */
 export interface ImageTextAmounts {
@@ -158,5 +158,5 @@ function keyOr<K extends string, F>(
   value: unknown,
   fallback: F,
 ): K | F {
-  return typeof value === 'string' && Object.hasOwn(table, value) ? (value as K) : fallback
+  return keyOf(table)(value) ? value : fallback
 }

@@ -1,5 +1,5 @@
 import { isRecord } from '#bridge/shapes.ts'
-import { asObject, ensure, isNumber, pick, text, textOr } from './readers.ts'
+import { asObject, ensure, isList, isNumber, pick, text, textOr } from './readers.ts'
 import { CONTROL_OR_DELETE } from './text-rules.ts'
 
 /** What somebody did, as the service wrote it down. A text that it doesn't know is empty. */
@@ -18,8 +18,6 @@ export interface OperationLogPage {
   /** How many entries match, on all pages. */
   total: number
 }
-
-const isList = (value: unknown): value is unknown[] => Array.isArray(value)
 
 export function parseOperationLogPage(reply: unknown): OperationLogPage {
   const page = pick(reply, { items: isList, total: isNumber }, '操作日志响应格式无效')

@@ -1,6 +1,7 @@
 import { isRecord, oneOf } from '#bridge/shapes.ts'
 import { isPlatformKey } from '../domain/platform-catalogue.ts'
 import { isSohuDeclaration, type SohuDeclaration } from '../domain/publishing-options.ts'
+import { parseWebAddress } from '../domain/web-address.ts'
 import {
   checkDouyinMusic,
   IMAGE_POLICIES,
@@ -169,9 +170,8 @@ function checkOutcome(task: TaskCore): void {
 }
 
 function isPublicAddress(address: string): boolean {
-  if (!URL.canParse(address)) return false
-  const { protocol, username, password } = new URL(address)
-  return protocol === 'https:' && username === '' && password === ''
+  const url = parseWebAddress(address)
+  return url?.protocol === 'https:' && url.username === '' && url.password === ''
 }
 
 function readMusic(value: unknown, task: TaskCore): Pick<PublishTaskRecord, 'douyinMusic'> {

@@ -35,6 +35,7 @@ export function keep<S extends Tests>(value: object, tests: S): Partial<Shape<S>
 
 export const isBoolean: Test<boolean> = (value) => typeof value === 'boolean'
 export const isNumber: Test<number> = (value): value is number => Number.isFinite(value)
+export const isList: Test<unknown[]> = (value) => Array.isArray(value)
 
 /** Lengths count UTF-16 units, bounds included. */
 export function text(min = 0, max = Number.MAX_SAFE_INTEGER): Test<string> {
@@ -47,6 +48,11 @@ export function matches(pattern: RegExp): Test<string> {
 
 export function whole(min: number, max?: number): Test<number> {
   return (value): value is number => isWhole(value, min, max)
+}
+
+/** Tests for the keys of a table, such as one of labels. */
+export function keyOf<K extends string>(table: Readonly<Record<K, unknown>>): Test<K> {
+  return (value): value is K => typeof value === 'string' && Object.hasOwn(table, value)
 }
 
 export function either<A, B>(first: Test<A>, second: Test<B>): Test<A | B> {

@@ -2,7 +2,7 @@ import { isSha256 } from '#bridge/identifiers.ts'
 import { hasOnlyKeys, isRecord, oneOf } from '#bridge/shapes.ts'
 import { WORD_LIBRARY_SCOPES, type WordLibraryScope } from '../domain/brand-data.ts'
 import { checkRequestId } from '../domain/request-id.ts'
-import { ensure, isBoolean, pick, text, whole } from './readers.ts'
+import { ensure, isBoolean, keyOf, pick, text, whole } from './readers.ts'
 
 /** Clearing a word library deletes for good: the user types the confirmation after a preview. */
 export const CLEAR_CONFIRMATION = '清空'
@@ -128,7 +128,7 @@ function readCounts(value: unknown): WordLibraryCounts {
   return pick(readObject(value), counts, '词库数量无效')
 }
 
-const isBlockerKind = oneOf(['generation', 'monitor', 'website'])
+const isBlockerKind = keyOf(BLOCKER_PAGES)
 
 function readBlocker(value: unknown): ClearBlocker {
   const blocker = readObject(value)

@@ -14,7 +14,7 @@ export interface UpdateEntryProps {
   collapsed?: boolean
 }
 
-/** The state of the desktop client's own updates. Only for a console whose host offers them. */
+/** The state of the desktop client's own updates. Nothing where no host offers them. */
 export function UpdateEntry({ collapsed = false }: UpdateEntryProps) {
   const updates = desktopBridge()?.updates
   return updates ? <Entry updates={updates} collapsed={collapsed} /> : null

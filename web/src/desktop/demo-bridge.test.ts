@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { stubService } from '../app/stub-service.ts'
+import { stubService } from '../api/testing/stub-service.ts'
 import { readBridgeCapabilities } from '../session/runtime-mode.ts'
 import { callFacet } from './bridge.ts'
 import { createDemoBridge } from './demo-bridge.ts'

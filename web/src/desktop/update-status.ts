@@ -119,22 +119,15 @@ export function describeUpdateStatus(
     ? given(published(latest.publishedFull), sizeText(release?.bytes ?? 0))
     : []
 
-  const versionLine = describeVersionLine(installed)
   const isActive = busy || failed || status === 'ready'
-  const quietSubtitle =
-    status === 'current' && !installed.publishedShort && versionLine
-      ? `${versionLine} · 已是最新`
-      : versionLine || statusLabel
 
   return {
     entryTitle: isActive ? commandLabel || activeTitle(snapshot) : '客户端版本',
-    entrySubtitle: !isActive
-      ? quietSubtitle
-      : latest?.publishedShort
-        ? `新版 ${latest.publishedShort}`
-        : versionLine,
+    entrySubtitle: isActive
+      ? activeSubtitle(installed, latest)
+      : quietSubtitle(installed, status, statusLabel),
     entryAriaLabel: `${installedLabel(installed)} · ${statusLabel}`,
-    tone: blocked ? 'waiting' : failed ? 'error' : status === 'ready' ? 'ready' : 'quiet',
+    tone: chooseTone(status, blocked !== '', failed),
     icon: busy ? undefined : chooseIcon(status, blocked !== '', failed),
     busy,
     blocked,
@@ -154,10 +147,9 @@ function describeVersions(
   latest: Build | undefined,
   latestFacts: string[],
 ): string {
-  const published = installed.publishedFull && `${installed.publishedFull}（北京时间）`
   const lines = {
     当前版本: installed.version || '未知',
-    发布时间: published,
+    发布时间: installed.publishedFull && `${installed.publishedFull}（北京时间）`,
     构建版本: installed.revision,
     更新状态: statusLabel,
     最新版本: latest && given(latest.version, ...latestFacts).join(' · '),
@@ -188,6 +180,22 @@ function describeMessage({ message }: UpdateSnapshot, { pending, error }: Comman
 function activeTitle({ status, progress }: UpdateSnapshot): string {
   if (status === 'downloading') return `正在下载 ${progress}%`
   return status === 'ready' ? '有新版本可安装' : STATUS_LABELS[status]
+}
+
+function activeSubtitle(installed: Build, latest: Build | undefined): string {
+  return latest?.publishedShort ? `新版 ${latest.publishedShort}` : describeVersionLine(installed)
+}
+
+function quietSubtitle(installed: Build, status: UpdateStatus, statusLabel: string): string {
+  const line = describeVersionLine(installed)
+  if (!line) return statusLabel
+  return status === 'current' && !installed.publishedShort ? `${line} · 已是最新` : line
+}
+
+function chooseTone(status: UpdateStatus, isBlocked: boolean, failed: boolean): UpdateView['tone'] {
+  if (isBlocked) return 'waiting'
+  if (failed) return 'error'
+  return status === 'ready' ? 'ready' : 'quiet'
 }
 
 function chooseIcon(status: UpdateStatus, isBlocked: boolean, failed: boolean): IconName {

@@ -12,6 +12,7 @@ test.each([
   ['SessionToken: abc def, id', 'SessionToken: "[REDACTED]", id'],
   ['新密码：无 密码: 123456\n完', '新密码：无 密码: "[REDACTED]"\n完'],
   ['password="never closed\nsecret', 'password="[REDACTED]"'],
+  ['password="cut, within an escape\\', 'password="[REDACTED]"'],
   ['mytoken: 1, my_secret: 2', 'mytoken: 1, my_secret: 2'],
   [
     '-----BEGIN RSA PRIVATE KEY-----\nMII\n-----END RSA PRIVATE KEY-----.',
@@ -38,6 +39,7 @@ test('a long text of nothing but open quotes, brackets or keys is no burden', ()
   const startedAt = performance.now()
   redactDiagnosticText('token:{"'.repeat(200_000))
   redactDiagnosticText('token:"\\'.repeat(200_000))
+  redactDiagnosticText(`token:{"${'\\"'.repeat(200_000)}\\`)
   redactDiagnosticText(`-----BEGIN ${'PRIVATE KEY'.repeat(90_000)}`)
   // Far more than a busy machine needs, and far less than looking again from every character.
   expect(performance.now() - startedAt).toBeLessThan(10_000)

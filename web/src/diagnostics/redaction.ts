@@ -95,8 +95,8 @@ function redactSecretValues(text: string): string {
   return redacted + text.slice(end)
 }
 
-/** A text in either quotes. One that is never closed reaches to the end. */
-const QUOTED = String.raw`"[^"\\]*(?:\\[^][^"\\]*)*(?:"|$)|'[^'\\]*(?:\\[^][^'\\]*)*(?:'|$)`
+/** A text in either quotes. One that is never closed reaches to the end, even within an escape. */
+const QUOTED = String.raw`"[^"\\]*(?:\\[^][^"\\]*)*(?:"|\\?$)|'[^'\\]*(?:\\[^][^'\\]*)*(?:'|\\?$)`
 const SIMPLE_VALUE = new RegExp(String.raw`${QUOTED}|[^\r\n,}\]]*`, 'uy')
 const BRACKETS = new RegExp(String.raw`${QUOTED}|[{}[\]]`, 'gu')
 

@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { page } from 'vitest/browser'
-import { stubService } from '../app/stub-service.ts'
+import { stubService } from '../api/testing/stub-service.ts'
 import { clearSession, setSession } from '../session/session-store.ts'
 import { handlePriceChangedCode, useCreditCosts } from './credit-costs.ts'
 import { CreditPriceNotice } from './CreditPriceNotice.tsx'
@@ -64,7 +64,8 @@ test('the prices of one account are never shown to another', async () => {
   replies[COSTS] = { generation: 20 }
   signIn('u4')
   await expect.element(prices).toHaveTextContent('20 5 3')
-  answer({ generation: 12 })
-  await new Promise((resolve) => setTimeout(resolve, 50))
+  const late = Response.json({ generation: 12 })
+  answer(late)
+  await expect.poll(() => late.bodyUsed).toBe(true)
   await expect.element(prices).toHaveTextContent('20 5 3')
 })

@@ -41,7 +41,7 @@ const DEFAULT_PRICES: Prices = { costs: DEFAULT_CREDIT_COSTS, consumerNotice: ''
 
 const UPDATED = 'vyr-credit-costs-updated'
 
-/** By user, so that somebody who signs in again sees the own prices at once. */
+/** By user, so that whoever signs in again sees the right prices at once. */
 const known = new Map<string, Prices>()
 /** The newest request. What an older one brings is dropped. */
 let reading: { session: string; result: Promise<void> } | undefined

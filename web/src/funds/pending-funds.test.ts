@@ -50,7 +50,7 @@ const open = (
 
 const refused = (status: number, code?: string) => new ApiError(status, '余额不足', { code })
 
-test('an agent gives away own credit, which the attempt says once and for all', () => {
+test('an agent gives away its own credit, which the attempt says once and for all', () => {
   expect(attempt).toEqual({
     requestId: expect.stringMatching(/^[\da-f-]{36}$/u),
     actorId: 'a1',

@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { page, userEvent } from 'vitest/browser'
-import { stubService } from '../app/stub-service.ts'
+import { stubService } from '../api/testing/stub-service.ts'
 import { ArticleBodyEditor } from './ArticleBodyEditor.tsx'
 
 afterEach(() => vi.unstubAllGlobals())

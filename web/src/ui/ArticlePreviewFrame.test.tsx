@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { page } from 'vitest/browser'
-import { stubService } from '../app/stub-service.ts'
+import { stubService } from '../api/testing/stub-service.ts'
 import { ArticlePreviewFrame } from './ArticlePreviewFrame.tsx'
 
 afterEach(() => vi.unstubAllGlobals())
@@ -67,13 +67,14 @@ test('images of a former article are no longer read and never shown', async () =
 test('nothing in an article runs', async () => {
   const ran = vi.fn<(event: MessageEvent) => void>()
   window.addEventListener('message', ran)
+  // Before the frame exists: its document may have loaded by the time that it is found.
+  const loaded = new Promise((resolve) => {
+    document.addEventListener('load', resolve, { capture: true, once: true })
+  })
   const attack = `parent.postMessage('ran', '*')`
   await render(show(`<script>${attack}</script><img src="data:," onerror="${attack}"><p>正文</p>`))
   await expect.element(page.getByTitle('文章正文')).toHaveAttribute('sandbox', '')
-  await new Promise((resolve) => {
-    document.querySelector('iframe')?.addEventListener('load', resolve)
-    setTimeout(resolve, 500)
-  })
+  await loaded
   expect(ran).not.toHaveBeenCalledWith(expect.objectContaining({ data: 'ran' }))
   window.removeEventListener('message', ran)
 })

@@ -25,3 +25,8 @@ test.each([
 ])('a preview below the title leaves out %s', (_what, html, body) => {
   expect(stripArticleFrame(html, '净水 & 滤芯')).toBe(body)
 })
+
+test('a heading full of open brackets does not hold up the page', () => {
+  const html = `<h1>${'<'.repeat(1_000_000)}</h1>`
+  expect(stripArticleFrame(html, '净水')).toBe(html)
+}, 5000)

@@ -30,8 +30,9 @@ const ENTITIES: Readonly<Record<string, string>> = {
 }
 
 function articlePlainText(html: string): string {
+  // Brackets that nothing closes are one match: looking on from each of them could take minutes.
   return html
-    .replace(/<[^>]*>/gu, ' ')
+    .replace(/<[^>]*(>?)/gu, (tag, end) => (end ? ' ' : tag))
     .replace(/&(?:amp|lt|gt|quot|#39|nbsp);/gu, (entity) => ENTITIES[entity] ?? entity)
     .replace(/\s+/gu, ' ')
     .trim()

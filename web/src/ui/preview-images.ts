@@ -1,5 +1,5 @@
-import { parseWebAddress } from '../api/replies.ts'
 import { isImageType } from '../api/stored-images.ts'
+import { parseWebAddress } from '../domain/web-address.ts'
 
 /**
  * Sandboxed previews can't reach the console's own address while the host serves it, so the images

@@ -2,7 +2,7 @@ import { MemoryRouter, Route, Routes } from 'react-router'
 import { afterEach, expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { page, userEvent } from 'vitest/browser'
-import { stubService } from '../../app/stub-service.ts'
+import { stubService } from '../../api/testing/stub-service.ts'
 import { KeywordDetailPage } from './KeywordDetailPage.tsx'
 
 afterEach(() => {

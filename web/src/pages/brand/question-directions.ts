@@ -32,7 +32,9 @@ export function groupByDirection(
   const groups = new Map<string, QuestionRecord[]>()
   for (const question of questions) {
     const direction = question.direction ?? ''
-    groups.set(direction, [...(groups.get(direction) ?? []), question])
+    const group = groups.get(direction)
+    if (group) group.push(question)
+    else groups.set(direction, [question])
   }
   return groups
 }

@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { page } from 'vitest/browser'
-import { stubService } from '../../app/stub-service.ts'
+import { stubService } from '../../api/testing/stub-service.ts'
 import { setSession } from '../../session/session-store.ts'
 import { LogsPage } from './LogsPage.tsx'
 

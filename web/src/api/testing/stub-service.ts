@@ -1,7 +1,7 @@
 import { vi } from 'vitest'
 
 /**
- * For tests: answers the console's requests by verb and path, as in `{'GET /auth/me': user}`.
+ * Answers the console's requests by verb and path, as in `{'GET /auth/me': user}`.
  * What isn't listed is refused. Gives the list of requests, in the order in which they came.
  */
 export function stubService(replies: Record<string, unknown>): string[] {
