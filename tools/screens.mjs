@@ -29,11 +29,8 @@ await main(async () => {
     mkdirSync(FOLDER, { recursive: true })
     const jobs = await planPictures(server, origin)
     const started = Date.now()
-    const work = async () => {
-      for (let job = jobs.shift(); job; job = jobs.shift()) await takePicture(browser, origin, job)
-    }
-    const count = jobs.length
-    await Promise.all(Array.from({ length: PAGES_AT_ONCE }, work))
+    const count = jobs.length * THEMES.length * SIZES.length
+    await Promise.all(Array.from({ length: PAGES_AT_ONCE }, () => work(browser, origin, jobs)))
     console.log(`${count} pictures in ${FOLDER}, ${Math.round((Date.now() - started) / 1000)} s`)
   } finally {
     await browser.close()
@@ -43,7 +40,7 @@ await main(async () => {
 
 /**
  * @typedef {{ token: string, user: { role: string } }} Login
- * @typedef {{ path: string, login?: Login, theme: string, size: { width: number, height: number } }} Job
+ * @typedef {{ path: string, login?: Login }} Job
  */
 
 /** @param {import('vite').ViteDevServer} server
@@ -55,10 +52,7 @@ async function planPictures(server, origin) {
   const wanted = process.argv.slice(2)
   return readPaths()
     .filter((path) => wanted.length === 0 || wanted.some((part) => path.includes(part)))
-    .flatMap((path) => {
-      const login = logins.find(({ user }) => canOpenPage(path, user))
-      return THEMES.flatMap((theme) => SIZES.map((size) => ({ path, login, theme, size })))
-    })
+    .map((path) => ({ path, login: logins.find(({ user }) => canOpenPage(path, user)) }))
 }
 
 /** The paths of the route table, with examples in place of their parameters. */
@@ -87,24 +81,48 @@ async function signIn(origin, username) {
   return /** @type {Login} */ (await reply.json())
 }
 
+/**
+ * Takes jobs until none is left. A page that is used again finds most of the console in its cache.
+ * @param {import('playwright-core').Browser} browser
+ * @param {string} origin
+ * @param {Job[]} jobs
+ */
+async function work(browser, origin, jobs) {
+  /** @type {Map<Login | undefined, import('playwright-core').Page>} */
+  const pages = new Map()
+  for (let job = jobs.shift(); job; job = jobs.shift()) {
+    const { path, login } = job
+    const page = pages.get(login) ?? (await openPage(browser, origin, login))
+    pages.set(login, page)
+    // Clients work in the desktop application, whose bridge the console brings along for this.
+    const query = login?.user.role === 'client' ? '?desktop=demo' : ''
+    const name = path === '/' ? 'home' : path.slice(1).replaceAll('/', '-')
+    for (const theme of THEMES) {
+      await page.evaluate((chosen) => localStorage.setItem('vyr_theme', chosen), theme)
+      for (const size of SIZES) {
+        await page.setViewportSize(size)
+        await page.goto(origin + path + query, { waitUntil: 'networkidle' })
+        await page.getByText('页面加载中').waitFor({ state: 'detached' })
+        await page.screenshot({ path: `${FOLDER}${name}-${size.width}-${theme}.png` })
+      }
+    }
+  }
+}
+
 /** @param {import('playwright-core').Browser} browser
  * @param {string} origin
- * @param {Job} job */
-async function takePicture(browser, origin, { path, login, theme, size }) {
-  const context = await browser.newContext({ viewport: size, reducedMotion: 'reduce' })
+ * @param {Login} [login] */
+async function openPage(browser, origin, login) {
+  const context = await browser.newContext({ reducedMotion: 'reduce' })
   await context.addInitScript(
-    ([token, user, stored]) => {
+    ([token, user]) => {
+      // A page may have signed out.
       if (token) localStorage.setItem('vyr_token', token)
       if (user) localStorage.setItem('vyr_user', user)
-      localStorage.setItem('vyr_theme', stored ?? '')
     },
-    [login?.token ?? '', login ? JSON.stringify(login.user) : '', theme],
+    [login?.token ?? '', login ? JSON.stringify(login.user) : ''],
   )
   const page = await context.newPage()
-  // Clients work in the desktop application, whose bridge the console brings along for this.
-  const query = login?.user.role === 'client' ? '?desktop=demo' : ''
-  await page.goto(origin + path + query, { waitUntil: 'networkidle' })
-  const name = path === '/' ? 'home' : path.slice(1).replaceAll('/', '-')
-  await page.screenshot({ path: `${FOLDER}${name}-${size.width}-${theme}.png` })
-  await context.close()
+  await page.goto(origin)
+  return page
 }

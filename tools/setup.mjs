@@ -81,17 +81,17 @@ function claimInstallation() {
     writeFileSync(INSTALLING, String(process.pid), { flag: 'wx' })
     return true
   } catch {
-    if (!isRunning(Number(readFileSync(INSTALLING, 'utf8')))) rmSync(INSTALLING, { force: true })
+    if (!installerRuns()) rmSync(INSTALLING, { force: true })
     return false
   }
 }
 
-/** @param {number} pid */
-function isRunning(pid) {
+function installerRuns() {
   try {
+    const pid = Number(readFileSync(INSTALLING, 'utf8'))
     return pid > 0 && process.kill(pid, 0)
   } catch {
-    return false
+    return false // it has ended, perhaps just now
   }
 }
 

@@ -6,22 +6,18 @@ export type Switch = [name: string, value: string]
 type CommandLine = Pick<Electron.CommandLine, keyof Electron.CommandLine>
 
 const switches = new Map<string, string>()
-const values: string[] = []
 
 // The first two are Node and the script, as they are Electron and the application there.
-for (const [index, argument] of process.argv.slice(2).entries()) {
-  if (argument === '--') {
-    values.push(...process.argv.slice(index + 3))
-    break
-  }
+for (const argument of process.argv.slice(2)) {
+  if (argument === '--') break
   const [, name, value = ''] = /^--?([^=]+)(?:=(.*))?$/su.exec(argument) ?? []
-  if (name === undefined) values.push(argument)
-  else switches.set(name, value)
+  if (name !== undefined) switches.set(name, value)
 }
 
 /** The browser's switches: those that the process was started with and those that the host adds. */
 export const commandLine = {
-  appendArgument: (value) => void values.push(value),
+  /** The browser would take it for an address to open. */
+  appendArgument: () => {},
   appendSwitch: (name, value = '') => void switches.set(name, value),
   getSwitchValue: (name) => switches.get(name) ?? '',
   hasSwitch: (name) => switches.has(name),

@@ -20,7 +20,7 @@ export class CookiesStandIn extends EventEmitter implements CookiesInterface {
     super()
     this.contextId = contextId
     this.on('newListener', (name) => {
-      if (name === 'changed' && !this.known) void this.watch()
+      if (name === 'changed' && !this.known) this.watch().catch(() => {}) // the browser has ended
     })
   }
 

@@ -7,7 +7,7 @@ import { prepareEngine } from './engine.ts'
 import { startGate } from './gate.ts'
 import { schemeServer } from './scheme.ts'
 import { readDisplays } from './screen.ts'
-import { watchTargets } from './web-contents.ts'
+import { watchTargets } from './targets.ts'
 
 Object.defineProperties(process.versions, Object.getOwnPropertyDescriptors(versions))
 
@@ -29,6 +29,7 @@ export { nativeImage } from './native-image.ts'
 export { net } from './net.ts'
 export { safeStorage } from './safe-storage.ts'
 export { screen } from './screen.ts'
-export { protocol, session } from './session.ts'
+export { protocol } from './scheme.ts'
+export { session } from './session.ts'
 export { shell } from './shell.ts'
 export { webContents } from './web-contents.ts'

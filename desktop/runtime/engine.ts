@@ -98,6 +98,10 @@ const HEADLESS: Switch[] = [
   ['headless', 'new'],
   ['screen-info', '{1920x1080 workAreaBottom=40}'],
 ]
-// Hides the bar that warns of unsupported switches.
-const HEADED: Switch[] = [['test-type', '']]
+const HEADED: Switch[] = [
+  // Hides the bar that warns of unsupported switches.
+  ['test-type', ''],
+  // Clicks and keys before a page's first picture would otherwise be lost; invisible pages take them.
+  ['allow-pre-commit-input', ''],
+]
 const AS_ROOT: Switch[] = [['no-sandbox', '']]

@@ -14,9 +14,14 @@ export function listHeaders(headers: HeaderRecord): HeaderEntry[] {
 }
 
 export function groupHeaders(headers: readonly HeaderEntry[]): Record<string, string[]> {
-  const groups: Record<string, string[]> = {}
-  for (const { name, value } of headers) (groups[name] ??= []).push(value)
-  return groups
+  // A server may name a header like a member that every object has.
+  const groups = new Map<string, string[]>()
+  for (const { name, value } of headers) {
+    const values = groups.get(name)
+    if (values) values.push(value)
+    else groups.set(name, [value])
+  }
+  return Object.fromEntries(groups)
 }
 
 export function joinHeaders(headers: HeaderRecord): Record<string, string> {

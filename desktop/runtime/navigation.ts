@@ -116,9 +116,10 @@ export class Navigation {
       'Page.frameStartedLoading',
       about((frame) => this.setBusy(frame)),
     )
-    page.on('Page.frameNavigated', ({ frame: document }) =>
-      about((frame) => this.committed(frame, document))({ frameId: document.id }),
-    )
+    page.on('Page.frameNavigated', ({ frame: document }) => {
+      const frame = this.frames.find(document.id)
+      if (frame) this.committed(frame, document)
+    })
     page.on(
       'Page.navigatedWithinDocument',
       about((frame, { url }) => this.movedInPage(frame, url)),
@@ -287,8 +288,8 @@ export class Navigation {
       this.loadingMainFrame = false
       if (this.running?.inPage) this.running.finish()
       else if (this.shown.get(frame)?.loaded === false) this.fail(frame, ABORTED)
+      this.history.rested()
     }
-    if (frame.isMain) this.history.rested()
     if (this.busy.size === 0) this.emit('did-stop-loading')
     if (!frame.isMain) return
     // Neither a document nor a failure came: a download, an empty answer or a refused navigation.

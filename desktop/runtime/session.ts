@@ -149,9 +149,12 @@ export class SessionStandIn extends EventEmitter implements SessionInterface, Re
     const browserContextId = await this.contextId()
     const options = { url: 'about:blank', background: true, browserContextId }
     const { targetId } = await browser.root.send('Target.createTarget', options)
-    const attached = await browser.root.send('Target.attachToTarget', { targetId, flatten: true })
-    await work(browser.session(attached.sessionId))
-    await browser.root.send('Target.closeTarget', { targetId })
+    try {
+      const attached = await browser.root.send('Target.attachToTarget', { targetId, flatten: true })
+      await work(browser.session(attached.sessionId))
+    } finally {
+      await browser.root.send('Target.closeTarget', { targetId })
+    }
   }
 }
 
@@ -205,5 +208,3 @@ export function sessionOf(options: {
 }): SessionStandIn {
   return (options.session as unknown as SessionStandIn) ?? fromPartition(options.partition ?? '')
 }
-
-export { protocol }

@@ -25,10 +25,8 @@ import { askForWindow, type AllowedPopup, type WindowOpenHandler } from './popup
 import { toPage } from './scheme.ts'
 import type { SessionStandIn } from './session.ts'
 import { settings } from './settings.ts'
-import { listenToTarget, refuseTarget, watchTargets, type PageTarget } from './targets.ts'
+import { listenToTarget, refuseTarget, type PageTarget } from './targets.ts'
 import { PageFrames } from './web-frame.ts'
-
-export { watchTargets }
 
 export interface WebContentsParts {
   session: SessionStandIn
@@ -48,8 +46,6 @@ const REACTION_LIMIT_MS = 5_000
 
 let lastId = 0
 const contentsInUse = new Map<number, WebContentsStandIn>()
-
-export const contentsById = (id: number): WebContentsStandIn | undefined => contentsInUse.get(id)
 
 /** The page of a window. What is asked of it before the browser has made it waits until then. */
 export class WebContentsStandIn
@@ -75,8 +71,11 @@ export class WebContentsStandIn
   private crashed = false
   private destroyed = false
   private hung = false
-  /** Input must not overtake what the page's editor was told before. */
-  private editing: Promise<unknown> = Promise.resolve()
+  /**
+   * Settles when the page has taken all input so far. The browser first looks for the frame below a
+   * click, and text sent meanwhile would arrive before it.
+   */
+  private entered: Promise<unknown> = Promise.resolve()
   private developerTools = false
 
   constructor(parts: WebContentsParts) {
@@ -196,13 +195,13 @@ export class WebContentsStandIn
     if (isKeyboardInput(input)) {
       this.emit('before-input-event', event, describeKey(input))
       if (event.defaultPrevented) return
-      this.enter((page) => page.send('Input.dispatchKeyEvent', keyCommand(input)))
+      void this.enter((page) => page.send('Input.dispatchKeyEvent', keyCommand(input)))
       return
     }
     this.emit('before-mouse-event', event, input)
     if (event.defaultPrevented) return
     const command = mouseCommand(input)
-    if (command) this.enter((page) => page.send('Input.dispatchMouseEvent', command))
+    if (command) void this.enter((page) => page.send('Input.dispatchMouseEvent', command))
     if (input.type === 'contextMenu' || (input.type === 'mouseUp' && input.button === 'right')) {
       const { x, y } = input
       this.emit('context-menu', createEvent(), {
@@ -215,10 +214,7 @@ export class WebContentsStandIn
   }
 
   async insertText(text: string): Promise<void> {
-    this.mustLive()
-    const page = await this.ready
-    await this.editing
-    await page.send('Input.insertText', { text })
+    await this.enter((page) => page.send('Input.insertText', { text }))
   }
 
   selectAll(): void {
@@ -308,7 +304,7 @@ export class WebContentsStandIn
       // its way to another address answers nothing.
       if (!this.navigation.isLoadingMainFrame) {
         const touch = page.send('Runtime.evaluate', { expression: '0', userGesture: true })
-        await this.awaitReaction(touch)
+        await this.awaitReaction(touch).catch(() => {})
       }
       await page.send('Page.close')
     })
@@ -344,24 +340,26 @@ export class WebContentsStandIn
     this.ready.then(command).catch(() => {})
   }
 
-  private enter(command: (page: ProtocolSession) => Promise<unknown>): void {
-    this.tell(async (page) => {
-      await this.editing
+  /** Input of any kind, in the order of the calls. */
+  private enter(command: (page: ProtocolSession) => Promise<unknown>): Promise<unknown> {
+    this.mustLive()
+    const before = this.entered
+    const reaction = this.ready.then(async (page) => {
+      await before
       await this.awaitReaction(command(page))
     })
+    this.entered = reaction.catch(() => {}) // the page has gone
+    return reaction
   }
 
   /** Where the page has its focus, which may be inside of a frame. */
   private edit(command: 'selectAll' | 'delete'): void {
-    this.mustLive()
     const expression = `{
       let target = document
       while (target.activeElement?.contentDocument) target = target.activeElement.contentDocument
       target.execCommand('${command}')
     }`
-    this.editing = this.ready
-      .then((page) => page.send('Runtime.evaluate', { expression, userGesture: true }))
-      .catch(() => {})
+    void this.enter((page) => page.send('Runtime.evaluate', { expression, userGesture: true }))
   }
 
   private move(command: (page: ProtocolSession) => Promise<unknown>): void {
@@ -383,11 +381,15 @@ export class WebContentsStandIn
       this.hung = true
       this.emit('unresponsive', createEvent())
     }, REACTION_LIMIT_MS)
-    await reaction.catch(() => {})
-    clearTimeout(timer)
-    if (!this.hung || this.destroyed) return
-    this.hung = false
-    this.emit('responsive', createEvent())
+    try {
+      await reaction
+    } finally {
+      clearTimeout(timer)
+      if (this.hung && !this.destroyed) {
+        this.hung = false
+        this.emit('responsive', createEvent())
+      }
+    }
   }
 
   private async prepare(target: PageTarget): Promise<ProtocolSession> {
@@ -482,7 +484,7 @@ export class WebContentsStandIn
 
 /** The host's way to the pages of all windows. */
 export const webContents = {
-  fromId: contentsById,
+  fromId: (id: number) => contentsInUse.get(id),
   getAllWebContents: () => [...contentsInUse.values()],
 }
 

@@ -19,6 +19,7 @@ import {
   type IpcMainInvokeEvent,
 } from 'electron'
 import { startScene } from './scenes.ts'
+import { until } from './until.ts'
 
 const folder = mkdtempSync(join(tmpdir(), 'vyr-application-'))
 after(() => rmSync(folder, { recursive: true, force: true, maxRetries: 3 }))
@@ -339,7 +340,3 @@ describe('pictures', () => {
     )
   })
 })
-
-async function until(condition: () => Promise<boolean>): Promise<void> {
-  while (!(await condition())) await new Promise((resolve) => setTimeout(resolve, 10))
-}

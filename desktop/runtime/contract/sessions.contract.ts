@@ -5,7 +5,6 @@ import { createServer, type IncomingMessage, type ServerResponse } from 'node:ht
 import type { AddressInfo } from 'node:net'
 import { text } from 'node:stream/consumers'
 import { after, before, describe, test, type TestContext } from 'node:test'
-import { setTimeout } from 'node:timers/promises'
 import { gzipSync } from 'node:zlib'
 import {
   app,
@@ -18,6 +17,7 @@ import {
   type IncomingMessage as Answer,
   type Session,
 } from 'electron'
+import { until } from './until.ts'
 
 /** What the client relies on in sessions, cookies, requests and its own scheme. */
 
@@ -527,11 +527,4 @@ function megabytes(count: number): ReadableStream {
       else controller.close()
     },
   })
-}
-
-async function until(isTrue: () => boolean): Promise<void> {
-  for (let waited = 0; !isTrue(); waited += 20) {
-    assert.ok(waited < 5_000, 'it did not happen')
-    await setTimeout(20)
-  }
 }

@@ -14,6 +14,7 @@ import {
   type HandlerDetails,
   type WebContents,
 } from 'electron'
+import { until } from './until.ts'
 
 /** What the client relies on in windows and the pages that they show. */
 
@@ -456,9 +457,7 @@ describe('a window that nobody sees', () => {
     webContents.sendInputEvent({ type: 'keyDown', keyCode: 'a' })
     webContents.sendInputEvent({ type: 'char', keyCode: 'a' })
     webContents.sendInputEvent({ type: 'keyUp', keyCode: 'a' })
-    const value = () => webContents.executeJavaScript('input.value')
-    for (let tries = 0; (await value()) !== '中文a' && tries < 50; tries++) await setTimeout(20)
-    assert.equal(await value(), '中文a')
+    await until(async () => (await webContents.executeJavaScript('input.value')) === '中文a')
     assert.deepEqual(await webContents.executeJavaScript('seen'), [
       'mousedown true ',
       'focus true ',
@@ -489,10 +488,9 @@ describe('a window that nobody sees', () => {
     webContents.delete()
     await webContents.insertText('new')
     webContents.sendInputEvent({ type: 'mouseWheel', x: 20, y: 20, deltaX: 0, deltaY: -300 })
-    const state = () =>
-      webContents.executeJavaScript(`[document.querySelector('textarea').value, scrollY > 0]`)
-    for (let tries = 0; !(await state())[1] && tries < 50; tries++) await setTimeout(20)
-    assert.deepEqual(await state(), ['new', true])
+    await until(() => webContents.executeJavaScript('scrollY > 0'))
+    const written = await webContents.executeJavaScript(`document.querySelector('textarea').value`)
+    assert.equal(written, 'new')
     const image = await webContents.capturePage({ x: 0, y: 0, width: 10, height: 10 })
     assert.deepEqual([...image.toBitmap().subarray(0, 4)], [30, 20, 10, 255])
   })
@@ -507,7 +505,7 @@ describe('a window that nobody sees', () => {
     })
     for (const keyCode of ['x', 'y']) webContents.sendInputEvent({ type: 'keyDown', keyCode })
     const keys = () => webContents.executeJavaScript('keys')
-    for (let tries = 0; (await keys()).length === 0 && tries < 50; tries++) await setTimeout(20)
+    await until(async () => (await keys()).length > 0)
     assert.deepEqual(await keys(), ['y'])
   })
 
@@ -650,11 +648,4 @@ function listen(emitter: WebContents | BrowserWindow, names: string[]): string[]
   const told: string[] = []
   for (const name of names) emitter.on(name as 'focus', () => void told.push(name))
   return told
-}
-
-async function until(isTrue: () => boolean): Promise<void> {
-  for (let waited = 0; !isTrue(); waited += 20) {
-    assert.ok(waited < 5_000, 'it did not happen')
-    await setTimeout(20)
-  }
 }
