@@ -51,7 +51,7 @@ export class Faults {
     switch (fault.kind) {
       case 'slow': {
         const reply = await answer()
-        await held(request.signal, fault.ms)
+        await held(request, fault.ms)
         return reply
       }
       case 'refused': {
@@ -62,7 +62,7 @@ export class Faults {
         await answer()
         return new Response(fault.text ?? '<html><body>Bad Gateway</body></html>')
       case 'silent':
-        await held(request.signal)
+        await held(request)
         break
       case 'reply-lost':
         await answer()
@@ -83,9 +83,14 @@ export class Faults {
   }
 }
 
+/** A request that nobody holds is collected as garbage, and nobody hears any more that it was given up. */
+const waiting = new Set<Request>()
+
 /** Waits for the time to pass, or for ever, and fails as soon as the request is given up. */
-function held(signal: AbortSignal, ms?: number): Promise<void> {
-  return new Promise((resolve, reject) => {
+async function held(request: Request, ms?: number): Promise<void> {
+  const { signal } = request
+  waiting.add(request)
+  await new Promise<void>((resolve, reject) => {
     const timer = ms === undefined ? undefined : setTimeout(resolve, ms)
     const stop = () => {
       clearTimeout(timer)
@@ -93,5 +98,5 @@ function held(signal: AbortSignal, ms?: number): Promise<void> {
     }
     if (signal.aborted) stop()
     else signal.addEventListener('abort', stop, { once: true })
-  })
+  }).finally(() => waiting.delete(request))
 }
