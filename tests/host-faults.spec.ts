@@ -47,10 +47,11 @@ const rows = ({ store }: Pick<DemoService, 'store'>) =>
   [...store.platformAccounts.values()].filter(({ accountName }) => accountName === NAME)
 
 test('a sign-in that goes wrong says so, and the next one works', async ({ client, service }) => {
+  // Each message differs from the one before it, so that none is taken for the next.
   const faults: [Fault, string][] = [
     [{ kind: 'garbled' }, 'LOGIN_RESPONSE_INVALID: 登录响应无效，请稍后重试'],
-    [{ kind: 'garbled', text: '{"token":"abcdefgh","user":{"id' }, 'LOGIN_RESPONSE_INVALID'],
     [{ kind: 'refused', status: 502, error: '服务维护中' }, 'LOGIN_FAILED: 服务维护中'],
+    [{ kind: 'garbled', text: '{"token":"abcdefgh","user":{"id' }, 'LOGIN_RESPONSE_INVALID'],
     [{ kind: 'reply-lost' }, 'LOGIN_CLOUD_UNAVAILABLE: 无法连接服务，请检查网络后重试'],
   ]
   for (const [fault, message] of faults) {

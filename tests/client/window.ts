@@ -62,12 +62,12 @@ export class ClientWindow {
     return Buffer.from(data, 'base64')
   }
 
-  /** The middle of an element. The page may lead on to others before it is there. */
+  /** The middle of an element that takes input. The page may lead on to others before it is there. */
   private async find(selector: string): Promise<{ x: number; y: number }> {
     for (;;) {
       const point = await this.page<{ x: number; y: number } | undefined>(`(() => {
         const element = document.querySelector(${JSON.stringify(selector)})
-        if (!element) return undefined
+        if (!element || element.disabled) return undefined
         element.scrollIntoView({ block: 'nearest' })
         const { x, y, width, height } = element.getBoundingClientRect()
         return { x: Math.round(x + width / 2), y: Math.round(y + height / 2) }
