@@ -1,6 +1,6 @@
 import { isRecord } from '#bridge/shapes.ts'
 import type { HttpFetch } from '../core/http.ts'
-import { discardBody, readBody } from '../core/response-body.ts'
+import { discardBody, readJson } from '../core/response-body.ts'
 import { deadline } from '../core/timers.ts'
 import type { LinkedLogin } from '../link/connection-info.ts'
 
@@ -25,17 +25,16 @@ export async function confirmLogin(
 
 async function ownerOf(token: string, apiBase: string, fetch: HttpFetch): Promise<unknown> {
   try {
-    const signal = deadline(TIMEOUT_MS)
     const response = await fetch(`${apiBase}/api/auth/me`, {
       headers: { Authorization: `Bearer ${token}`, 'X-VYR-Client': 'desktop' },
       redirect: 'error',
-      signal,
+      signal: deadline(TIMEOUT_MS),
     })
     if (!response.ok) {
       await discardBody(response)
       return undefined
     }
-    const user: unknown = JSON.parse((await readBody(response, USER_LIMIT_BYTES)).toString())
+    const user = await readJson(response, USER_LIMIT_BYTES)
     return isRecord(user) ? user.id : undefined
   } catch {
     return undefined

@@ -39,7 +39,6 @@ export interface NativeServicesOptions {
 
 /** The line to the service that every signed-in window has. */
 interface LinkServices {
-  outbox: AutomaticDiagnostics
   presence: DesktopPresence
   control: DesktopControl
   diagnostics: DiagnosticsBridge
@@ -274,7 +273,7 @@ export class NativeServices implements WindowLifecycle {
       connection,
       fetch: evidence.fetch,
     })
-    return { outbox, presence, control, diagnostics }
+    return { presence, control, diagnostics }
   }
 
   /** How the connections of a window do; without a window, of the first that holds the token. */

@@ -70,10 +70,7 @@ export async function buildUpdateServices(options: UpdateServicesOptions): Promi
   return { updater, remoteUpdate, channel: bridge }
 }
 
-export function installerNote(
-  platform: NodeJS.Platform,
-  channel: ReleaseChannelId | undefined,
-): string {
+function installerNote(platform: NodeJS.Platform, channel: ReleaseChannelId | undefined): string {
   if (platform !== 'linux') return '更新将退出客户端并打开安装程序。'
   return channel === 'linux-x64-appimage'
     ? '更新将替换当前 AppImage 并重新启动客户端。'
