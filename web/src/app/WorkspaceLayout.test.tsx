@@ -116,9 +116,10 @@ test('what one account asked for is not shown to the one that signed in meanwhil
     }),
     'GET /brand-keywords/questions': [],
   }
-  stubService(replies)
+  const requests = stubService(replies)
   await open('/brand-keywords/k1', account('user'))
-  await expect.element(page.getByRole('heading', { name: '加载中…' })).toBeVisible()
+  // The page says that it loads before it asks.
+  await expect.poll(() => requests).toContain('GET /brand-keywords')
 
   replies['GET /brand-keywords'] = []
   inAnotherWindow((storage) => {
@@ -129,6 +130,7 @@ test('what one account asked for is not shown to the one that signed in meanwhil
   const late = Response.json([{ id: 'k1', keyword: '别人的关键词' }])
   answerLate(late)
   await expect.poll(() => late.bodyUsed).toBe(true)
+  await new Promise(requestAnimationFrame) // whatever came of it is on the page by the next picture
   expect(page.getByText('别人的关键词').elements()).toEqual([])
 })
 
@@ -178,9 +180,7 @@ test('deleting the album category that is shown leads back to all images', async
   await button('删除分类 产品').click()
   await button('确认删除').click()
   await expect.element(button('全部')).toHaveAttribute('aria-current', 'page')
-  expect(requests.filter((request) => request.includes('album'))).toEqual([
-    'GET /album/categories',
-    'DELETE /album/categories/c%201',
-    'GET /album/categories',
-  ])
+  await expect
+    .poll(() => requests.filter((request) => request.includes('album')))
+    .toEqual(['GET /album/categories', 'DELETE /album/categories/c%201', 'GET /album/categories'])
 })
