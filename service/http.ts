@@ -1,7 +1,7 @@
 import { isRecord, isText, isWhole } from '#bridge/shapes.ts'
 import type { Context } from 'hono'
 import type { ContentfulStatusCode } from 'hono/utils/http-status'
-import type { Account } from './accounts.ts'
+import type { Account } from './families/accounts/accounts.ts'
 import type { Session } from './sessions.ts'
 
 /** What a route knows of a request: whose it is, if anybody is signed in. */

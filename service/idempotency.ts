@@ -1,6 +1,6 @@
 import { isRecord } from '#bridge/shapes.ts'
 import type { MiddlewareHandler } from 'hono'
-import { sha256Hex } from './bytes.ts'
+import { sha256Hex } from './support/bytes.ts'
 import { Refusal, type ServiceContext, type ServiceEnv } from './http.ts'
 
 interface Attempt {

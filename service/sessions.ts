@@ -1,7 +1,7 @@
 import { isText } from '#bridge/shapes.ts'
 import type { MiddlewareHandler } from 'hono'
-import { hasExpired, loginAccount, type Account, type Role } from './accounts.ts'
-import { randomSecret, toBase64Url, utf8 } from './bytes.ts'
+import { hasExpired, loginAccount, type Account, type Role } from './families/accounts/accounts.ts'
+import { randomSecret, toBase64Url, utf8 } from './support/bytes.ts'
 import { Refusal, type ServiceContext, type ServiceEnv } from './http.ts'
 import type { Store } from './store.ts'
 

@@ -1,6 +1,6 @@
 import { mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { publishRelease, RELEASE_KEY_ID } from '../service/families/desktop-updates.ts'
+import { publishRelease, RELEASE_KEY_ID } from '../service/families/desktop/desktop-updates.ts'
 import { DEMO_IDS } from '../service/seed/accounts.ts'
 import { startSites } from '../sites/server.ts'
 import type { Client } from './client/client.ts'

@@ -1,8 +1,8 @@
 import { app, safeStorage } from 'electron'
-import { CredentialVault } from '../desktop/electron/accounts/credential-vault.ts'
+import { CredentialVault } from '../desktop/electron/accounts/vault/credential-vault.ts'
 import { httpFetch } from '../desktop/electron/core/http.ts'
-import { AutomaticDiagnostics } from '../desktop/electron/diagnostics/automatic-diagnostics.ts'
-import { collectDiagnosticBundle } from '../desktop/electron/diagnostics/bundle-capture.ts'
+import { AutomaticDiagnostics } from '../desktop/electron/diagnostics/outbox/automatic-diagnostics.ts'
+import { collectDiagnosticBundle } from '../desktop/electron/diagnostics/bundles/bundle-capture.ts'
 import { DesktopUpdater } from '../desktop/electron/update/desktop-updater.ts'
 
 /**

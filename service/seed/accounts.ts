@@ -1,5 +1,5 @@
-import type { Account } from '../accounts.ts'
-import { walletKey, type Asset } from '../money.ts'
+import type { Account } from '../families/accounts/accounts.ts'
+import { walletKey, type Asset } from '../families/funds/money.ts'
 import type { Store } from '../store.ts'
 import { daysAgo, inDays } from './time.ts'
 

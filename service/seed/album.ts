@@ -1,4 +1,4 @@
-import { addAlbumImage } from '../families/album.ts'
+import { addAlbumImage } from '../families/media/album.ts'
 import type { Store } from '../store.ts'
 import { DEMO_IDS } from './accounts.ts'
 

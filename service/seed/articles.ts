@@ -1,5 +1,5 @@
-import { articleText } from '../article-text.ts'
-import type { Article } from '../families/articles.ts'
+import { articleText } from '../families/content/article-text.ts'
+import type { Article } from '../families/content/articles.ts'
 import type { Store } from '../store.ts'
 import { DEMO_IDS } from './accounts.ts'
 import { daysAgo, minutesAgo } from './time.ts'

@@ -1,4 +1,4 @@
-import { writePrompt, type CommandTemplate } from '../families/commands.ts'
+import { writePrompt, type CommandTemplate } from '../families/content/commands.ts'
 import type { Store } from '../store.ts'
 import { DEMO_IDS } from './accounts.ts'
 import { daysAgo } from './time.ts'

@@ -1,5 +1,5 @@
 import type { EngineKey } from '#bridge/platforms.ts'
-import type { MonitorJob, MonitorResult } from '../monitor-records.ts'
+import type { MonitorJob, MonitorResult } from '../families/monitoring/monitor-records.ts'
 import type { Store } from '../store.ts'
 
 const OPENINGS: Record<EngineKey, string> = {

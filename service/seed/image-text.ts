@@ -1,5 +1,5 @@
-import { addAlbumImage } from '../families/album.ts'
-import { IMAGE_TEXT } from '../families/image-text.ts'
+import { addAlbumImage } from '../families/media/album.ts'
+import { IMAGE_TEXT } from '../families/content/image-text.ts'
 import type { Store } from '../store.ts'
 import { DEMO_IDS } from './accounts.ts'
 import { daysAgo, minutesAgo } from './time.ts'

@@ -1,4 +1,4 @@
-import type { Knowledge } from '../families/knowledge.ts'
+import type { Knowledge } from '../families/brand/knowledge.ts'
 import type { Store } from '../store.ts'
 import { DEMO_IDS } from './accounts.ts'
 import { daysAgo } from './time.ts'

@@ -1,4 +1,4 @@
-import { moveMoney, walletKey } from '../money.ts'
+import { moveMoney, walletKey } from '../families/funds/money.ts'
 import type { Store } from '../store.ts'
 import { DEMO_IDS } from './accounts.ts'
 import { minutesAgo } from './time.ts'

@@ -1,5 +1,5 @@
-import { logOperation } from '../families/operation-logs.ts'
-import type { ErrorLog } from '../families/error-logs.ts'
+import { logOperation } from '../families/accounts/operation-logs.ts'
+import type { ErrorLog } from '../families/desktop/error-logs.ts'
 import type { Store } from '../store.ts'
 import { DEMO_IDS } from './accounts.ts'
 import { minutesAgo } from './time.ts'

@@ -1,7 +1,11 @@
 import { ENGINE_KEYS } from '#bridge/platforms.ts'
-import { newEvaluation, type BrandEvaluation } from '../families/brand-evaluations.ts'
-import type { QueryPlan } from '../families/query-plans.ts'
-import { monitorJobsOf, newMonitorTask, queueMonitorJob } from '../monitor-records.ts'
+import { newEvaluation, type BrandEvaluation } from '../families/monitoring/brand-evaluations.ts'
+import type { QueryPlan } from '../families/monitoring/query-plans.ts'
+import {
+  monitorJobsOf,
+  newMonitorTask,
+  queueMonitorJob,
+} from '../families/monitoring/monitor-records.ts'
 import type { Store } from '../store.ts'
 import { DEMO_IDS } from './accounts.ts'
 import { addAnswer } from './engine-answers.ts'

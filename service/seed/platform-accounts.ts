@@ -1,5 +1,5 @@
 import type { PlatformKey } from '#bridge/platforms.ts'
-import type { PlatformAccount } from '../families/platform-accounts.ts'
+import type { PlatformAccount } from '../families/publishing/platform-accounts.ts'
 import type { Store } from '../store.ts'
 import { DEMO_IDS } from './accounts.ts'
 import { daysAgo, minutesAgo } from './time.ts'

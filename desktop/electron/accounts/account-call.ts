@@ -7,15 +7,15 @@ import { isRecord } from '#bridge/shapes.ts'
 import type { HttpFetch } from '../core/http.ts'
 import type { LoginScope } from '../core/login-scopes.ts'
 import { authFailure, type AuthFailure } from './auth-failures.ts'
-import type { CredentialRecord } from './credential-record.ts'
-import type { CredentialVault } from './credential-vault.ts'
+import type { CredentialRecord } from './vault/credential-record.ts'
+import type { CredentialVault } from './vault/credential-vault.ts'
 import { accountMetadata } from './platform-account-row.ts'
 import {
   ACCOUNT_REQUEST_FAILURES,
   askService,
   type ServiceRequest,
 } from './platform-account-service.ts'
-import type { PagePurpose } from './platform-pages.ts'
+import type { PagePurpose } from './manual-pages/platform-pages.ts'
 
 /** The windows in which users work on a platform by hand, with their accounts' own logins. */
 export interface ManualPages {

@@ -12,10 +12,10 @@ import { DEMO_IDS, seedAccounts } from '../../../service/seed/accounts.ts'
 import { signIn } from '../../../service/testing.ts'
 import type { HttpFetch } from '../core/http.ts'
 import type { ManualPages } from './account-call.ts'
-import type { RunQualificationProbe } from './account-qualification.ts'
-import { CredentialVault } from './credential-vault.ts'
+import type { RunQualificationProbe } from './checks/account-qualification.ts'
+import { CredentialVault } from './vault/credential-vault.ts'
 import { registerPlatformAuthBridge } from './platform-auth-bridge.ts'
-import { PlatformAuthManager } from './platform-auth-manager.ts'
+import { PlatformAuthManager } from './binding/platform-auth-manager.ts'
 import { plainEncryption } from './testing.ts'
 
 const root = mkdtempSync(join(tmpdir(), 'vyr-accounts-'))

@@ -15,13 +15,13 @@ import { isRecord, isWhole } from '#bridge/shapes.ts'
 import { bridgeReply } from '../core/bridge-reply.ts'
 import { isTrustedSender, type SenderRule } from '../core/bridge-sender.ts'
 import { LoginScopes, type LoginScope } from '../core/login-scopes.ts'
-import { assertBindable, syncAccount } from './account-binding.ts'
+import { assertBindable, syncAccount } from './binding/account-binding.ts'
 import { AccountCall, type AccountCallOptions, type ClientUser } from './account-call.ts'
 import {
   probeQualification,
   QUALIFICATION_PROBE_PLATFORMS,
   type RunQualificationProbe,
-} from './account-qualification.ts'
+} from './checks/account-qualification.ts'
 import { authFailure } from './auth-failures.ts'
 import { accountMetadata } from './platform-account-row.ts'
 import {
@@ -29,8 +29,8 @@ import {
   askService,
   ServiceRequestError,
 } from './platform-account-service.ts'
-import type { PlatformAuthManager, SyncMetadata } from './platform-auth-manager.ts'
-import type { PagePurpose } from './platform-pages.ts'
+import type { PlatformAuthManager, SyncMetadata } from './binding/platform-auth-manager.ts'
+import type { PagePurpose } from './manual-pages/platform-pages.ts'
 
 export interface PlatformAuthBridgeOptions extends SenderRule, AccountCallOptions {
   ipc: Pick<IpcMain, 'handle' | 'removeHandler'>

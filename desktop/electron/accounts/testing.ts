@@ -2,7 +2,7 @@ import type { Session } from 'electron'
 import type { PlatformKey } from '#bridge/platforms.ts'
 import type { sessionRequest, SessionReply } from '../core/session-request.ts'
 import type { StringEncryption } from '../core/string-encryption.ts'
-import type { BrowserCookie } from './browser-cookie.ts'
+import type { BrowserCookie } from './outside-windows/browser-cookie.ts'
 
 /** Lets a vault store its records as readable text. */
 export const plainEncryption: StringEncryption = {

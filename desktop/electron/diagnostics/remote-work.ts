@@ -1,7 +1,7 @@
 import { sha256 } from '../core/digest.ts'
 import { runOperation } from '../core/operation-context.ts'
 import type { ControlCommandContext } from '../link/control-command.ts'
-import type { AutomaticDiagnostics } from './automatic-diagnostics.ts'
+import type { AutomaticDiagnostics } from './outbox/automatic-diagnostics.ts'
 import type { DiagnosticsSessions, VerifiedLogin } from './diagnostics-sessions.ts'
 
 /** Collects what the owner's publishing windows show at present. */

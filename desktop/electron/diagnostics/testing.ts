@@ -2,8 +2,8 @@ import { createHash, randomBytes } from 'node:crypto'
 import { gzipSync } from 'node:zlib'
 import type { HttpFetch } from '../core/http.ts'
 import type { StringEncryption } from '../core/string-encryption.ts'
-import { BUNDLE_PART_CHARS } from './bundle-limits.ts'
-import type { PageFailureBundle } from './page-bundle.ts'
+import { BUNDLE_PART_CHARS } from './bundles/bundle-limits.ts'
+import type { PageFailureBundle } from './bundles/page-bundle.ts'
 
 export const keyring: StringEncryption = {
   isEncryptionAvailable: () => true,

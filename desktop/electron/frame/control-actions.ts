@@ -1,4 +1,4 @@
-import type { PlatformLoginCheck } from '../accounts/platform-login-check.ts'
+import type { PlatformLoginCheck } from '../accounts/checks/platform-login-check.ts'
 import type { DiagnosticsBridge } from '../diagnostics/diagnostics-bridge.ts'
 import type { ControlAction, ControlCommandContext } from '../link/control-command.ts'
 import { MONITOR_CONTROL_KINDS } from '../monitoring/monitor-commands.ts'

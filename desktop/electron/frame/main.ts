@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { app, BrowserWindow, protocol, session } from 'electron'
-import { externalBrowserUserAgent } from '../accounts/external-browser-identity.ts'
+import { externalBrowserUserAgent } from '../accounts/outside-windows/external-browser-identity.ts'
 import { desktopConfiguration, type DesktopConfiguration } from './app-configuration.ts'
 import { prepareDesktopProfile, type ProfilePreparation } from './app-profile.ts'
 import { openDebugWindows } from './debug-windows.ts'

@@ -3,8 +3,8 @@ import { app, BrowserWindow, ipcMain, safeStorage, session } from 'electron'
 import { CredentialVaultError } from '#bridge/credential-vault-error.ts'
 import type { SenderRule } from '../core/bridge-sender.ts'
 import { httpFetch, type HttpFetch } from '../core/http.ts'
-import { AutomaticDiagnostics } from '../diagnostics/automatic-diagnostics.ts'
-import { diagnosticBuildInfo } from '../diagnostics/build-info.ts'
+import { AutomaticDiagnostics } from '../diagnostics/outbox/automatic-diagnostics.ts'
+import { diagnosticBuildInfo } from '../diagnostics/events/build-info.ts'
 import {
   registerDiagnosticsBridge,
   type DiagnosticsBridge,

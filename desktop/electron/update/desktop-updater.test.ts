@@ -4,7 +4,10 @@ import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { UpdateBlockReason, UpdateSnapshot } from '#bridge/update-channel.ts'
 import { createDemoService, type DemoService } from '../../../service/app.ts'
-import { publishRelease, RELEASE_KEY_ID } from '../../../service/families/desktop-updates.ts'
+import {
+  publishRelease,
+  RELEASE_KEY_ID,
+} from '../../../service/families/desktop/desktop-updates.ts'
 import type { HttpFetch } from '../core/http.ts'
 import { DesktopUpdater, type DesktopUpdaterOptions } from './desktop-updater.ts'
 import type { verifyWindowsSignature } from './windows-signature.ts'

@@ -1,6 +1,9 @@
 import { beforeAll, expect, test } from 'vitest'
 import { createDemoService } from '../../../service/app.ts'
-import { publishRelease, RELEASE_KEY_ID } from '../../../service/families/desktop-updates.ts'
+import {
+  publishRelease,
+  RELEASE_KEY_ID,
+} from '../../../service/families/desktop/desktop-updates.ts'
 import { resolveDesktopReleaseChannel } from './release-channels.ts'
 import { readUpdateFeed } from './release-feed.ts'
 import { verifyDesktopRelease, type SignedRelease } from './release-signature.ts'

@@ -5,7 +5,10 @@ import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { UpdateBlockReason } from '#bridge/update-channel.ts'
 import { createDemoService, type DemoService } from '../../../service/app.ts'
-import { publishRelease, RELEASE_KEY_ID } from '../../../service/families/desktop-updates.ts'
+import {
+  publishRelease,
+  RELEASE_KEY_ID,
+} from '../../../service/families/desktop/desktop-updates.ts'
 import { DesktopUpdater } from './desktop-updater.ts'
 import { RemoteUpdate, type RemoteUpdateContext } from './remote-update.ts'
 

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { PublishTask } from '../../../service/families/publish-tasks.ts'
+import type { PublishTask } from '../../../service/families/publishing/publish-tasks.ts'
 import { DEMO_KEYS } from '../../../service/seed/publishing-sources.ts'
 import { parsePublishTasks } from '../contracts/publishing-task.ts'
 import { asObject } from '../contracts/readers.ts'

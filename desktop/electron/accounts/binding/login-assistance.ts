@@ -1,0 +1,192 @@
+import type { BrowserWindow, WebContents } from 'electron'
+import type { PlatformKey } from '#bridge/platforms.ts'
+import { isRecord } from '#bridge/shapes.ts'
+import { sleep } from '../../core/timers.ts'
+import { within } from '../../core/time-limit.ts'
+
+/** What the service's assistance thinks of a page. Nothing in it is ever run or typed. */
+export interface AssistanceDecision {
+  verdict: string
+  nodeId?: number
+  hardWallKind?: string
+  probeState?: string
+  userMessage?: string
+}
+
+/** An answer of the assistance, with the ways to report what became of it. */
+export interface Consultation {
+  decision: AssistanceDecision
+  reportImmediateVerifiedSuccess(evidence: Record<string, unknown>): void
+  reportUnconfirmedFailure(reason: string): void
+}
+
+/** Consultations of one task. The session limits their number and drops unsafe decisions. */
+export interface AssistanceSession {
+  canAttempt(stage: string): boolean
+  consult(options: {
+    stage: string
+    pageHandle: WebContents
+    evaluateSkeleton: (options: unknown) => Promise<unknown>
+    submitEligible: boolean
+    includeScreenshot: boolean
+    requireScreenshot?: boolean
+  }): Promise<Consultation | undefined>
+}
+
+/** Where a window's consultations go. */
+export interface AssistanceOptions {
+  channel: 'probe'
+  targetKey: PlatformKey
+  taskId: string
+  requestAiAssist: (payload: unknown) => Promise<unknown>
+  onDiagnostic?: (event: unknown) => void
+}
+
+export interface LoginAssistanceTools {
+  createSession(options: AssistanceOptions): AssistanceSession
+  /** The text of the page function that lists what the page shows. */
+  domSkeleton: string
+  /** The text of the page function that finds where a listed control can be clicked. */
+  hitPoint: string
+}
+
+/** Whoever gets one must still check the login by its own rule. */
+export type AssistLoginCheckResult = { consultRes: Consultation; userMessage?: string } & (
+  | { kind: 'acted'; verdict: 'dismissed-modal'; clicked: true }
+  | { kind: 'reverify-ready'; verdict: 'logged-in' }
+  /** Something that only the user can pass. */
+  | { kind: 'advisory-wall'; verdict: string }
+  | { kind: 'uncertain'; verdict: 'uncertain' }
+)
+
+const ISOLATED_WORLD = 1001
+const EVALUATION_LIMIT_MS = 8000
+const LOADING_LIMIT_MS = 2000
+const LOADING_STEP_MS = 200
+/** What a page needs to react to a click. */
+const REACTION_MS = 800
+
+/** Lets the service's assistance look at a login page that the fixed rules can't judge. */
+export class LoginAssistance {
+  private readonly window: BrowserWindow
+  private readonly tools: LoginAssistanceTools
+  private readonly session: AssistanceSession
+  private readonly ended: AbortSignal
+
+  /** The signal aborts once the window closes. */
+  constructor(
+    window: BrowserWindow,
+    tools: LoginAssistanceTools,
+    options: AssistanceOptions,
+    ended: AbortSignal,
+  ) {
+    this.window = window
+    this.tools = tools
+    this.session = tools.createSession(options)
+    this.ended = ended
+  }
+
+  /** Removes an obstacle or tells the state of the login; undefined when nothing can be said. */
+  async check(): Promise<AssistLoginCheckResult | undefined> {
+    try {
+      await this.pageLoaded()
+      const obstacle = await this.consult('dismiss-modal')
+      const passed = obstacle && (await this.follow(obstacle))
+      if (passed) return passed
+      const state = await this.consult('probe-login-state')
+      return state && ((await this.follow(state)) ?? classify(state))
+    } catch {
+      return undefined // mostly because the window closed
+    }
+  }
+
+  private async pageLoaded(): Promise<void> {
+    this.ended.throwIfAborted()
+    const { webContents } = this.window
+    for (let waited = 0; waited < LOADING_LIMIT_MS; waited += LOADING_STEP_MS) {
+      if (!webContents.isLoadingMainFrame()) return
+      await sleep(LOADING_STEP_MS, this.ended)
+    }
+  }
+
+  private async consult(stage: string): Promise<Consultation | undefined> {
+    const ask = (screenshot: { includeScreenshot: boolean; requireScreenshot?: boolean }) =>
+      this.session.consult({
+        stage,
+        pageHandle: this.window.webContents,
+        evaluateSkeleton: (options) => this.evaluate(this.tools.domSkeleton, options),
+        submitEligible: false,
+        ...screenshot,
+      })
+    let answer = await ask({ includeScreenshot: false })
+    this.ended.throwIfAborted()
+    if (answer?.decision.verdict === 'uncertain' && this.session.canAttempt(stage)) {
+      answer = (await ask({ includeScreenshot: true, requireScreenshot: true })) ?? answer
+      this.ended.throwIfAborted()
+    }
+    return answer
+  }
+
+  private async follow(consultRes: Consultation): Promise<AssistLoginCheckResult | undefined> {
+    const { verdict, nodeId, hardWallKind, userMessage } = consultRes.decision
+    if (verdict === 'hard-wall') {
+      return {
+        kind: 'advisory-wall',
+        verdict: hardWallKind || 'login-required',
+        userMessage,
+        consultRes,
+      }
+    }
+    if (verdict !== 'act' || !nodeId || !(await this.click(nodeId))) return undefined
+    await sleep(REACTION_MS, this.ended)
+    return { kind: 'acted', verdict: 'dismissed-modal', clicked: true, consultRes }
+  }
+
+  private async click(nodeId: number): Promise<boolean> {
+    const box = parseHitBox(await this.evaluate(this.tools.hitPoint, nodeId))
+    if (!box || this.ended.aborted) return false
+    const { webContents } = this.window
+    const zoom = webContents.getZoomFactor() || 1
+    const x = Math.round((box.x + box.width / 2) * zoom)
+    const y = Math.round((box.y + box.height / 2) * zoom)
+    const { width, height } = this.window.getContentBounds()
+    if (x < 0 || y < 0 || x >= width || y >= height) return false
+    webContents.sendInputEvent({ type: 'mouseMove', x, y })
+    for (const type of ['mouseDown', 'mouseUp'] as const) {
+      webContents.sendInputEvent({ type, x, y, button: 'left', clickCount: 1 })
+    }
+    return true
+  }
+
+  /** Runs a page function where the site's own scripts can't interfere; undefined when it fails. */
+  private async evaluate(source: string, input: unknown): Promise<unknown> {
+    const { webContents } = this.window
+    if (this.ended.aborted || !webContents.getURL().startsWith('https://')) return undefined
+    const code = `(${source})(${JSON.stringify(input)})`
+    const answer = webContents.executeJavaScriptInIsolatedWorld(ISOLATED_WORLD, [{ code }])
+    return within(EVALUATION_LIMIT_MS, this.ended, answer).catch(() => undefined)
+  }
+}
+
+function classify(consultRes: Consultation): AssistLoginCheckResult {
+  const { verdict, probeState, userMessage } = consultRes.decision
+  if (verdict !== 'classify') return { kind: 'uncertain', verdict: 'uncertain', consultRes }
+  return probeState === 'logged-in'
+    ? { kind: 'reverify-ready', verdict: 'logged-in', userMessage, consultRes }
+    : {
+        kind: 'advisory-wall',
+        verdict: probeState || 'login-required',
+        userMessage,
+        consultRes,
+      }
+}
+
+function parseHitBox(value: unknown) {
+  if (!isRecord(value) || value.ready !== true || value.hitTest !== true) return undefined
+  if (!isRecord(value.target)) return undefined
+  const { x, y, width, height } = value.target
+  const measured = [x, y, width, height].every(Number.isFinite)
+  return measured
+    ? ({ x, y, width, height } as Record<'x' | 'y' | 'width' | 'height', number>)
+    : undefined
+}

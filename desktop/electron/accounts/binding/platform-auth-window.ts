@@ -1,0 +1,348 @@
+import { randomUUID } from 'node:crypto'
+import { BrowserWindow, session, type Session, type WebContents, type WebRequest } from 'electron'
+import type { PlatformKey } from '#bridge/platforms.ts'
+import { BAIJIAHAO, ZHIHU } from '../../core/settings/platforms.ts'
+import {
+  isAbortedLoad,
+  navigationTarget,
+  safeAuthLoadErrorDetails,
+  type AuthLoadError,
+} from '../outside-windows/auth-load-error.ts'
+import { authWindowTitle, holdAuthWindowTitle } from './auth-window-title.ts'
+import type { BrowserCookie } from '../outside-windows/browser-cookie.ts'
+import {
+  applyExternalBrowserIdentity,
+  bindExternalBrowserPopups,
+  configureExternalBrowserSession,
+  externalWindowOpenable,
+} from '../outside-windows/external-browser.ts'
+import {
+  LoginAssistance,
+  type AssistanceOptions,
+  type AssistLoginCheckResult,
+  type LoginAssistanceTools,
+} from './login-assistance.ts'
+import { parseSecureAddress } from '../../core/outside-address.ts'
+import { outsideWebPreferences } from '../outside-windows/outside-web-preferences.ts'
+import { platformCookies, type LoginVerification } from '../login-rules/platform-login.ts'
+import { createPlatformNavigationPolicy } from '../login-rules/platform-navigation.ts'
+import { PLATFORM_AUTH_TARGETS } from '../login-rules/platform-targets.ts'
+import { bindPlatformWindowClose, followPopups } from '../outside-windows/platform-window-close.ts'
+import { seedSessionCookies, wipeSession } from '../outside-windows/session-cookies.ts'
+
+export interface AuthWindowOptions {
+  platformKey: PlatformKey
+  /** The browser session, one for each window. */
+  partition?: string
+  /** A stored login to begin with. */
+  seedCookies?: readonly BrowserCookie[]
+  onClosed?: () => void
+  /** Hears of the first failure only. */
+  onLoadError?: (error: AuthLoadError) => void
+  /** With a task id, lets the service's assistance look at the page. */
+  aiAssistRequest?: AssistanceOptions['requestAiAssist']
+  aiAssistTaskId?: string
+  onAiAssistTelemetry?: AssistanceOptions['onDiagnostic']
+}
+
+export interface AuthWindowInspection {
+  /** Where the window is or was last; empty until its first page has arrived. */
+  url: string
+  cookies: BrowserCookie[]
+  verification?: LoginVerification
+}
+
+/**
+ * A login window. Its session outlives it until `dispose`, so that a login can still be read after the
+ * user closed the window.
+ */
+export interface AuthWindowHandle {
+  /** What the page went through, in counts and fixed words. */
+  diagnostic(): Record<string, unknown>
+  inspect(): Promise<AuthWindowInspection>
+  assistLoginCheck?(): Promise<AssistLoginCheckResult | undefined>
+  /** The account's own name on the platform. */
+  profileName(): Promise<string | undefined>
+  close(): void
+  dispose(): Promise<void>
+}
+
+/** Asks the platform's own server about the login that a session holds. */
+export interface LoginInspector {
+  inspect(cookies: readonly BrowserCookie[]): Promise<LoginVerification | undefined>
+  dispose(): void
+}
+
+export interface PageObservation {
+  navigated(address: string): void
+  completed(request: { url: string; statusCode: number }): void
+  snapshot(): Record<string, unknown>
+}
+
+/** Who judges and watches what the windows show. */
+export interface AuthWindowServices {
+  /** Answers nothing for a platform whose server can't be asked. */
+  createInspector(session: Session, platform: PlatformKey): LoginInspector | undefined
+  readProfileName(
+    session: Session,
+    platform: PlatformKey,
+    address: string,
+  ): Promise<string | undefined>
+  observePage?(platform: PlatformKey, page: WebContents, requests: WebRequest): PageObservation
+  assistance?: LoginAssistanceTools
+}
+
+/** Opens the window in which a user signs in to a platform, or in which a stored login is tried. */
+export async function createPlatformAuthWindow(
+  services: AuthWindowServices,
+  options: AuthWindowOptions,
+  { show = true } = {},
+): Promise<AuthWindowHandle> {
+  const { platformKey, partition = `vyr-auth-${randomUUID()}`, seedCookies = [] } = options
+  const browserSession = session.fromPartition(partition)
+  const userAgent = configureExternalBrowserSession(
+    browserSession,
+    session.defaultSession.getUserAgent(),
+  )
+  let window: BrowserWindow | undefined
+  try {
+    await seedSessionCookies(browserSession, platformCookies(platformKey, seedCookies))
+    window = openWindow(platformKey, browserSession, show)
+    const observation = services.observePage?.(
+      platformKey,
+      window.webContents,
+      browserSession.webRequest,
+    )
+    await applyExternalBrowserIdentity(browserSession, window.webContents, userAgent)
+    if (show) window.show()
+    return new PlatformAuthWindow({ services, options, window, userAgent, observation })
+  } catch (error) {
+    window?.destroy()
+    await wipeSession(browserSession)
+    throw error
+  }
+}
+
+function openWindow(platform: PlatformKey, browserSession: Session, show: boolean): BrowserWindow {
+  const size =
+    platform === 'dayu'
+      ? { width: 1100, height: 760, minWidth: 900, minHeight: 620 }
+      : { width: 1024, height: 720, minWidth: 960, minHeight: 680 }
+  const window = new BrowserWindow({
+    ...size,
+    show: false,
+    title: authWindowTitle(platform),
+    webPreferences: {
+      ...outsideWebPreferences(browserSession),
+      // A hidden page must work as quickly as one that somebody looks at.
+      backgroundThrottling: show,
+    },
+  })
+  window.setMenu(null)
+  window.on('page-title-updated', (event) => {
+    // The news may come from a page that has just gone.
+    if (window.isDestroyed()) return
+    holdAuthWindowTitle(event, (title) => window.setTitle(title), platform)
+  })
+  bindPlatformWindowClose(window)
+  followPopups(window.webContents, bindPlatformWindowClose)
+  return window
+}
+
+/** Requests by which a platform's login page signs in, where their outcome tells why a login fails. */
+const LOGIN_REQUESTS: Partial<Record<PlatformKey, string>> = {
+  zhihu: `https://${ZHIHU.creatorHost}/api/*`,
+  baijiahao: `https://${BAIJIAHAO.accountHosts[0]}/*`,
+}
+
+const SOHU_HOME = `https://${PLATFORM_AUTH_TARGETS.sohu.backend}/home?from=gate`
+
+/** Where a window with a stored login begins, on platforms whose login page would hide it. */
+const HOME_PAGES: Partial<Record<PlatformKey, string>> = {
+  ctrip: `https://${PLATFORM_AUTH_TARGETS.ctrip.backend}/home/home?accountsource=c`,
+  sohu: SOHU_HOME,
+}
+
+interface OpenedWindow {
+  services: AuthWindowServices
+  options: AuthWindowOptions
+  window: BrowserWindow
+  userAgent: string
+  observation: PageObservation | undefined
+}
+
+class PlatformAuthWindow implements AuthWindowHandle {
+  readonly assistLoginCheck: AuthWindowHandle['assistLoginCheck']
+
+  private readonly services: AuthWindowServices
+  private readonly options: AuthWindowOptions
+  private readonly window: BrowserWindow
+  private readonly session: Session
+  private readonly observation: PageObservation | undefined
+  private readonly inspector: LoginInspector | undefined
+  private readonly allow: (address: string) => boolean
+  /** Aborts as soon as the window is on its way out. */
+  private readonly closing = new AbortController()
+  /**
+   * The address of the page that is there. The window itself names the one that it was sent to, which with
+   * a stored login's cookies would pass for a login.
+   */
+  private url = ''
+  private loadFailed = false
+  private creatorEntryRequested = false
+
+  constructor({ services, options, window, userAgent, observation }: OpenedWindow) {
+    const { platformKey, seedCookies = [], onClosed } = options
+    const page = window.webContents
+    this.services = services
+    this.options = options
+    this.window = window
+    this.session = page.session
+    this.observation = observation
+    this.inspector = services.createInspector(this.session, platformKey)
+    this.allow = createPlatformNavigationPolicy(this.session, platformKey)
+    this.watchLoginRequests()
+    this.guardNavigation(page)
+    this.followNavigation(page)
+    bindExternalBrowserPopups(page, {
+      parent: window,
+      browserSession: this.session,
+      userAgent,
+      allow: this.allow,
+    })
+    window.on('closed', () => {
+      this.closing.abort()
+      onClosed?.()
+    })
+    this.assistLoginCheck = this.createAssistance()
+    const home = seedCookies.length > 0 ? HOME_PAGES[platformKey] : undefined
+    this.load(home ?? PLATFORM_AUTH_TARGETS[platformKey].loginUrl)
+  }
+
+  diagnostic(): Record<string, unknown> {
+    return this.observation?.snapshot() ?? {}
+  }
+
+  async inspect(): Promise<AuthWindowInspection> {
+    const { cookies: store } = this.session
+    const verification = await this.inspector?.inspect(await store.get({}))
+    if (verification?.reason === 'sohu_select_creator') this.enterSohuCreator()
+    // The platform's answer may be about a login that came only while it was asked.
+    const cookies = await store.get({})
+    return { url: this.url, cookies, ...(verification && { verification }) }
+  }
+
+  async profileName(): Promise<string | undefined> {
+    return this.services.readProfileName(this.session, this.options.platformKey, this.url)
+  }
+
+  close(): void {
+    this.closing.abort()
+    if (!this.window.isDestroyed()) this.window.close()
+  }
+
+  async dispose(): Promise<void> {
+    this.inspector?.dispose()
+    // A page that hangs never lets its window close.
+    if (!this.window.isDestroyed()) this.window.destroy()
+    await wipeSession(this.session)
+  }
+
+  private get isOpen(): boolean {
+    return !this.closing.signal.aborted && !this.window.isDestroyed()
+  }
+
+  private load(address: string): void {
+    this.window.loadURL(address).catch((error: unknown) => this.reportLoadError(error))
+  }
+
+  private watchLoginRequests(): void {
+    const { observation } = this
+    const url = LOGIN_REQUESTS[this.options.platformKey]
+    if (!url || !observation) return
+    this.session.webRequest.onCompleted({ urls: [url] }, (request) =>
+      observation.completed(request),
+    )
+  }
+
+  private guardNavigation(page: WebContents): void {
+    const openable = (address: string) => externalWindowOpenable(address, this.allow)
+    page.on('will-navigate', (event) => {
+      if (openable(event.url)) return
+      event.preventDefault()
+      this.reportBlockedNavigation(event.url)
+    })
+    page.on('will-redirect', (event) => {
+      if (openable(event.url)) return
+      event.preventDefault()
+      if (event.isMainFrame) this.reportBlockedNavigation(event.url)
+    })
+  }
+
+  private followNavigation(page: WebContents): void {
+    const moved = (address: string) => {
+      this.observation?.navigated(address)
+      this.url = address
+    }
+    page.on('did-navigate', (_event, address) => moved(address))
+    page.on('did-navigate-in-page', (_event, address, isMainFrame) => {
+      if (isMainFrame) moved(address)
+    })
+    page.on('did-fail-load', (_event, errorCode, netError, _address, isMainFrame) => {
+      if (isMainFrame) this.reportLoadError({ errorCode, netError })
+    })
+  }
+
+  private reportLoadError(error: unknown): void {
+    // Pages redirect and users go elsewhere while something loads.
+    if (isAbortedLoad(error)) return
+    const { networkCode: netError, errorCode } = safeAuthLoadErrorDetails(error)
+    this.report({ ...(errorCode && { errorCode }), ...(netError && { netError }) })
+  }
+
+  private reportBlockedNavigation(address: string): void {
+    const target = navigationTarget(address)
+    this.report({ code: 'AUTH_NAVIGATION_BLOCKED', ...(target && { target }) })
+  }
+
+  private report(error: AuthLoadError): void {
+    // The engine reports the load of a refused address as failed, too.
+    if (this.loadFailed || !this.isOpen) return
+    this.loadFailed = true
+    this.options.onLoadError?.(error)
+  }
+
+  /**
+   * After a login Sohu may rest on a page that never asks which account to use. The creator's home does:
+   * it takes the only one or lets the user choose.
+   */
+  private enterSohuCreator(): void {
+    if (this.creatorEntryRequested || !this.isOpen) return
+    const page = this.window.webContents
+    const resting = parseSecureAddress(page.getURL())
+    const atRoot =
+      resting?.hostname === PLATFORM_AUTH_TARGETS.sohu.backend && resting.pathname === '/'
+    if (!atRoot || page.isLoadingMainFrame()) return
+    this.creatorEntryRequested = true
+    this.load(SOHU_HOME)
+  }
+
+  private createAssistance(): AuthWindowHandle['assistLoginCheck'] {
+    const { platformKey, aiAssistRequest, aiAssistTaskId, onAiAssistTelemetry } = this.options
+    const { assistance: tools } = this.services
+    if (!tools || !aiAssistRequest || !aiAssistTaskId) return undefined
+    const assistance = new LoginAssistance(
+      this.window,
+      tools,
+      {
+        channel: 'probe',
+        targetKey: platformKey,
+        taskId: aiAssistTaskId,
+        requestAiAssist: aiAssistRequest,
+        onDiagnostic: onAiAssistTelemetry,
+      },
+      this.closing.signal,
+    )
+    return () => assistance.check()
+  }
+}

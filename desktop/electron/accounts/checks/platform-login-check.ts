@@ -1,0 +1,111 @@
+import { isRecord } from '#bridge/shapes.ts'
+import { deadline } from '../../core/timers.ts'
+import type { ControlCommandContext } from '../../link/control-command.ts'
+import { LoginCheckReporter, type PlatformResult } from './login-check-report.ts'
+import { LoginCheckRun, type LoginCheckRunOptions } from './login-check-run.ts'
+import { ACCOUNT_REQUEST_FAILURES, askService } from '../platform-account-service.ts'
+
+export interface PlatformLoginCheckOptions extends LoginCheckRunOptions {
+  jobTimeoutMs?: number
+}
+
+export interface LoginCheckHooks {
+  /** Throws once the window's login is no longer the one that the command came for. */
+  assertCurrent: () => void
+  /** Called once when an admitted check has ended, with everything it held. */
+  finished: () => void
+  /** Ends the user's unfinished authorisations: their windows would compete with the check's. */
+  cancelAuthOps: (ownerId: string) => void
+}
+
+interface Job {
+  ending: AbortController
+  done: Promise<void>
+}
+
+/**
+ * Checks all platform accounts of a signed-in user when the service orders it. The command is answered at
+ * once; what the check finds travels in reports of its own. Stored logins stay as they are.
+ */
+export class PlatformLoginCheck {
+  private readonly options: PlatformLoginCheckOptions
+  private readonly jobs = new Map<string, Job>()
+  private disposed = false
+
+  constructor(options: PlatformLoginCheckOptions) {
+    this.options = options
+  }
+
+  /** Whether the check has been admitted. A user has one at a time. */
+  async accept(context: ControlCommandContext, hooks: LoginCheckHooks): Promise<boolean> {
+    const { ownerId, token, signal } = context
+    const refuses = () => this.disposed || signal.aborted || this.jobs.has(ownerId)
+    if (refuses()) return false
+    try {
+      const user = await askService(
+        this.options,
+        { path: '/auth/me', token },
+        ACCOUNT_REQUEST_FAILURES,
+      )
+      if (!isRecord(user) || user.id !== ownerId || user.role !== 'client') return false
+      hooks.assertCurrent()
+    } catch {
+      return false
+    }
+    // The same user may be signed in to another window, whose command was quicker.
+    if (refuses()) return false
+    const ending = new AbortController()
+    const done = this.perform(context, hooks, ending.signal).finally(() => {
+      if (this.jobs.get(ownerId) === job) this.jobs.delete(ownerId)
+      hooks.finished()
+    })
+    const job: Job = { ending, done }
+    this.jobs.set(ownerId, job)
+    return true
+  }
+
+  busy(ownerId?: string): boolean {
+    return ownerId === undefined ? this.jobs.size > 0 : this.jobs.has(ownerId)
+  }
+
+  /** Completes when every check has reported how far it came. */
+  async stopForUpdate(): Promise<void> {
+    const jobs = [...this.jobs.values()]
+    for (const { ending } of jobs) ending.abort()
+    await Promise.all(jobs.map(({ done }) => done))
+  }
+
+  dispose(): void {
+    this.disposed = true
+    for (const { ending } of this.jobs.values()) ending.abort()
+    this.jobs.clear()
+  }
+
+  private async perform(
+    command: ControlCommandContext,
+    { assertCurrent, cancelAuthOps }: LoginCheckHooks,
+    ending: AbortSignal,
+  ): Promise<void> {
+    const { jobTimeoutMs = 10 * 60_000 } = this.options
+    const signal = deadline(jobTimeoutMs, command.sessionSignal, ending)
+    const reporter = new LoginCheckReporter(this.options, command)
+    const run = new LoginCheckRun(this.options, { command, assertCurrent, signal })
+    cancelAuthOps(command.ownerId)
+    await reporter.report({ status: 'running' }).catch(() => {})
+    let platforms: PlatformResult[] = []
+    try {
+      platforms = await run.checkAccounts()
+      await reporter.report({ status: 'completed', platforms })
+    } catch (error) {
+      const code = failureCode(error)
+      await reporter.report({ status: 'failed', code, platforms }).catch(() => {})
+    } finally {
+      cancelAuthOps(command.ownerId)
+    }
+  }
+}
+
+function failureCode(error: unknown): string {
+  const code = isRecord(error) ? error.code : undefined
+  return typeof code === 'string' && /^[A-Z][A-Z0-9_]{0,79}$/u.test(code) ? code : 'PROBE_FAILED'
+}

@@ -1,0 +1,56 @@
+import type { PlatformKey } from '#bridge/platforms.ts'
+import { ZHIHU } from '../../core/settings/platforms.ts'
+import { parseSecureAddress } from '../../core/outside-address.ts'
+import { PLATFORM_AUTH_TARGETS } from '../login-rules/platform-targets.ts'
+
+/** Pages that would do something instead of showing the drafts. */
+const ACTIONS = /delete|remove|submit|publish|create|edit|logout/iu
+
+/** The platform's list of drafts, if the links lead to exactly one that is safe to open. */
+export function selectDraftEntry(
+  platform: PlatformKey,
+  links: readonly string[],
+): string | undefined {
+  const [entry, ...others] = new Set(links.filter((link) => isDraftList(platform, link)))
+  return others.length === 0 ? entry : undefined
+}
+
+function isDraftList(platform: PlatformKey, link: string): boolean {
+  const url = parseSecureAddress(link)
+  const { backend } = PLATFORM_AUTH_TARGETS[platform]
+  const own =
+    url?.hostname === backend || (platform === 'zhihu' && url?.hostname === ZHIHU.columnHost)
+  if (!url || !own) return false
+  const target = decoded(url.pathname + url.search + url.hash)
+  // What stays hidden behind a second encoding could be anything.
+  if (target === undefined || ACTIONS.test(target) || /%[0-9a-f]{2}/iu.test(target)) return false
+  const isWechatList =
+    platform === 'wechat_mp' &&
+    url.pathname === '/cgi-bin/appmsg' &&
+    url.searchParams.get('action') === 'list'
+  return isWechatList || /draft/iu.test(target)
+}
+
+function decoded(text: string): string | undefined {
+  try {
+    return decodeURIComponent(text)
+  } catch {
+    return undefined
+  }
+}
+
+/** Whether a window still shows the list that it was sent to, with whatever the platform added to it. */
+export function isDraftDestination(actual: string, target: string): boolean {
+  if (!URL.canParse(actual) || !URL.canParse(target)) return false
+  const shown = new URL(actual)
+  const wanted = new URL(target)
+  const path = ({ pathname }: URL) => pathname.replace(/\/$/u, '')
+  return (
+    shown.origin === wanted.origin &&
+    path(shown) === path(wanted) &&
+    (!wanted.hash || shown.hash === wanted.hash) &&
+    [...wanted.searchParams.keys()].every(
+      (key) => shown.searchParams.get(key) === wanted.searchParams.get(key),
+    )
+  )
+}

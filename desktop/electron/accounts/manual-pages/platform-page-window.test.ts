@@ -1,0 +1,200 @@
+import { BrowserWindow, dialog, session } from 'electron'
+import { afterEach, expect, test, vi } from 'vitest'
+import type { PlatformKey } from '#bridge/platforms.ts'
+import { startSites, type Site } from '../../../../sites/server.ts'
+import type { BrowserCookie } from '../outside-windows/browser-cookie.ts'
+import { createPlatformPublishPageWindow, type PlatformPageInput } from './platform-page-window.ts'
+import { htmlReply, prepareWindows } from '../window-testing.ts'
+
+/** What the sites answer by address; every other page is an empty one with a title of its own. */
+const answers = new Map<string, Response | Promise<Response>>()
+const requests = new Map<string, string>()
+const SITE: Site = {
+  hosts: [
+    'editor.csdn.net',
+    'mp.csdn.net',
+    'mp.163.com',
+    'www.zhihu.com',
+    'zhuanlan.zhihu.com',
+    'mp.dayu.com',
+    'mp.weixin.qq.com',
+    'member.bilibili.com',
+  ],
+  async fetch({ url, headers }) {
+    requests.set(url, headers.get('cookie') ?? '')
+    return (await answers.get(url)) ?? htmlReply('<title>平台</title>')
+  },
+}
+prepareWindows(() => startSites([SITE]))
+
+const setMenu = vi.spyOn(BrowserWindow.prototype, 'setMenu')
+const choose = (id: string) => setMenu.mock.lastCall![0]!.getMenuItemById(id)!.click()
+const ask = vi.spyOn(dialog, 'showMessageBoxSync')
+const tell = vi.spyOn(dialog, 'showMessageBox')
+
+afterEach(() => {
+  vi.resetAllMocks()
+  answers.clear()
+  requests.clear()
+})
+
+const cookie = (
+  name: string,
+  domain: string,
+  more: Partial<BrowserCookie> = {},
+): BrowserCookie => ({
+  name,
+  value: '7',
+  domain,
+  path: '/',
+  secure: true,
+  ...more,
+})
+
+function prepare(platformKey: PlatformKey, more: Partial<PlatformPageInput> = {}) {
+  const ending = new AbortController()
+  const partition = `vyr-test-${crypto.randomUUID()}`
+  const input: PlatformPageInput = {
+    platformKey,
+    accountName: '示例净水',
+    cookies: [cookie('UserToken', '.csdn.net')],
+    signal: ending.signal,
+    ...more,
+  }
+  const opening = createPlatformPublishPageWindow(input, { show: false, partition })
+  opening.catch(() => {})
+  const [window] = BrowserWindow.getAllWindows()
+  return { opening, window: window!, shown: window!.webContents, ending, partition }
+}
+
+test('an account works in a window with its own login, which leaves nothing behind', async () => {
+  const onClosed = vi.fn<() => void>()
+  const { opening, window, shown, partition } = prepare('csdn', { onClosed })
+  const handle = await opening
+  expect(requests.get('https://editor.csdn.net/md')).toBe('UserToken=7')
+  expect(window.getTitle()).toBe('CSDN · 示例净水 · 手动发布页')
+  expect(await shown.executeJavaScript('typeof vyrDesktop + typeof require')).toBe(
+    'undefinedundefined',
+  )
+  await shown.executeJavaScript(`void window.open('https://mp.csdn.net/')`)
+  await vi.waitFor(() => expect(BrowserWindow.getAllWindows()).toHaveLength(2))
+
+  await handle.close()
+  expect(BrowserWindow.getAllWindows()).toEqual([])
+  expect(onClosed).toHaveBeenCalledOnce()
+  expect(await session.fromPartition(partition).cookies.get({})).toEqual([])
+})
+
+test('unsaved content is left only when the user says so, or closes the window', async () => {
+  const { opening, window, shown } = prepare('csdn')
+  await opening
+  ask.mockReturnValue(0)
+  const write = () =>
+    shown.executeJavaScript(
+      `window.text = 'unsaved'; void (onbeforeunload = (event) => event.preventDefault())`,
+      true,
+    )
+  await write()
+  choose('vyr-reload')
+  await vi.waitFor(() => expect(ask).toHaveBeenCalledOnce())
+  await vi.waitFor(() => expect(shown.isLoadingMainFrame()).toBe(false))
+  expect(await shown.executeJavaScript('window.text')).toBe('unsaved')
+
+  // The page's own links keep the platform's protection, without a question of ours.
+  await shown.executeJavaScript(`void (location.href = 'https://mp.csdn.net/other')`, true)
+  ask.mockReturnValue(1)
+  choose('vyr-home')
+  await vi.waitFor(() => expect(shown.getURL()).toBe('https://mp.csdn.net/'))
+  await vi.waitFor(() => expect(shown.isLoadingMainFrame()).toBe(false))
+  expect(ask).toHaveBeenCalledTimes(2)
+  expect(tell).not.toHaveBeenCalled()
+
+  await write()
+  choose('vyr-close')
+  await vi.waitFor(() => expect(window.isDestroyed()).toBe(true))
+  expect(ask).toHaveBeenCalledTimes(2)
+})
+
+test('a page whose address names a part of it is refreshed as well', async () => {
+  const { opening, shown } = prepare('netease')
+  await opening
+  expect(shown.getURL()).toBe('https://mp.163.com/#/article-publish')
+  await shown.executeJavaScript(`window.text = 'old'`)
+  choose('vyr-reload')
+  await vi.waitFor(async () => expect(await shown.executeJavaScript('window.text')).toBeUndefined())
+})
+
+test.each(['the user closes it', 'its account is let go'])(
+  'a window that ends while it opens says so (%s)',
+  async (how) => {
+    answers.set('https://editor.csdn.net/md', new Promise(() => {}))
+    const { opening, window, ending, partition } = prepare('csdn')
+    await vi.waitFor(() => expect(requests.size).toBe(1))
+    if (how === 'the user closes it') window.close()
+    else ending.abort()
+    await expect(opening).rejects.toMatchObject({
+      code: 'PAGE_CLOSED',
+      message: '平台页已关闭，请重新打开',
+    })
+    expect(await session.fromPartition(partition).cookies.get({})).toEqual([])
+  },
+)
+
+test('a page that cannot be reached leaves no window, and a menu entry that fails leaves it', async () => {
+  await expect(prepare('douyin').opening).rejects.toMatchObject({
+    code: 'PUBLISH_PAGE_DNS_FAILED',
+    message: '平台页面无法解析平台地址，请检查网络或 DNS 后重试。（PUBLISH_PAGE_DNS_FAILED）',
+  })
+  expect(BrowserWindow.getAllWindows()).toEqual([])
+
+  const onNavigationFailure = vi.fn<(code: string, action: string) => void>()
+  const { opening, window } = prepare('bilibili', { onNavigationFailure })
+  await opening
+  tell.mockResolvedValue({ response: 1, checkboxChecked: false })
+  choose('vyr-qualification')
+  await vi.waitFor(() =>
+    expect(onNavigationFailure).toHaveBeenCalledWith(
+      'PUBLISH_PAGE_DNS_FAILED',
+      'openQualification',
+    ),
+  )
+  expect(tell).toHaveBeenLastCalledWith(
+    window,
+    expect.objectContaining({
+      title: '页面未能打开',
+      message: expect.stringContaining('B站转正答题页'),
+    }),
+  )
+  expect(window.isDestroyed()).toBe(false)
+})
+
+test.each<PlatformKey>(['dayu', 'zhihu'])(
+  'who wants the drafts of %s gets there, by a known address or by its only link',
+  async (platform) => {
+    answers.set('https://www.zhihu.com/creator', htmlReply('<a href="/creator/drafts">草稿箱</a>'))
+    const { opening, shown } = prepare(platform, { purpose: 'drafts' })
+    expect(await opening).toMatchObject({ destination: 'drafts' })
+    expect(shown.getURL()).toContain('draft')
+  },
+)
+
+test('WeChat opens its editor by way of the home page, and a renewed login is kept', async () => {
+  const login = ['bizuin', 'slave_user', 'slave_sid'].map((name) =>
+    cookie(name, 'mp.weixin.qq.com'),
+  )
+  const home = 'https://mp.weixin.qq.com/cgi-bin/home?t=home/index&token=42'
+  answers.set(
+    'https://mp.weixin.qq.com/',
+    new Response(null, {
+      status: 302,
+      headers: { location: home, 'set-cookie': 'slave_sid=renewed; path=/; secure' },
+    }),
+  )
+  const onSessionCookies = vi.fn<NonNullable<PlatformPageInput['onSessionCookies']>>()
+  const { opening, shown } = prepare('wechat_mp', { cookies: login, onSessionCookies })
+  await opening
+  expect(shown.getURL()).toMatch(/\/cgi-bin\/appmsg\?.*&action=edit&.*&token=42&lang=zh_CN$/u)
+  await vi.waitFor(() => expect(onSessionCookies).toHaveBeenCalledOnce())
+  const [cookies] = onSessionCookies.mock.calls[0]!
+  expect(cookies).toContainEqual(expect.objectContaining({ name: 'slave_sid', value: 'renewed' }))
+})

@@ -1,0 +1,84 @@
+import type { PlatformKey } from '#bridge/platforms.ts'
+import { BAIJIAHAO, BILIBILI, DAYU, TOUTIAO, XIAOHONGSHU } from '../../core/settings/platforms.ts'
+import {
+  BAIJIAHAO_EDITOR,
+  BILIBILI_EDITOR,
+  CSDN_EDITOR,
+  CTRIP_HOME,
+  DAYU_EDITOR,
+  DOUYIN_EDITOR,
+  DOUYIN_MANAGE,
+  NETEASE_EDITOR,
+  SOHU_EDITORS,
+  TOUTIAO_EDITOR,
+  WECHAT_MP_EDITOR,
+  XHS_EDITOR,
+  ZHIHU_EDITOR,
+} from '../login-rules/platform-editors.ts'
+import { pageFailure } from './platform-page-failures.ts'
+import { PLATFORM_AUTH_TARGETS } from '../login-rules/platform-targets.ts'
+
+/** What a user opens a platform's own page for. */
+export type PagePurpose = 'editor' | 'management' | 'drafts' | 'qualification'
+
+export interface PlatformPage {
+  /** What users call the place. */
+  name: string
+  address: string
+}
+
+export const PLATFORM_PUBLISH_PAGES: Readonly<Record<PlatformKey, PlatformPage>> = {
+  zhihu: { name: '知乎', address: ZHIHU_EDITOR },
+  sohu: { name: '搜狐号', address: SOHU_EDITORS[0] },
+  netease: { name: '网易号', address: NETEASE_EDITOR },
+  xiaohongshu: { name: '小红书', address: XHS_EDITOR },
+  ctrip: { name: '携程', address: CTRIP_HOME },
+  toutiao: { name: '今日头条', address: TOUTIAO_EDITOR },
+  baijiahao: { name: '百家号', address: BAIJIAHAO_EDITOR },
+  dayu: { name: '大鱼号', address: DAYU_EDITOR },
+  wechat_mp: { name: '微信公众号', address: WECHAT_MP_EDITOR },
+  bilibili: { name: 'B站专栏', address: BILIBILI_EDITOR },
+  csdn: { name: 'CSDN', address: CSDN_EDITOR },
+  douyin: { name: '抖音图文', address: DOUYIN_EDITOR },
+}
+
+/** Lists of published works. Elsewhere the back office opens where it likes. */
+const WORK_LISTS: Partial<Record<PlatformKey, string>> = {
+  xiaohongshu: `https://${XIAOHONGSHU.creatorHost}/new/note-manager`,
+  toutiao: `https://${TOUTIAO.creatorHost}/profile_v4/graphic/articles`,
+  douyin: DOUYIN_MANAGE,
+}
+
+/** Lists of drafts whose address is known. Elsewhere the back office may link to one. */
+export const PLATFORM_DRAFT_PAGES: Readonly<Partial<Record<PlatformKey, string>>> = {
+  baijiahao: `https://${BAIJIAHAO.creatorHost}/builder/rc/content/?type=news&collection=draft`,
+  dayu: `https://${DAYU.creatorHost}/dashboard/draft`,
+  // The column manager inside of this page can't open a draft by itself.
+  bilibili: `https://${BILIBILI.creatorHost}/platform/upload-manager/opus?tab=drafts`,
+}
+
+/** Leads signed-in users to the part of the exam that they have reached. */
+export const BILIBILI_QUALIFICATION_URL = `https://${BILIBILI.articleHost}/v/newbie/entry`
+
+/** The page that a window of this purpose opens with. Throws for a purpose that the platform doesn't have. */
+export function platformPage(platform: PlatformKey, purpose: PagePurpose): string {
+  const back = WORK_LISTS[platform] ?? PLATFORM_AUTH_TARGETS[platform].loginUrl
+  switch (purpose) {
+    case 'editor':
+      return PLATFORM_PUBLISH_PAGES[platform].address
+    case 'management':
+      return back
+    case 'drafts':
+      return PLATFORM_DRAFT_PAGES[platform] ?? back
+    case 'qualification':
+      if (platform === 'bilibili') return BILIBILI_QUALIFICATION_URL
+  }
+  throw pageFailure('purposeInvalid')
+}
+
+/** Where a platform welcomes people who are signed in. */
+export function platformHome(platform: PlatformKey): string {
+  return platform === 'bilibili'
+    ? `https://${BILIBILI.articleHost}/`
+    : PLATFORM_AUTH_TARGETS[platform].loginUrl
+}

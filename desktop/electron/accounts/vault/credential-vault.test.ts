@@ -1,0 +1,243 @@
+import { cp, mkdtemp, readdir, readFile, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { sha256 } from '../../core/digest.ts'
+import type { StringEncryption } from '../../core/string-encryption.ts'
+import { mediaAccountDigest } from './account-identity.ts'
+import type { BrowserCookie } from '../outside-windows/browser-cookie.ts'
+import { credentialSessionRevision, type PendingSync } from './credential-record.ts'
+import { CredentialVault, type CredentialInput } from './credential-vault.ts'
+
+const OWNER = 'owner-1'
+const VERIFIED = '2026-03-01T00:00:00.000Z'
+
+/** Turns each byte, so that no text stays readable. */
+const turn = (bytes: Uint8Array) => Buffer.from(bytes.map((byte) => byte ^ 0xff))
+const encryption: StringEncryption = {
+  isEncryptionAvailable: () => true,
+  encryptString: (text) => turn(Buffer.from(text)),
+  decryptString: (encrypted) => turn(encrypted).toString(),
+}
+
+let root: string
+let vault: CredentialVault
+/** Every look at the clock is a second later than the last. */
+let seconds: number
+
+beforeEach(async () => {
+  root = await mkdtemp(join(tmpdir(), 'vyr-vault-'))
+  seconds = 0
+  vault = newVault()
+})
+afterEach(() => rm(root, { recursive: true, force: true }))
+
+function newVault(more: Partial<StringEncryption> = {}): CredentialVault {
+  const now = () => new Date(Date.parse(VERIFIED) + ++seconds * 1000).toISOString()
+  return new CredentialVault({ root, encryption: { ...encryption, ...more }, now })
+}
+
+function cookie(name: string, value: string, more: Partial<BrowserCookie> = {}): BrowserCookie {
+  return { name, value, domain: '.bilibili.com', path: '/', ...more }
+}
+
+function login(accountId: string, user: string, more: Partial<CredentialInput> = {}) {
+  return {
+    accountId,
+    platformKey: 'bilibili',
+    accountName: ' 账号 ',
+    cookies: [cookie('DedeUserID', user), cookie('SESSDATA', 'secret')],
+    verifiedAt: VERIFIED,
+    ...more,
+  }
+}
+
+const recordPath = (accountId: string) => join(root, sha256(OWNER), `${sha256(accountId)}.bin`)
+const refused = (code: string) => expect.objectContaining({ name: 'CredentialVaultError', code })
+
+test('a login comes back whole, and only its summary is listed', async () => {
+  const input = login('one', '1', { pendingSync: { id: 'sync-1', rowId: 'row-1' } })
+  const summary = {
+    accountId: 'one',
+    platformKey: 'bilibili',
+    accountName: '账号',
+    savedAt: '2026-03-01T00:00:01.000Z',
+    verifiedAt: VERIFIED,
+    cookieCount: 2,
+    pendingSync: true,
+  }
+  expect(await vault.save(OWNER, input)).toEqual(summary)
+  expect(await vault.list(OWNER)).toEqual([summary])
+  expect(await vault.read(OWNER, 'one')).toEqual({
+    ...input,
+    version: 1,
+    ownerId: OWNER,
+    accountName: '账号',
+    savedAt: summary.savedAt,
+  })
+  expect(await readFile(recordPath('one'), 'utf8')).not.toContain('secret')
+  expect(await vault.list('owner-2')).toEqual([])
+  expect(await vault.read('owner-2', 'one')).toBeUndefined()
+})
+
+test('a binding waits for the confirmation of its own sync', async () => {
+  await vault.save(OWNER, login('one', '1', { pendingSync: { id: 'old' } }))
+  await vault.save(OWNER, login('one', '1', { pendingSync: { id: 'new' } }))
+  await expect(vault.markSynced(OWNER, 'one', 'old')).rejects.toEqual(refused('ACCOUNT_CHANGED'))
+  expect((await vault.markSynced(OWNER, 'one', 'new')).pendingSync).toBe(false)
+  expect((await vault.markSynced(OWNER, 'one', 'old')).pendingSync).toBe(false)
+  await expect(vault.markSynced(OWNER, 'two', 'new')).rejects.toEqual(refused('CREDENTIAL_MISSING'))
+})
+
+test.each<[PendingSync, code: string]>([
+  [{ id: 'a', rowId: 'b', replaceRowId: 'c' }, 'INVALID_SYNC'],
+  [{ id: 'a', replaceRowId: 'c' }, 'INVALID_ID'],
+  [{ id: 'a', replaceRowId: 'c', replaceAccountId: 'gone' }, 'ACCOUNT_CHANGED'],
+])('a sync like %o is refused', async (pendingSync, code) => {
+  await expect(vault.save(OWNER, login('one', '1', { pendingSync }))).rejects.toEqual(refused(code))
+})
+
+test('a renewed session keeps its binding', async () => {
+  const { savedAt } = await vault.save(OWNER, login('one', '1'))
+  const before = await vault.read(OWNER, 'one')
+  const session = {
+    expectedSavedAt: savedAt,
+    expectedRevision: credentialSessionRevision(before!),
+    cookies: [cookie('DedeUserID', '1'), cookie('SESSDATA', 'renewed')],
+    verifiedAt: '2026-03-02T00:00:00.000Z',
+  }
+  await vault.refreshSession(OWNER, 'one', session)
+  const { cookies, verifiedAt } = session
+  expect(await vault.read(OWNER, 'one')).toEqual({ ...before, cookies, verifiedAt })
+
+  // Another window that began with the same cookies comes too late.
+  await expect(vault.refreshSession(OWNER, 'one', session)).rejects.toEqual(
+    refused('CREDENTIAL_CHANGED'),
+  )
+})
+
+test('a session that was overtaken writes nothing', async () => {
+  const { savedAt } = await vault.save(OWNER, login('one', '1'))
+  const session = { ...login('one', '1'), expectedSavedAt: savedAt }
+  let checks = 0
+  const assertCurrent = () => {
+    if (++checks === 2) throw new Error('signed out')
+  }
+  const stored = await readFile(recordPath('one'))
+  await expect(vault.refreshSession(OWNER, 'one', { ...session, assertCurrent })).rejects.toThrow(
+    'signed out',
+  )
+  expect(await readFile(recordPath('one'))).toEqual(stored)
+
+  await vault.renameAccount(OWNER, 'one', '新名称')
+  await expect(vault.refreshSession(OWNER, 'one', session)).rejects.toEqual(
+    refused('CREDENTIAL_CHANGED'),
+  )
+})
+
+test('the login of another media account never replaces one', async () => {
+  const { savedAt } = await vault.save(OWNER, login('one', '1'))
+  const changed = refused('PLATFORM_ACCOUNT_IDENTITY_CHANGED')
+  const other = login('one', '2')
+  await expect(vault.save(OWNER, other)).rejects.toEqual(changed)
+  await expect(
+    vault.refreshSession(OWNER, 'one', { ...other, expectedSavedAt: savedAt }),
+  ).rejects.toEqual(changed)
+  await expect(
+    vault.save(OWNER, login('one', '1', { cookies: [cookie('SESSDATA', 'x')] })),
+  ).rejects.toEqual(changed)
+  await expect(vault.save(OWNER, login('one', '1', { platformKey: 'csdn' }))).rejects.toEqual(
+    refused('PLATFORM_MISMATCH'),
+  )
+})
+
+test('one media account has one row, also when two vaults save at once', async () => {
+  const results = await Promise.allSettled([
+    vault.save(OWNER, login('one', '1')),
+    newVault().save(OWNER, login('two', '1')),
+  ])
+  expect(results).toEqual([
+    expect.objectContaining({ status: 'fulfilled' }),
+    { status: 'rejected', reason: refused('PLATFORM_ACCOUNT_ALREADY_BOUND') },
+  ])
+  const pendingSync = { id: 'sync', replaceRowId: 'row', replaceAccountId: 'one' }
+  expect(await vault.save(OWNER, login('two', '1', { pendingSync }))).toMatchObject({
+    accountId: 'two',
+  })
+})
+
+test('a login from before identities needs a proof made for this very record', async () => {
+  const old = login('one', '', {
+    platformKey: 'zhihu',
+    cookies: [cookie('z_c0', 'x', { domain: '.zhihu.com' })],
+  })
+  const providerIdentity = mediaAccountDigest('zhihu', 'me')
+  const { savedAt } = await vault.save(OWNER, old)
+  const save = (expectedSavedAt?: string) =>
+    vault.save(OWNER, {
+      ...old,
+      providerIdentity,
+      legacyIdentityProof: expectedSavedAt ? { expectedSavedAt, providerIdentity } : undefined,
+    })
+  await expect(save()).rejects.toThrow('早期版本绑定的旧凭证')
+  await expect(save(VERIFIED)).rejects.toThrow('无法确认这是原媒体账号')
+  await save(savedAt)
+  expect(await vault.read(OWNER, 'one')).toMatchObject({ providerIdentity })
+  expect(await vault.read(OWNER, 'one')).not.toHaveProperty('legacyIdentityProof')
+})
+
+test.each<[behaviour: string, expirationDate: number | undefined, Partial<CredentialInput>, true?]>(
+  [
+    ['cookies that have run out', 1, {}, true],
+    ['cookies that have not', 4_102_444_800, {}],
+    ['cookies that never do', undefined, {}],
+    ['a binding that is not confirmed', 1, { pendingSync: { id: 'sync' } }],
+  ],
+)('%s: expired is %s', async (_behaviour, expirationDate, more, expired) => {
+  const cookies = [cookie('SESSDATA', 'x', { expirationDate })]
+  const summary = await vault.save(OWNER, login('one', '', { cookies, ...more }))
+  expect(summary.expired).toBe(expired)
+})
+
+test('what cannot be read is reported, left alone, and can be removed', async () => {
+  await vault.save(OWNER, login('one', '1'))
+  await cp(recordPath('one'), recordPath('copy'))
+  const copied = await readFile(recordPath('copy'))
+  const unreadable = refused('VAULT_UNREADABLE')
+  await expect(vault.read(OWNER, 'copy')).rejects.toEqual(unreadable)
+  await expect(vault.list(OWNER)).rejects.toEqual(unreadable)
+  await expect(vault.save(OWNER, login('two', '2'))).rejects.toEqual(unreadable)
+  expect(await readFile(recordPath('copy'))).toEqual(copied)
+
+  expect(await vault.remove(OWNER, 'copy')).toBe(true)
+  expect(await vault.remove(OWNER, 'copy')).toBe(false)
+  expect(await vault.list(OWNER)).toHaveLength(1)
+})
+
+test('without real encryption nothing is written, but accounts can be removed', async () => {
+  const plain = newVault({ getSelectedStorageBackend: () => 'basic_text' })
+  const unavailable = refused('ENCRYPTION_UNAVAILABLE')
+  await expect(plain.save(OWNER, login('one', '1'))).rejects.toEqual(unavailable)
+  await expect(plain.list(OWNER)).rejects.toEqual(unavailable)
+  expect(await plain.remove(OWNER, 'one')).toBe(false)
+  expect(await readdir(root)).toEqual([])
+})
+
+test('a login that cannot be encrypted leaves the old one', async () => {
+  const saved = await vault.save(OWNER, login('one', '1'))
+  const failing = newVault({
+    encryptString: () => {
+      throw new Error('keyring locked')
+    },
+  })
+  await expect(failing.save(OWNER, login('one', '1'))).rejects.toEqual(
+    refused('VAULT_ENCRYPT_FAILED'),
+  )
+  expect(await vault.list(OWNER)).toEqual([saved])
+})
+
+test('identifiers that could be anything but identifiers are refused', async () => {
+  await expect(vault.read('../owner', 'one')).rejects.toEqual(refused('INVALID_ID'))
+  await expect(vault.remove(OWNER, '')).rejects.toEqual(refused('INVALID_ID'))
+  await expect(vault.save(OWNER, login('a b', '1'))).rejects.toEqual(refused('INVALID_ID'))
+})

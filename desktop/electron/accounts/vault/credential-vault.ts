@@ -1,0 +1,343 @@
+import { readdir, rm } from 'node:fs/promises'
+import { isAbsolute, join } from 'node:path'
+import type { CredentialSummary } from '#bridge/platform-auth-channel.ts'
+import { readBounded, writeAtomic } from '../../core/atomic-file.ts'
+import { sha256 } from '../../core/digest.ts'
+import { KeyedChain } from '../../core/keyed-chain.ts'
+import { encryptionUsable, type StringEncryption } from '../../core/string-encryption.ts'
+import {
+  needsLegacyProviderIdentityProof,
+  resolvePlatformAccountIdentity,
+} from './account-identity.ts'
+import type { BrowserCookie } from '../outside-windows/browser-cookie.ts'
+import { parseCookies } from './credential-cookies.ts'
+import { vaultFailure } from './credential-failures.ts'
+import {
+  credentialSessionRevision,
+  parseAccountName,
+  parseCredentialRecord,
+  parseId,
+  parseLegacyIdentityProof,
+  parsePendingSync,
+  parseProviderIdentity,
+  parseVerifiedAt,
+  type CredentialRecord,
+  type LegacyIdentityProof,
+  type PendingSync,
+} from './credential-record.ts'
+import { platformCookies } from '../login-rules/platform-login.ts'
+
+export interface CredentialVaultOptions {
+  /** The vault's folder. */
+  root: string
+  encryption: StringEncryption
+  /** The current time in ISO 8601. */
+  now?: () => string
+}
+
+export interface CredentialInput {
+  accountId: string
+  platformKey: string
+  accountName: string
+  cookies: BrowserCookie[]
+  verifiedAt: string
+  providerIdentity?: string
+  legacyIdentityProof?: LegacyIdentityProof
+  pendingSync?: PendingSync | null
+}
+
+export interface SessionRefresh {
+  /** The binding that the new cookies belong to. */
+  expectedSavedAt: string
+  cookies: BrowserCookie[]
+  verifiedAt: string
+  /** Throws once the caller's login or window is no longer the one that the cookies came from. */
+  assertCurrent?: () => void
+  /** The stored session that the new one follows, where no other renewal may have come between. */
+  expectedRevision?: string
+}
+
+const FILE_LIMIT_BYTES = 2 * 1024 * 1024
+const RECORD_FILE = /^[0-9a-f]{64}\.bin$/u
+
+/** One queue for each owner's folder, shared by all vaults of this process. */
+const ownerQueues = new KeyedChain()
+
+/**
+ * Keeps the logins of the bound platform accounts on this computer, one encrypted file for each. What
+ * can't be read stays as it is and is reported, until the account is removed.
+ */
+export class CredentialVault {
+  private readonly root: string
+  private readonly encryption: StringEncryption
+  private readonly now: () => string
+
+  constructor({ root, encryption, now = () => new Date().toISOString() }: CredentialVaultOptions) {
+    if (!isAbsolute(root)) throw new Error('凭证目录必须为绝对路径')
+    this.root = root
+    this.encryption = encryption
+    this.now = now
+  }
+
+  assertEncryption(): void {
+    if (!encryptionUsable(this.encryption)) throw vaultFailure('encryptionUnavailable')
+  }
+
+  /** The whole record, cookies included: for services inside the host only. */
+  async read(ownerId: string, accountId: string): Promise<CredentialRecord | undefined> {
+    return this.serialized(ownerId, () => this.find(ownerId, accountId))
+  }
+
+  async list(ownerId: string): Promise<CredentialSummary[]> {
+    return this.serialized(ownerId, async () => {
+      this.assertEncryption()
+      const nowMs = this.nowMs()
+      const summaries: CredentialSummary[] = []
+      for (const name of await this.recordFiles(ownerId, 'readFailed')) {
+        const record = await this.decode(ownerId, name)
+        if (record) summaries.push(summarize(record, nowMs))
+      }
+      return summaries.toSorted(
+        (a, b) => a.savedAt.localeCompare(b.savedAt) || a.accountId.localeCompare(b.accountId),
+      )
+    })
+  }
+
+  /** Binds an account, or binds it again under a new `savedAt`. */
+  async save(ownerId: string, input: CredentialInput): Promise<CredentialSummary> {
+    return this.serialized(ownerId, async () => {
+      const platformKey = parseId(input.platformKey)
+      const providerIdentity =
+        input.providerIdentity === undefined
+          ? undefined
+          : parseProviderIdentity(platformKey, input.providerIdentity)
+      const legacyProof =
+        input.legacyIdentityProof &&
+        parseLegacyIdentityProof(platformKey, input.legacyIdentityProof)
+      const accountId = parseId(input.accountId)
+      const accountName = parseAccountName(input.accountName)
+      const cookies = parseCookies(input.cookies)
+      const pendingSync = input.pendingSync ? parsePendingSync(input.pendingSync) : undefined
+      const record: CredentialRecord = {
+        version: 1,
+        ownerId,
+        accountId,
+        platformKey,
+        accountName,
+        cookies,
+        savedAt: this.now(),
+        verifiedAt: parseVerifiedAt(input.verifiedAt),
+        providerIdentity,
+        pendingSync,
+      }
+      const stored = await this.find(ownerId, accountId)
+      if (stored && stored.platformKey !== platformKey) throw vaultFailure('platformMismatch')
+      if (stored) assertSameIdentity(stored, cookies, providerIdentity, legacyProof)
+      await this.assertNotBoundElsewhere(record)
+      return this.persist(record)
+    })
+  }
+
+  /** Renews the login of the same account under the same binding, so that running tasks stay valid. */
+  async refreshSession(
+    ownerId: string,
+    accountId: string,
+    { expectedSavedAt, expectedRevision, assertCurrent, ...session }: SessionRefresh,
+  ): Promise<CredentialSummary> {
+    return this.serialized(ownerId, async () => {
+      assertCurrent?.()
+      const stored = await this.find(ownerId, accountId)
+      assertCurrent?.()
+      if (!stored || stored.savedAt !== expectedSavedAt || stored.pendingSync) {
+        throw vaultFailure('bindingChanged')
+      }
+      if (
+        expectedRevision !== undefined &&
+        credentialSessionRevision(stored) !== expectedRevision
+      ) {
+        throw vaultFailure('sessionChanged')
+      }
+      const verifiedAt = parseVerifiedAt(session.verifiedAt)
+      const cookies = parseCookies(session.cookies)
+      assertSameIdentity(stored, cookies)
+      return this.persist({ ...stored, cookies, verifiedAt })
+    })
+  }
+
+  async renameAccount(
+    ownerId: string,
+    accountId: string,
+    accountName: string,
+  ): Promise<CredentialSummary> {
+    return this.serialized(ownerId, async () => {
+      const stored = await this.load(ownerId, accountId)
+      return this.persist({
+        ...stored,
+        accountName: parseAccountName(accountName),
+        savedAt: this.now(),
+      })
+    })
+  }
+
+  /** The service has confirmed the binding that was saved under this sync id. */
+  async markSynced(ownerId: string, accountId: string, syncId: string): Promise<CredentialSummary> {
+    return this.serialized(ownerId, async () => {
+      const stored = await this.load(ownerId, accountId)
+      if (!stored.pendingSync) return summarize(stored, this.nowMs())
+      if (stored.pendingSync.id !== syncId) throw vaultFailure('syncOutdated')
+      return this.persist({ ...stored, pendingSync: undefined })
+    })
+  }
+
+  /** False when there was nothing to remove. Also removes what can no longer be read. */
+  async remove(ownerId: string, accountId: string): Promise<boolean> {
+    return this.serialized(ownerId, async () => {
+      const path = join(this.folder(ownerId), recordFile(accountId))
+      try {
+        await rm(path)
+        return true
+      } catch (error) {
+        if (isMissing(error)) return false
+        throw vaultFailure('removeFailed', error)
+      }
+    })
+  }
+
+  private serialized<T>(ownerId: string, job: () => Promise<T>): Promise<T> {
+    return ownerQueues.run(this.folder(parseId(ownerId)), job)
+  }
+
+  private folder(ownerId: string): string {
+    return join(this.root, sha256(ownerId))
+  }
+
+  private nowMs(): number {
+    const nowMs = Date.parse(this.now())
+    return Number.isNaN(nowMs) ? Date.now() : nowMs
+  }
+
+  private find(ownerId: string, accountId: string): Promise<CredentialRecord | undefined> {
+    return this.decode(ownerId, recordFile(accountId))
+  }
+
+  private async load(ownerId: string, accountId: string): Promise<CredentialRecord> {
+    const stored = await this.find(ownerId, accountId)
+    if (!stored) throw vaultFailure('missing')
+    return stored
+  }
+
+  private async recordFiles(
+    ownerId: string,
+    failure: 'readFailed' | 'comparisonFailed',
+  ): Promise<string[]> {
+    try {
+      const names = await readdir(this.folder(ownerId))
+      return names.filter((name) => RECORD_FILE.test(name)).toSorted()
+    } catch (error) {
+      if (isMissing(error)) return []
+      throw vaultFailure(failure, error)
+    }
+  }
+
+  private async decode(ownerId: string, name: string): Promise<CredentialRecord | undefined> {
+    this.assertEncryption()
+    try {
+      const encrypted = await readBounded(join(this.folder(ownerId), name), FILE_LIMIT_BYTES)
+      if (!encrypted) return undefined
+      const record = parseCredentialRecord(JSON.parse(this.encryption.decryptString(encrypted)))
+      // A file copied under another name or into another folder belongs to nobody.
+      if (record.ownerId !== ownerId || recordFile(record.accountId) !== name) {
+        throw new Error('the record belongs to another account')
+      }
+      return record
+    } catch (error) {
+      throw vaultFailure(fromFileSystem(error) ? 'readFailed' : 'unreadable', error)
+    }
+  }
+
+  private async persist(record: CredentialRecord): Promise<CredentialSummary> {
+    this.assertEncryption()
+    let encrypted
+    try {
+      encrypted = this.encryption.encryptString(JSON.stringify(record))
+    } catch (error) {
+      throw vaultFailure('encryptFailed', error)
+    }
+    const path = join(this.folder(record.ownerId), recordFile(record.accountId))
+    try {
+      await writeAtomic(path, encrypted, { busyRetries: true })
+    } catch (error) {
+      throw vaultFailure('writeFailed', error)
+    }
+    return summarize(record, this.nowMs())
+  }
+
+  /** One media account has one row on this computer, except while one row replaces another. */
+  private async assertNotBoundElsewhere(record: CredentialRecord): Promise<void> {
+    const { ownerId, accountId, platformKey, pendingSync } = record
+    const identity = identityOf(record)
+    if (identity === undefined) return
+    const replaced = pendingSync?.replaceAccountId
+    if (replaced !== undefined) {
+      const former = await this.find(ownerId, replaced)
+      if (former?.platformKey !== platformKey || replaced === accountId) {
+        throw vaultFailure('replacedChanged')
+      }
+    }
+    for (const name of await this.recordFiles(ownerId, 'comparisonFailed')) {
+      const other = await this.decode(ownerId, name)
+      if (!other || other.accountId === accountId || other.accountId === replaced) continue
+      if (other.platformKey === platformKey && identityOf(other) === identity) {
+        throw vaultFailure('alreadyBound')
+      }
+    }
+  }
+}
+
+const recordFile = (accountId: string) => `${sha256(parseId(accountId))}.bin`
+
+const isMissing = (error: unknown) => (error as NodeJS.ErrnoException).code === 'ENOENT'
+const fromFileSystem = (error: unknown) => (error as NodeJS.ErrnoException).syscall !== undefined
+
+function identityOf({ platformKey, cookies, providerIdentity }: CredentialRecord) {
+  return resolvePlatformAccountIdentity(platformKey, cookies, providerIdentity)
+}
+
+/** Refuses cookies of another media account: an identity that appears, vanishes or changes. */
+function assertSameIdentity(
+  stored: CredentialRecord,
+  cookies: BrowserCookie[],
+  providerIdentity = stored.providerIdentity,
+  legacyProof?: LegacyIdentityProof,
+): void {
+  const { platformKey, savedAt } = stored
+  const unproven = needsLegacyProviderIdentityProof(
+    platformKey,
+    stored.cookies,
+    stored.providerIdentity,
+  )
+  const proven = unproven && legacyProof?.expectedSavedAt === savedAt
+  const before = identityOf(stored) ?? (proven ? legacyProof.providerIdentity : undefined)
+  const after = resolvePlatformAccountIdentity(platformKey, cookies, providerIdentity)
+  if (before === after) return
+  throw vaultFailure(unproven && !legacyProof ? 'legacyIdentityUnproven' : 'identityChanged')
+}
+
+function summarize(record: CredentialRecord, nowMs: number): CredentialSummary {
+  const { accountId, platformKey, accountName, savedAt, verifiedAt, cookies } = record
+  const pendingSync = record.pendingSync !== undefined
+  const expired =
+    !pendingSync &&
+    platformCookies(platformKey, cookies, 0).length > 0 &&
+    platformCookies(platformKey, cookies, nowMs).length === 0
+  return {
+    accountId,
+    platformKey,
+    accountName,
+    savedAt,
+    verifiedAt,
+    cookieCount: cookies.length,
+    pendingSync,
+    ...(expired && { expired }),
+  }
+}

@@ -1,0 +1,88 @@
+import { expect, test } from 'vitest'
+import { redactBundleText } from './bundle-redaction.ts'
+import { PIECE_CHARS } from './long-text.ts'
+import { countTurns } from '../testing.ts'
+
+const redact = async (text: string): Promise<string> =>
+  (await redactBundleText(text)).pieces.map(String).join('')
+
+test.each([
+  ['a header up to the next', 'Authorization: Basic YWJj, q=1', 'Authorization: "[REDACTED]", q=1'],
+  ['all cookies of a line', 'Cookie: a=1; SESSDATA=x\nHost: y', 'Cookie: "[REDACTED]"\nHost: y'],
+  [
+    'cookies that a script sets, and no more of the script',
+    'document.cookie=n+"="+v;go({cookie:v,next:1})',
+    'document.cookie="[REDACTED]";go({cookie:"[REDACTED]",next:1})',
+  ],
+  [
+    'a value in quotes',
+    String.raw`{"access_token":"a\"b","c":1}`,
+    '{"access_token":"[REDACTED]","c":1}',
+  ],
+  [
+    'a value in brackets',
+    `{"cookies": {"a": "}", b: ['x']}, "c": 1}`,
+    '{"cookies": "[REDACTED]", "c": 1}',
+  ],
+  ['a value up to the tag', '<b>api_key = abc</b>', '<b>api_key = "[REDACTED]"</b>'],
+  ['a Chinese name', '密码：1 密码: abc', '密码：1 密码: "[REDACTED]"'],
+  [
+    'the end of a longer name',
+    `xsrfToken = 'abc', token_count`,
+    `xsrfToken = "[REDACTED]", token_count`,
+  ],
+  [
+    'texts within a text',
+    String.raw`parse("{\"token\":\"a\\\"b\",\"c\":1}")`,
+    String.raw`parse("{\"token\":"[REDACTED]",\"c\":1}")`,
+  ],
+  [
+    'texts within an attribute',
+    '<i data-a="{&quot;token&quot;:&quot;abc&quot;,&quot;c&quot;:1}">',
+    '<i data-a="{&quot;token&quot;:"[REDACTED]",&quot;c&quot;:1}">',
+  ],
+  [
+    'what an address tells of the reader',
+    '<a href="HTTPS://me:abc@a.example/b?q=1#c"> "https:\\/\\/a.example\\/b?q=1"',
+    '<a href="https://a.example/b"> "https://a.example/b"',
+  ],
+  ['an address that is none', 'at http://[abc] now', 'at [URL_REDACTED] now'],
+  ['no address that a script puts together', 'a="https://"+b', 'a="https://"+b'],
+  [
+    'a parameter of a path',
+    `<a href='/a?b=1&amp;sign=abc'>`,
+    `<a href='/a?b=1&amp;sign=[REDACTED]'>`,
+  ],
+  ['a signed token', 'x eyJhbGciOi.eyJzdWIi.abc-_ y', 'x [JWT_REDACTED] y'],
+  ['a bearer', 'bearer  abc.def== z', 'Bearer [REDACTED] z'],
+  [
+    'a private key',
+    'a -----BEGIN RSA PRIVATE KEY-----\nabc\n-----END RSA PRIVATE KEY----- b',
+    'a [PRIVATE_KEY_REDACTED] b',
+  ],
+  ['nothing else', 'tokens = eyJ, a.b.c ? x : cookieless', 'tokens = eyJ, a.b.c ? x : cookieless'],
+])('redacts %s', async (_what, text, redacted) => {
+  expect(await redact(text)).toBe(redacted)
+})
+
+test('finds a secret wherever the text is cut', async () => {
+  const secret = 'token: "planted"; Bearer planted https://a.example/?planted 😀'
+  for (let before = PIECE_CHARS - secret.length; before <= PIECE_CHARS; before += 1) {
+    const text = `${'-'.repeat(before)}${secret}${'-'.repeat(PIECE_CHARS)}`
+    const redacted = await redact(text)
+    expect(redacted.replaceAll('-', '')).toBe(
+      'token: "[REDACTED]"; Bearer [REDACTED] https://a.example/ 😀',
+    )
+  }
+})
+
+// Each is made to be looked at again and again.
+test.each(['token ', 'token="', 'eyJa.', 'https://', '-----BEGIN '])(
+  'takes 32 MiB of %j in its stride',
+  async (unit) => {
+    const text = Buffer.alloc(32 * 1024 * 1024, unit).toString()
+    const turns = await countTurns(() => redactBundleText(text))
+    expect(turns).toBeGreaterThan(text.length / PIECE_CHARS / 2)
+  },
+  60_000,
+)

@@ -1,0 +1,158 @@
+import { isText } from '#bridge/shapes.ts'
+import { Hono } from 'hono'
+import { workspaceOf } from '../accounts/accounts.ts'
+import { found, readBody, Refusal, type ServiceEnv } from '../../http.ts'
+import { caller } from '../../sessions.ts'
+import type { Store } from '../../store.ts'
+
+export interface Keyword {
+  id: string
+  ownerId: string
+  keyword: string
+  status: 'active' | 'paused'
+  createdAt: string
+  contentCount: number
+}
+
+export interface Question {
+  id: string
+  keywordId: string
+  question: string
+  direction?: string
+  source: 'manual' | 'generated'
+  goalAchieved: boolean
+  createdAt: string
+  /** A question that articles were written for can't be deleted. */
+  articleCount: number
+}
+
+export function routes(store: Store) {
+  const app = new Hono<ServiceEnv>()
+
+  const owns = (ownerId: string) => (question: Question) =>
+    store.keywords.get(question.keywordId)?.ownerId === ownerId
+
+  app.get('/brand-keywords', (c) => {
+    const ownerId = workspaceOf(caller(c))
+    return c.json([...store.keywords.values()].filter((keyword) => keyword.ownerId === ownerId))
+  })
+
+  app.get('/brand-keywords/:id/delete-check', (c) => {
+    const { id } = findKeyword(store, c.req.param('id'), workspaceOf(caller(c)))
+    const used = [...store.questions.values()].filter(({ keywordId }) => keywordId === id).length
+    return c.json(
+      used === 0
+        ? { canDelete: true }
+        : { canDelete: false, message: `该关键词下还有 ${used} 个提问词，请先删除提问词` },
+    )
+  })
+
+  app.delete('/brand-keywords/:id', (c) => {
+    const { id } = findKeyword(store, c.req.param('id'), workspaceOf(caller(c)))
+    store.keywords.delete(id)
+    return c.json({ ok: true })
+  })
+
+  app.get('/brand-keywords/questions', (c) => {
+    const questions = [...store.questions.values()].filter(owns(workspaceOf(caller(c))))
+    return c.json(
+      questions.map((question) => ({
+        ...question,
+        keyword: store.keywords.get(question.keywordId)?.keyword,
+      })),
+    )
+  })
+
+  app.post('/brand-keywords/questions', async (c) => {
+    const ownerId = workspaceOf(caller(c))
+    const { keywordIds, questions, direction } = await readBody(c)
+    const wanted = textList(questions, '提问词')
+    let added = 0
+    for (const keywordId of textList(keywordIds, '关键词')) {
+      const keyword = findKeyword(store, keywordId, ownerId)
+      const known = [...store.questions.values()].filter((one) => one.keywordId === keyword.id)
+      const fresh = new Set(wanted)
+      for (const { question } of known) fresh.delete(question)
+      for (const question of fresh) {
+        const id = crypto.randomUUID()
+        store.questions.set(id, {
+          id,
+          keywordId,
+          question,
+          direction: isText(direction, 1, 40) ? direction : undefined,
+          source: direction ? 'generated' : 'manual',
+          goalAchieved: false,
+          createdAt: store.now().toISOString(),
+          articleCount: 0,
+        })
+        added += 1
+      }
+    }
+    return c.json({ added }, 201)
+  })
+
+  app.post('/brand-keywords/questions/batch-status', async (c) => {
+    const { ids, goalAchieved } = await readBody(c)
+    const questions = findQuestions(textList(ids, '提问词'), workspaceOf(caller(c)))
+    for (const question of questions) question.goalAchieved = goalAchieved === true
+    return c.json({ updated: questions.length })
+  })
+
+  app.post('/brand-keywords/questions/batch-delete', async (c) => {
+    const questions = findQuestions(
+      textList((await readBody(c)).ids, '提问词'),
+      workspaceOf(caller(c)),
+    )
+    const skipped = questions.filter(({ articleCount }) => articleCount > 0)
+    const deleted = questions.filter(({ articleCount }) => articleCount === 0)
+    for (const { id } of deleted) store.questions.delete(id)
+    return c.json({ deleted: deleted.length, skipped: skipped.map(({ id }) => id) })
+  })
+
+  app.put('/brand-keywords/questions/:id', async (c) => {
+    const question = findQuestion(c.req.param('id'), workspaceOf(caller(c)))
+    const { expectedQuestion, ...changes } = await readBody(c)
+    if (expectedQuestion !== question.question) {
+      throw new Refusal(409, '提问词已被修改，请刷新后重试', 'VERSION_CONFLICT')
+    }
+    if (isText(changes.question, 1, 500)) question.question = changes.question
+    if (typeof changes.goalAchieved === 'boolean') question.goalAchieved = changes.goalAchieved
+    return c.json({ ok: true })
+  })
+
+  app.get('/brand-keywords/questions/:id/delete-check', (c) => {
+    const { articleCount } = findQuestion(c.req.param('id'), workspaceOf(caller(c)))
+    return c.json(
+      articleCount === 0
+        ? { canDelete: true }
+        : { canDelete: false, message: `已有 ${articleCount} 篇文章使用该提问词，无法删除` },
+    )
+  })
+
+  app.delete('/brand-keywords/questions/:id', (c) => {
+    const { id } = findQuestion(c.req.param('id'), workspaceOf(caller(c)))
+    store.questions.delete(id)
+    return c.json({ ok: true })
+  })
+
+  function findQuestion(id: string, ownerId: string): Question {
+    return found(store.questions.get(id), owns(ownerId))
+  }
+
+  function findQuestions(ids: readonly string[], ownerId: string): Question[] {
+    return ids.map((id) => findQuestion(id, ownerId))
+  }
+
+  return app
+}
+
+function findKeyword(store: Store, id: string, ownerId: string): Keyword {
+  return found(store.keywords.get(id), (keyword) => keyword.ownerId === ownerId)
+}
+
+function textList(value: unknown, what: string): string[] {
+  if (Array.isArray(value) && value.length > 0 && value.every((text) => isText(text, 1, 500))) {
+    return value
+  }
+  throw new Refusal(400, `请选择${what}`)
+}

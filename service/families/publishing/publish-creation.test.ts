@@ -1,0 +1,58 @@
+import { beforeEach, expect, test } from 'vitest'
+import { createDemoService, type DemoService } from '../../app.ts'
+import { call, signIn } from '../../testing.ts'
+
+let service: DemoService
+let token: string
+beforeEach(async () => {
+  service = createDemoService({ clock: () => Date.parse('2026-03-04T03:00:00.000Z') })
+  ;({ token } = await signIn(service, 'client'))
+})
+
+const post = (path: string, body: object) => call(service, 'POST', `/api/${path}`, { token, body })
+
+/** Articles that have gone to no account on Zhihu and Toutiao yet, and one that has to both. */
+const selection = {
+  contentIds: ['article-2', 'article-21', 'article-22', 'article-23'],
+  platformAccounts: ['demo-row-zhihu', 'demo-row-toutiao'],
+  declareAI: false,
+  imagePolicy: 'text-only',
+}
+
+async function review(body: object) {
+  const { body: found } = await post('publishing/material-preflight', body)
+  return found as { fingerprint: string; schedule: { review: string } }
+}
+
+test('only pairs without a task get one', async () => {
+  const { fingerprint } = await review(selection)
+  const create = () => post('desktop/publish-queue', { ...selection, materialReview: fingerprint })
+  const first = await create()
+  expect(first).toMatchObject({ status: 201, body: { items: { length: 6 }, skipped: 2 } })
+  expect(await create()).toMatchObject({ body: { items: { length: 0 }, skipped: 8 } })
+})
+
+test('nothing is created that the user has not seen as it is now', async () => {
+  const { fingerprint } = await review(selection)
+  const article = service.store.articles.get('article-22')!
+  article.content += '<p>后来补充的一段。</p>'
+  const { size } = service.store.publishTasks
+  const stale = await post('desktop/publish-queue', { ...selection, materialReview: fingerprint })
+  expect(stale).toMatchObject({ status: 409, body: { code: 'PUBLISH_MATERIALS_REVIEW_REQUIRED' } })
+  expect(service.store.publishTasks.size).toBe(size)
+})
+
+test('batches follow one another in the order of the selection', async () => {
+  const cadence = { everyDays: 3, articlesPerRound: 2 }
+  const body = { ...selection, date: '2026-03-05', time: '09:30', cadence }
+  const { schedule } = await review({ ...body, mode: 'scheduled' })
+  expect(schedule).toMatchObject({
+    taskCount: 6,
+    skipped: 2,
+    rows: [
+      { articleId: 'article-21', scheduledAt: '2026-03-05T01:30:00.000Z', targetCount: 2 },
+      { articleId: 'article-22', scheduledAt: '2026-03-05T01:30:00.000Z', targetCount: 2 },
+      { articleId: 'article-23', scheduledAt: '2026-03-08T01:30:00.000Z', targetCount: 2 },
+    ],
+  })
+})
