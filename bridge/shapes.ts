@@ -10,6 +10,11 @@ export function hasOnlyKeys(value: object, keys: readonly string[]): boolean {
   return Object.keys(value).every((key) => keys.includes(key))
 }
 
+/** Whether an object holds all of these keys and no other. */
+export function hasExactKeys(value: object, keys: readonly string[]): boolean {
+  return Object.keys(value).length === keys.length && hasOnlyKeys(value, keys)
+}
+
 /** A whole number within both bounds. */
 export function isWhole(
   value: unknown,

@@ -1,0 +1,93 @@
+import { expect, test } from 'vitest'
+import { PUBLISHING_PLATFORMS } from '../publishing-platforms.ts'
+import { preparePublishingContent, textOnlyPublishingContent } from './publishing-content.ts'
+
+const { zhihu, ctrip } = PUBLISHING_PLATFORMS
+
+const prepare = (content: string, title = '标题') =>
+  preparePublishingContent({ title, content }, zhihu)
+const withoutDigits = (html: string) => html.replaceAll(/VYR配图[0-9a-f]{32}/gu, 'M')
+
+test('an article becomes markup, texts, formats and image slots', () => {
+  const content = prepare(
+    '<h1> 标 题 </h1><h2 id="a">一</h2><ul><li>二 <b>三</b></li></ul>' +
+      '<a href="HTTPS://Example.com">四<img src="/a.png" alt="图" onerror="x()"></a><pre> a\n b</pre>',
+  )
+  const [image] = content.images
+  expect(content).toEqual({
+    title: '标题',
+    html: `<h2>一</h2><ul><li>二 <b>三</b></li></ul><a href="https://example.com/">四<p>${image?.marker}</p></a><pre> a\n b</pre>`,
+    text: '一二三四ab',
+    plain: '一\n二 三\n四\n a\n b',
+    formats: [
+      { kind: 'bold', text: '三' },
+      { kind: 'heading', text: '一' },
+      { kind: 'list', text: '二三' },
+      { kind: 'code', text: 'ab' },
+      { kind: 'link', text: '四', href: 'https://example.com/' },
+    ],
+    images: [
+      { src: '/a.png', alt: '图', marker: expect.stringMatching(/^VYR配图[0-9a-f]{32}_0$/u) },
+    ],
+  })
+})
+
+test.each([
+  ['unknown tags give way to their children', '<section><span style="x">文</span></section>', '文'],
+  ['scripts and forms go whole', '文<script>x()</script><form><table></table></form>', '文'],
+  ['markup in noscript is markup', '<noscript><b onclick="x()">文</b></noscript>', '<b>文</b>'],
+  ['raw text stays text', '<xmp><img src=x></xmp>', '&lt;img src=x&gt;'],
+  [
+    'comments end where browsers end them',
+    '文<!-- a --!><script>x()</script> -->',
+    '文<!-- a --> --&gt;',
+  ],
+  [
+    'only web addresses stay',
+    '<a href="javascript:x()">文</a><a href="https://a:b@c.cn">字</a>',
+    '<a>文</a><a>字</a>',
+  ],
+  ['a title further down stays', '<p>文</p><h1>标题</h1>', '<p>文</p><h1>标题</h1>'],
+  [
+    'a file name is no caption',
+    '文<figure><img src="a" alt="a.JPG"><figcaption>a.JPG</figcaption></figure>',
+    '文<figure><p>M_0</p></figure>',
+  ],
+  [
+    'a real caption stays',
+    '<figure><img src="a" alt="a.jpg"><figcaption>图 a.jpg</figcaption></figure>',
+    '<figure><p>M_0</p><figcaption>图 a.jpg</figcaption></figure>',
+  ],
+])('%s', (_behaviour, content, html) => {
+  expect(withoutDigits(prepare(content).html)).toBe(html)
+})
+
+test.each([
+  ['a long title', 'ZH_TITLE_INVALID', '文', '长'.repeat(101)],
+  ['a blank title', 'ZH_TITLE_INVALID', '文', ' '],
+  ['a body above 2 MiB', 'ZH_CONTENT_INVALID', 'a'.repeat(2 * 1024 * 1024 + 1)],
+  ['a body without text', 'ZH_CONTENT_INVALID', '<h1>标题</h1>\u200B<img src="a">'],
+  ['a table', 'ZH_CONTENT_UNSUPPORTED', '<span><table></table></span>'],
+  ['an image without address', 'ZH_IMAGE_INVALID', '文<img>'],
+  ['21 images', 'ZH_IMAGE_INVALID', `文${'<img src="a">'.repeat(21)}`],
+])('%s is refused as %s', (_what, code, content, title = '标题') => {
+  expect(() => prepare(content, title)).toThrow(expect.objectContaining({ code }))
+})
+
+test.each([
+  ['长'.repeat(25), '长'.repeat(20)],
+  [`${'长'.repeat(19)}😀`, '长'.repeat(19)],
+  [`${'长'.repeat(18)}😀长`, `${'长'.repeat(18)}😀`],
+])('where titles are cut, %s becomes %s', (title, expected) => {
+  expect(preparePublishingContent({ title, content: '文' }, ctrip).title).toBe(expected)
+})
+
+test('60,000 nested elements are prepared, and a script among them stays out', () => {
+  const content = prepare(`${'<span><b>'.repeat(30_000)}文<script>x()</script>`)
+  expect(content.text).toBe('文')
+})
+
+test('text-only content loses its markers, also those inside other blocks', () => {
+  const content = textOnlyPublishingContent(prepare('<img src="a"><p>文<img src="b"></p>'))
+  expect(content).toMatchObject({ html: '<p>文</p><p></p>', text: '文', images: [] })
+})

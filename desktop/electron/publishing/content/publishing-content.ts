@@ -1,0 +1,117 @@
+import { randomUUID } from 'node:crypto'
+import { publishFail } from '../publishing-error.ts'
+import type { PublishingPlatform } from '../publishing-platforms.ts'
+import { cleanElements, removeFileNameCaptions, removeLeadingTitle } from './html-cleaning.ts'
+import {
+  createElement,
+  findElements,
+  innerHtml,
+  innerText,
+  parseHtml,
+  replaceElements,
+  textContent,
+  type HtmlElement,
+} from './inert-html.ts'
+import {
+  MAX_IMAGES,
+  type FormatFact,
+  type ImageSlot,
+  type PreparedContent,
+} from './prepared-content.ts'
+import { normalizePublishingText } from './publishing-text.ts'
+import { readSourcePublication } from './source-publication.ts'
+
+const MAX_BODY_BYTES = 2 * 1024 * 1024
+
+const FORMAT_TAGS: readonly (readonly [FormatFact['kind'], ...string[]])[] = [
+  ['bold', 'strong', 'b'],
+  ['italic', 'em', 'i'],
+  ['heading', 'h1', 'h2', 'h3', 'h4', 'h5', 'h6'],
+  ['list', 'li'],
+  ['quote', 'blockquote'],
+  ['code', 'pre'],
+  ['link', 'a'],
+]
+
+/** Makes a claimed article ready for a platform's editor, or fails with that platform's code. */
+export function preparePublishingContent(
+  article: { title: string; content: string; contentHash?: string; sourcePublication?: unknown },
+  platform: PublishingPlatform,
+): PreparedContent {
+  const { name, titleLimit, errorPrefix, truncateTitle } = platform
+  const fail = (code: string, message: string): never =>
+    publishFail(`${errorPrefix}_${code}`, message)
+
+  const { sourcePublication } = readSourcePublication(
+    article,
+    errorPrefix === 'XHS' ? 'xiaohongshu' : '',
+  )
+  const wholeTitle = article.title.trim()
+  const title = truncateTitle ? cut(wholeTitle, titleLimit) : wholeTitle
+  if (!title || title.length > titleLimit) {
+    fail('TITLE_INVALID', `${name}标题须为 1～${titleLimit} 个字符，请修改来源文章后重新创建任务`)
+  }
+  if (Buffer.byteLength(article.content) > MAX_BODY_BYTES)
+    fail('CONTENT_INVALID', `${name}正文为空或过大`)
+
+  const body = parseHtml(article.content)
+  cleanElements(body, () =>
+    fail('CONTENT_UNSUPPORTED', '正文包含暂不支持自动填写的表格、视频或嵌入内容，请调整来源文章'),
+  )
+  removeLeadingTitle(body, [wholeTitle, title, sourcePublication?.sourceTitle ?? title])
+  removeFileNameCaptions(body)
+
+  // Read before the markers come in, so that none of these holds one.
+  const text = normalizePublishingText(textContent(body))
+  const plain = innerText(body).trim()
+  const formats = formatFacts(body)
+  if (!text) fail('CONTENT_INVALID', `${name}正文须包含文字`)
+
+  const images = replaceImagesByMarkers(body)
+  if (images.length > MAX_IMAGES || images.some(({ src }) => !src)) {
+    fail('IMAGE_INVALID', '正文图片地址无效或超过 20 张')
+  }
+  return { title, html: innerHtml(body), text, plain, formats, images }
+}
+
+/** The same content without its images and their marker paragraphs. */
+export function textOnlyPublishingContent<Content extends PreparedContent<{ marker: string }>>(
+  content: Content,
+): Content {
+  const markers = new Set(content.images.map(({ marker }) => marker).filter(Boolean))
+  if (markers.size === 0) return { ...content, images: [] }
+  const body = parseHtml(content.html)
+  replaceElements(body, (element) =>
+    element.tag === 'p' && markers.has(textContent(element).trim()) ? [] : undefined,
+  )
+  return { ...content, html: innerHtml(body), images: [] }
+}
+
+/** Never halves an emoji: no page would show the title that was typed. */
+function cut(title: string, limit: number): string {
+  return title.length > limit ? title.slice(0, limit).replace(/[\uD800-\uDBFF]$/u, '') : title
+}
+
+function formatFacts(body: HtmlElement): FormatFact[] {
+  return FORMAT_TAGS.flatMap(([kind, ...tags]) =>
+    findElements(body, ...tags).flatMap((element): FormatFact[] => {
+      const text = normalizePublishingText(textContent(element))
+      if (!text) return []
+      if (kind !== 'link') return [{ kind, text }]
+      const href = element.attributes.get('href')
+      return href ? [{ kind, text, href }] : []
+    }),
+  )
+}
+
+function replaceImagesByMarkers(body: HtmlElement): ImageSlot[] {
+  const digits = randomUUID().replaceAll('-', '')
+  const slots: ImageSlot[] = []
+  replaceElements(body, ({ tag, attributes }) => {
+    if (tag !== 'img') return undefined
+    const marker = `VYR配图${digits}_${slots.length}`
+    slots.push({ src: attributes.get('src') ?? '', marker, alt: attributes.get('alt') ?? '' })
+    return [createElement('p', marker)]
+  })
+  return slots
+}

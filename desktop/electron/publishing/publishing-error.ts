@@ -1,0 +1,50 @@
+import { CredentialVaultError } from '#bridge/credential-vault-error.ts'
+
+/** Bounded facts about a failure. The diagnostics let only known members leave the computer. */
+export type FailureDetails = Record<string, unknown>
+
+/** What an adapter or its window may write on any error on its way up to the engine. */
+export interface FailureMarks {
+  code?: string
+  diagnostic?: FailureDetails
+  /** The window is of no use to a person: close it instead of handing it over. */
+  closeWindowOnHandoff?: boolean
+  skipFailureBundle?: boolean
+  /** A person stopped the automation and goes on in the window. */
+  manualTakeover?: boolean
+  /** The handed-over window is watched for a publication by hand. */
+  observeReceipt?: boolean
+  /** The post probably went out: look for it at once, without writing. */
+  receiptFollowup?: boolean
+}
+
+export type MarkedError = Error & FailureMarks
+
+/** A failure whose code and fixed Chinese message reach the console. */
+export function publishError(
+  code: string,
+  message: string,
+  diagnostic?: FailureDetails,
+): CredentialVaultError & FailureMarks {
+  return Object.assign(new CredentialVaultError(code, message), diagnostic && { diagnostic })
+}
+
+export function publishFail(code: string, message: string, diagnostic?: FailureDetails): never {
+  throw publishError(code, message, diagnostic)
+}
+
+/** A failure with a code for logs and callers; the console hears its channel's general one. */
+export class CodedError extends Error {
+  readonly code: string
+
+  constructor(code: string, message: string) {
+    super(message)
+    this.name = 'CodedError'
+    this.code = code
+  }
+}
+
+/** The marks of whatever was thrown. Writing to the answer marks the error itself. */
+export function marksOf(error: unknown): FailureMarks {
+  return typeof error === 'object' && error !== null ? error : {}
+}
