@@ -6,7 +6,7 @@ import { createEvent } from './event.ts'
 import type { AllowedPopup } from './popups.ts'
 import { screen } from './screen.ts'
 import { sessionOf } from './session.ts'
-import { createTarget, placeTarget, type PageTarget } from './targets.ts'
+import { createTarget, placeTarget, refuseTarget, type PageTarget } from './targets.ts'
 import { WebContentsStandIn } from './web-contents.ts'
 
 type Options = Electron.BrowserWindowConstructorOptions
@@ -34,6 +34,8 @@ interface WindowState {
 }
 
 const DEFAULT_SIZE = { width: 800, height: 600 }
+/** A window's size includes its title bar, so its page is that much lower. */
+const FRAME_HEIGHT = 28
 
 let lastId = 0
 let focusedId: number | undefined
@@ -44,8 +46,9 @@ const windows = new Set<BrowserWindowStandIn>()
  * remembered, so that pages behave the same whatever a desktop does with their windows.
  */
 export class BrowserWindowStandIn extends EventEmitter implements WindowInterface {
+  /** Electron promises no order, so this one is not the order of their opening. */
   static getAllWindows(): BrowserWindowStandIn[] {
-    return [...windows]
+    return [...windows].toReversed()
   }
 
   static getFocusedWindow(): BrowserWindowStandIn | null {
@@ -81,15 +84,18 @@ export class BrowserWindowStandIn extends EventEmitter implements WindowInterfac
       : Promise.all([engine(), session.contextId()]).then((parts) => createTarget(...parts))
     const contents = new WebContentsStandIn({
       session,
-      preload: webPreferences.preload,
+      preferences: webPreferences,
       target: target.then(async (page) => {
-        await placeTarget(page, this.state?.bounds ?? bounds)
+        await placeTarget(page, insideFrame(this.state?.bounds ?? bounds))
         return page
       }),
       openedAt: popup?.details.url,
       openPopup: (allowed, page) => this.openPopup({ ...allowed, target: page }),
       closed: () => this.end(),
-      isFocused: () => this.isFocused(),
+      isFocused: () => !this.isDestroyed() && this.isFocused(),
+      focusWindow: () => {
+        if (!this.isDestroyed()) this.focus()
+      },
     })
     this.autoHideMenuBar = options.autoHideMenuBar ?? false
     const parent = (options.parent as BrowserWindowStandIn | undefined) ?? null
@@ -123,13 +129,14 @@ export class BrowserWindowStandIn extends EventEmitter implements WindowInterfac
     return this.live.contents as unknown as Electron.WebContents
   }
 
-  loadURL(url: string): Promise<void> {
-    return this.live.contents.loadURL(url)
+  loadURL(url: string, options?: Electron.LoadURLOptions): Promise<void> {
+    return this.live.contents.loadURL(url, options)
   }
 
   // Being seen
 
   show(): void {
+    this.restore()
     this.showInactive()
     this.focus()
   }
@@ -148,7 +155,7 @@ export class BrowserWindowStandIn extends EventEmitter implements WindowInterfac
   }
 
   focus(): void {
-    if (!this.live.visible || focusedId === this.live.id) return
+    if (!this.live.visible || this.live.minimized || focusedId === this.live.id) return
     BrowserWindowStandIn.getFocusedWindow()?.loseFocus()
     focusedId = this.live.id
     this.emit('focus', createEvent())
@@ -215,7 +222,7 @@ export class BrowserWindowStandIn extends EventEmitter implements WindowInterfac
     return this.live.fullScreen
   }
 
-  // Size and place. There is no frame, so the page is as large as the window.
+  // Size and place
 
   getBounds(): Electron.Rectangle {
     return { ...this.live.bounds }
@@ -226,7 +233,7 @@ export class BrowserWindowStandIn extends EventEmitter implements WindowInterfac
   }
 
   getContentBounds(): Electron.Rectangle {
-    return this.getBounds()
+    return insideFrame(this.live.bounds)
   }
 
   getSize(): number[] {
@@ -234,7 +241,8 @@ export class BrowserWindowStandIn extends EventEmitter implements WindowInterfac
   }
 
   getContentSize(): number[] {
-    return this.getSize()
+    const { width, height } = this.getContentBounds()
+    return [width, height]
   }
 
   setBounds(bounds: Partial<Electron.Rectangle>): void {
@@ -247,7 +255,7 @@ export class BrowserWindowStandIn extends EventEmitter implements WindowInterfac
   }
 
   setContentSize(width: number, height: number): void {
-    this.setBounds({ width, height })
+    this.setBounds({ width, height: height + FRAME_HEIGHT })
   }
 
   center(): void {
@@ -328,7 +336,7 @@ export class BrowserWindowStandIn extends EventEmitter implements WindowInterfac
     const { width, height } = this.live.bounds
     this.live.bounds = { ...bounds }
     if (width !== bounds.width || height !== bounds.height) this.emit('resize', createEvent())
-    this.live.target.then((page) => placeTarget(page, bounds)).catch(() => {})
+    this.live.target.then((page) => placeTarget(page, insideFrame(bounds))).catch(() => {})
   }
 
   private loseFocus(): void {
@@ -339,6 +347,7 @@ export class BrowserWindowStandIn extends EventEmitter implements WindowInterfac
 
   private followPage(contents: WebContentsStandIn): void {
     contents.on('page-title-updated', (_, title: string, explicit: boolean) => {
+      if (this.isDestroyed()) return
       const event = createEvent()
       this.emit('page-title-updated', event, title, explicit)
       if (!event.defaultPrevented && this.state) this.state.title = title
@@ -356,6 +365,10 @@ export class BrowserWindowStandIn extends EventEmitter implements WindowInterfac
   }
 
   private openPopup(popup: Popup): void {
+    if (this.isDestroyed()) {
+      void refuseTarget(popup.target)
+      return
+    }
     const { options, details, outlivesOpener } = popup
     const window = new BrowserWindowStandIn(options, popup)
     if (!outlivesOpener) this.dependents.add(window)
@@ -364,6 +377,7 @@ export class BrowserWindowStandIn extends EventEmitter implements WindowInterfac
 
   /** The page has gone, whoever closed it. */
   private end(): void {
+    if (this.isDestroyed()) return
     // A page that closes its own window, or the user of a visible one, was not announced yet.
     if (!this.closing) this.emit('close', createEvent())
     this.state = undefined
@@ -377,7 +391,7 @@ export class BrowserWindowStandIn extends EventEmitter implements WindowInterfac
 function initialBounds(options: Options, minimumSize: Electron.Size): Electron.Rectangle {
   const size = {
     width: options.width ?? DEFAULT_SIZE.width,
-    height: options.height ?? DEFAULT_SIZE.height,
+    height: (options.height ?? DEFAULT_SIZE.height) + (options.useContentSize ? FRAME_HEIGHT : 0),
   }
   const { x, y } = centered(size)
   return atLeast(minimumSize, { x: options.x ?? x, y: options.y ?? y, ...size })
@@ -392,6 +406,12 @@ function centered({ width, height }: Electron.Size): Electron.Rectangle {
     height,
   }
 }
+
+const insideFrame = (bounds: Electron.Rectangle): Electron.Rectangle => ({
+  ...bounds,
+  y: bounds.y + FRAME_HEIGHT,
+  height: bounds.height - FRAME_HEIGHT,
+})
 
 const atLeast = (minimum: Electron.Size, bounds: Electron.Rectangle): Electron.Rectangle => ({
   ...bounds,

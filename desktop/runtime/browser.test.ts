@@ -14,7 +14,7 @@ const browser = new Browser({
 
 afterAll(async () => {
   await browser.close()
-  rmSync(profile, { recursive: true, force: true })
+  rmSync(profile, { recursive: true, force: true, maxRetries: 5 })
 })
 
 test('a command is answered, and a refused one names itself', async () => {
@@ -32,6 +32,9 @@ test('a call to a page that goes away fails instead of waiting for ever', async 
     flatten: true,
   })
   const hung = browser.session(sessionId).send('Runtime.evaluate', { expression: 'for (;;);' })
-  await browser.root.send('Target.closeTarget', { targetId })
-  await expect(hung).rejects.toThrow('the page has gone')
+  // Together: the call may fail before the closing is answered.
+  await Promise.all([
+    expect(hung).rejects.toThrow('the page has gone'),
+    browser.root.send('Target.closeTarget', { targetId }),
+  ])
 })

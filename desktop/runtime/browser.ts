@@ -70,6 +70,7 @@ export class Browser {
   /** Settles when the browser has gone, however it went. */
   readonly exited: Promise<void>
 
+  private readonly options: BrowserOptions
   private readonly child: ChildProcess
   private readonly input: Writable
   private readonly calls = new Map<number, PendingCall>()
@@ -77,7 +78,9 @@ export class Browser {
   private lastId = 0
   private gone = false
 
-  constructor({ program, profile, switches, environment }: BrowserOptions) {
+  constructor(options: BrowserOptions) {
+    this.options = options
+    const { program, profile, switches, environment } = options
     // A killed browser leaves its socket folder behind, so it gets a folder that we remove.
     const scratch = mkdtempSync(join(tmpdir(), 'vyr-browser-'))
     this.child = spawn(
@@ -116,6 +119,17 @@ export class Browser {
       on: (event, listener) => this.listen(id, event, listener),
       onAny: (listener) => this.listen(id, ANY_EVENT, listener),
     }
+  }
+
+  /** A second start on the profile hands its wishes to this browser and ends. */
+  startAgain(wishes: readonly string[]): void {
+    const { program, profile, switches } = this.options
+    const all = [`--user-data-dir=${profile}`, ...switches, ...wishes]
+    // With this switch the running browser would open nothing either.
+    const opening = all.filter((option) => option !== '--no-startup-window')
+    const second = spawn(program, opening, { stdio: 'ignore' }).on('error', () => {})
+    // Should it not find this browser, it must not live on as one of its own.
+    void this.exited.then(() => second.kill())
   }
 
   /** Lets the browser write its cookies; ended by a signal it would lose the last half minute. */

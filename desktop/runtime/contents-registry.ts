@@ -23,6 +23,8 @@ export interface RegisteredContents {
    * Documents that the host itself asked for are let through without a question.
    */
   allowsDocument(request: DocumentRequest): boolean
+  /** What the host has added to the request for the document that this frame waits for. */
+  extraHeaders(frameId: string): Record<string, string> | undefined
 }
 
 export interface RegisteredFrame {

@@ -1,7 +1,7 @@
 import { EventEmitter } from 'node:events'
 import type { Protocol } from 'devtools-protocol'
 import type * as Electron from 'electron'
-import { checkCookie, cookieApplies, parseSetCookie } from './cookie-rules.ts'
+import { checkCookie, cookieApplies, parseSetCookie, type CheckedCookie } from './cookie-rules.ts'
 import { engine } from './engine.ts'
 import { createEvent } from './event.ts'
 
@@ -33,14 +33,15 @@ export class CookiesStandIn extends EventEmitter implements CookiesInterface {
   }
 
   async set(details: Electron.CookiesSetDetails): Promise<void> {
-    const { secureSource, hostOnly: _hostOnly, expirationDate, ...cookie } = checkCookie(details)
-    await this.write({
-      ...cookie,
-      sameSite: TO_BROWSER[cookie.sameSite],
-      // Without a date it ends with the session; a date in the past removes it.
-      expires: expirationDate === undefined ? undefined : Math.max(1, expirationDate),
-      sourceScheme: secureSource ? 'Secure' : 'NonSecure',
-    })
+    const cookie = checkCookie(details)
+    const replaced = (await this.read()).find(
+      ({ name, domain, path, partitionKey }) =>
+        name === cookie.name && domain === cookie.domain && path === cookie.path && !partitionKey,
+    )
+    if (replaced?.httpOnly && !cookie.httpOnly) {
+      throw new Error('The cookie is refused: it would replace one that scripts may not touch')
+    }
+    await this.keep(cookie)
   }
 
   async remove(url: string, name: string): Promise<void> {
@@ -75,8 +76,23 @@ export class CookiesStandIn extends EventEmitter implements CookiesInterface {
   /** Keeps what a reply sets; what a browser would refuse is ignored, as there. */
   async store(url: URL, headers: readonly string[]): Promise<void> {
     for (const header of headers) {
-      await this.set(parseSetCookie(header, url.href)).catch(() => {})
+      try {
+        await this.keep(checkCookie(parseSetCookie(header, url.href)))
+      } catch {
+        continue
+      }
     }
+  }
+
+  private async keep(checked: CheckedCookie): Promise<void> {
+    const { secureSource, hostOnly: _hostOnly, expirationDate, ...cookie } = checked
+    await this.write({
+      ...cookie,
+      sameSite: TO_BROWSER[cookie.sameSite],
+      // Without a date it ends with the session; a date in the past removes it.
+      expires: expirationDate === undefined ? undefined : Math.max(1, expirationDate),
+      sourceScheme: secureSource ? 'Secure' : 'NonSecure',
+    })
   }
 
   private async read(): Promise<BrowserCookie[]> {

@@ -2,7 +2,7 @@ import { setTimeout } from 'node:timers/promises'
 import type { Protocol } from 'devtools-protocol'
 import type { Browser, Commands } from './browser.ts'
 import { frames, refusedTargets, type RegisteredFrame } from './contents-registry.ts'
-import { joinHeaders, listHeaders } from './headers.ts'
+import { joinHeaders, listHeaders, mergeHeaders } from './headers.ts'
 import { toHost, toPage } from './scheme.ts'
 import { describeReply, describeRequest } from './web-request-details.ts'
 import { WebRequestStandIn } from './web-request.ts'
@@ -97,12 +97,14 @@ async function decideRequest(event: PausedRequest): Promise<Decision> {
   if (cancel) return CANCEL
   if (redirectURL) return redirect(redirectURL, request.headers['Origin'])
 
+  const extraHeaders = isDocument ? contents.extraHeaders(frameId) : undefined
+  const ownHeaders = extraHeaders && joinHeaders(mergeHeaders(request.headers, extraHeaders))
   const sending = await webRequest.ask('onBeforeSendHeaders', {
     ...details,
-    requestHeaders: { ...request.headers },
+    requestHeaders: ownHeaders ?? { ...request.headers },
   })
   if (sending.cancel) return CANCEL
-  const { requestHeaders } = sending
+  const { requestHeaders = ownHeaders } = sending
   webRequest.tell('onSendHeaders', {
     ...details,
     requestHeaders: joinHeaders(requestHeaders ?? request.headers),

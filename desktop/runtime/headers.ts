@@ -42,3 +42,9 @@ export function mergeHeaders(...records: readonly HeaderRecord[]): HeaderRecord 
 export function lowerCased(headers: readonly HeaderEntry[]): HeaderEntry[] {
   return headers.map(({ name, value }) => ({ name: name.toLowerCase(), value }))
 }
+
+/** Headers as `loadURL` takes them, one to a line. */
+export function parseHeaderLines(text: string): Record<string, string> {
+  const lines = text.matchAll(/^([^:\n]+):(.*)$/gmu)
+  return Object.fromEntries(Array.from(lines, ([, name = '', value = '']) => [name, value.trim()]))
+}

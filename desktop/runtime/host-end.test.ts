@@ -24,9 +24,10 @@ beforeAll(async () => {
     app.setPath('userData', process.argv[2])
     app.whenReady().then(async () => {
       await new BrowserWindow().loadURL('data:text/html,<p>open</p>')
-      process.stdout.write('open')
       process.on('SIGUSR2', () => process.exit(5))
       process.on('SIGWINCH', () => { throw new Error('on purpose') })
+      // Last, since the signal follows at once.
+      process.stdout.write('open')
     })`,
   )
 })
@@ -48,7 +49,7 @@ test.each([
   expect(browsersOf(profile)).not.toHaveLength(0)
   process.kill(signal)
   await once(process, 'exit')
-  await vi.waitFor(() => expect(browsersOf(profile)).toHaveLength(0), 5_000)
+  await vi.waitFor(() => expect(browsersOf(profile)).toHaveLength(0))
 })
 
 /** The browser's processes, whose command lines name their profile. */

@@ -3,7 +3,7 @@ import { readFileSync } from 'node:fs'
 import type * as Electron from 'electron'
 import type { ProtocolSession } from './browser.ts'
 import { createEvent } from './event.ts'
-import { createCodec } from './page-codec.ts'
+import { codec } from './page-codec.ts'
 import {
   BINDING,
   PRELOAD_WORLD,
@@ -15,12 +15,6 @@ import {
 import type { WebContentsStandIn } from './web-contents.ts'
 
 type Handler = Parameters<Electron.IpcMain['handle']>[1]
-
-const codec = createCodec({
-  encode: (bytes) => Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length).toString('base64'),
-  // A copy, since small buffers are parts of a shared one.
-  decode: (text) => new Uint8Array(Buffer.from(text, 'base64')),
-})
 
 /** The script context that the preload of a page runs in, which changes with every document. */
 const preloadContexts = new WeakMap<ProtocolSession, number>()

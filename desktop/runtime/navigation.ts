@@ -3,7 +3,7 @@ import type { Protocol } from 'devtools-protocol'
 import type { ProtocolSession } from './browser.ts'
 import type { DocumentRequest } from './contents-registry.ts'
 import { createEvent } from './event.ts'
-import { loadError, netErrorNumber } from './net-errors.ts'
+import { loadError, netErrorNumber, STOPPED } from './net-errors.ts'
 import type { PageHistory } from './page-history.ts'
 import { toHost } from './scheme.ts'
 import type { PageFrames, WebFrameStandIn } from './web-frame.ts'
@@ -25,14 +25,12 @@ interface ShownDocument {
 
 /** Something that the host told the main frame to show. */
 interface HostLoad {
-  /** Undefined when it goes back or reloads. */
-  url: string | undefined
+  headers?: Record<string, string>
   /** Only the first call counts. */
   finish: (failure?: string) => void
 }
 
 interface RunningLoad extends HostLoad {
-  documentId: string
   inPage: boolean
   failure?: string
 }
@@ -56,6 +54,8 @@ export class Navigation {
   private readonly asked: HostLoad[] = []
   private running: RunningLoad | undefined
   private loadingMainFrame = false
+  /** While the host hears that a navigation starts or is redirected, it can't begin another. */
+  private telling = false
 
   constructor(contents: EventEmitter, frames: PageFrames, history: PageHistory) {
     this.contents = contents
@@ -71,20 +71,32 @@ export class Navigation {
     return this.loadingMainFrame
   }
 
-  /** The address of the main frame; one that the host is loading counts at once. */
+  /** Whether the main frame is on its way to another document. */
+  get awaitsDocument(): boolean {
+    return this.asked.length > 0 || this.coming.has(this.frames.main)
+  }
+
+  /** The address of the document that is there, never that of one on its way. */
   get url(): string {
-    return this.asked.at(-1)?.url ?? this.running?.url ?? this.frames.main.url
+    return this.frames.main.url
   }
 
   /** Settles as Electron's `loadURL` does. `command` tells the browser. */
-  load(url: string, command: () => Promise<unknown>): Promise<void> {
+  load(
+    url: string,
+    headers: Record<string, string>,
+    command: () => Promise<unknown>,
+  ): Promise<void> {
     const loaded = new Promise<void>((resolve, reject) => {
-      const finish = (failure?: string) => (failure ? reject(loadError(failure, url)) : resolve())
-      if (URL.canParse(url)) {
-        void this.begin({ url, finish }, command)
-      } else {
+      const finish = (failure?: string) =>
+        failure === undefined ? resolve() : reject(loadError(failure, url))
+      if (!URL.canParse(url)) {
         this.tellFailure(this.frames.main, 'ERR_INVALID_URL', url)
         finish('ERR_INVALID_URL')
+      } else if (this.telling) {
+        finish('ERR_FAILED')
+      } else {
+        void this.begin({ headers, finish }, command)
       }
     })
     // Hosts may ignore this, and hear of failures through the event. So nothing may wrap it.
@@ -94,7 +106,7 @@ export class Navigation {
 
   /** For reloading and moving in the history. */
   move(command: () => Promise<unknown>): void {
-    void this.begin({ url: undefined, finish: () => {} }, command)
+    void this.begin({ finish: () => {} }, command)
   }
 
   /** Follows what one session of the page tells about its frames. */
@@ -155,10 +167,15 @@ export class Navigation {
     if (redirect) {
       document.url = url
       if (!this.announce('will-redirect', frame, url)) return false
-      this.announce('did-redirect-navigation', frame, url)
+      this.tellProgress('did-redirect-navigation', frame, url)
       return true
     }
     return !document.wantedByPage || this.mayNavigate(frame, url)
+  }
+
+  extraHeaders(frameId: string): Record<string, string> | undefined {
+    const headers = this.frames.find(frameId)?.isMain ? this.running?.headers : undefined
+    return headers && Object.keys(headers).length > 0 ? headers : undefined
   }
 
   /** The page's process has gone. What the host has asked for since will bring a new one. */
@@ -213,7 +230,7 @@ export class Navigation {
       const next = wantedByPage ? undefined : this.asked.shift()
       if (next || !inPage) {
         this.running?.finish(ABORTED)
-        this.running = next && { ...next, documentId: loaderId, inPage }
+        this.running = next && { ...next, inPage }
       }
     }
     // What happens inside of a document is told when it has happened.
@@ -223,7 +240,7 @@ export class Navigation {
     this.coming.set(frame, document)
     this.setBusy(frame)
     if (frame.isMain) this.loadingMainFrame = true
-    this.announce('did-start-navigation', frame, document.url)
+    this.tellProgress('did-start-navigation', frame, document.url)
     // Other schemes make no request that could wait for the answer, and lead nowhere.
     if (wantedByPage && !/^https?:/u.test(url)) this.mayNavigate(frame, document.url)
   }
@@ -240,7 +257,6 @@ export class Navigation {
     this.coming.delete(frame)
     const url = document.unreachableUrl ?? document.url + (document.urlFragment ?? '')
     this.frames.show(frame, { url, origin: document.securityOrigin, name: document.name })
-    if (frame.isMain && this.running) this.running.url = undefined
 
     // An answer like "404" without a text is a page in Electron and a failure in other browsers.
     if (document.unreachableUrl && failure !== 'ERR_HTTP_RESPONSE_CODE_FAILURE') {
@@ -261,6 +277,8 @@ export class Navigation {
     frame.url = url
     if (frame.isMain) this.history.arrived(pageUrl)
     this.emit('did-navigate-in-page', url, frame.isMain, ...ids(frame))
+    // Electron takes this for the end of the load that it waits for.
+    if (!frame.isMain) this.running?.finish()
   }
 
   private reached(frame: WebFrameStandIn, loaderId: string, stage: string): void {
@@ -274,8 +292,8 @@ export class Navigation {
       this.emit('did-frame-finish-load', frame.isMain, ...ids(frame))
       if (!frame.isMain) return
       this.emit('did-finish-load')
-      // The old document may finish while the next one is on its way.
-      if (this.running?.documentId === loaderId) this.running.finish()
+      // Also when it is the old document that finishes while the next is on its way, as in Electron.
+      this.running?.finish()
     }
   }
 
@@ -287,7 +305,7 @@ export class Navigation {
     if (frame.isMain) {
       this.loadingMainFrame = false
       if (this.running?.inPage) this.running.finish()
-      else if (this.shown.get(frame)?.loaded === false) this.fail(frame, ABORTED)
+      else if (this.shown.get(frame)?.loaded === false) this.fail(frame, STOPPED)
       this.history.rested()
     }
     if (this.busy.size === 0) this.emit('did-stop-loading')
@@ -314,6 +332,15 @@ export class Navigation {
 
   private findComing(loaderId: string): ComingDocument | undefined {
     return [...this.coming.values()].find(({ id }) => id === loaderId)
+  }
+
+  private tellProgress(name: string, frame: WebFrameStandIn, url: string): void {
+    this.telling = true
+    try {
+      this.announce(name, frame, url)
+    } finally {
+      this.telling = false
+    }
   }
 
   /** False when a listener prevented it. */

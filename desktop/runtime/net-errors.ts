@@ -1,7 +1,11 @@
+/** Electron gives a load that is stopped after its document has come a number, but no name. */
+export const STOPPED = ''
+
 /** The browser's numbers for why a page did not load. Its protocol tells only the names. */
 const NUMBERS: Record<string, number> = {
   ERR_FAILED: -2,
   ERR_ABORTED: -3,
+  [STOPPED]: -3,
   ERR_INVALID_ARGUMENT: -4,
   ERR_FILE_NOT_FOUND: -6,
   ERR_TIMED_OUT: -7,

@@ -40,10 +40,10 @@ export async function fetchIn(
       call.abort()
     }
     signal.addEventListener('abort', abort, { once: true })
-    call.once('close', () => signal.removeEventListener('abort', abort))
-    call.on('error', reject)
+    const settle = (): void => signal.removeEventListener('abort', abort)
+    call.on('error', reject).once('error', settle)
     call.on('response', (response: IncomingMessageStandIn) => {
-      answer = response
+      answer = response.once('close', settle)
       resolve(toResponse(response, method))
     })
     if (request.body) {

@@ -21,7 +21,7 @@ export class ClientRequestStandIn extends Writable implements ClientRequestInter
   private readonly session: RequestingSession
   private readonly controller = new AbortController()
   private readonly id = nextRequestId()
-  private readonly chunks: Buffer[] = []
+  private body: Buffer | undefined
   private step: Step
   private chunked = false
   private upload: PassThrough | undefined
@@ -32,8 +32,9 @@ export class ClientRequestStandIn extends Writable implements ClientRequestInter
   private following: boolean | undefined
 
   constructor(given: Options | string, session: RequestingSession) {
-    // The request ends with its answer, not when all of it is written.
+    // It closes when all of it is written, yet lives on until its answer ends.
     super({ autoDestroy: false, emitClose: false })
+    this.once('finish', () => this.emit('close'))
     this.options = typeof given === 'string' ? { url: given } : given
     this.session = session
     this.step = {
@@ -85,7 +86,8 @@ export class ClientRequestStandIn extends Writable implements ClientRequestInter
   override _write(chunk: Buffer, _encoding: string, written: (error?: Error | null) => void): void {
     this.sent = true
     if (!this.chunked) {
-      this.chunks.push(chunk)
+      // As in Electron, every piece copies all before it: many pieces take quadratic time.
+      this.body = this.body ? Buffer.concat([this.body, chunk]) : chunk
       written()
       return
     }
@@ -99,7 +101,7 @@ export class ClientRequestStandIn extends Writable implements ClientRequestInter
   override _final(written: () => void): void {
     this.sent = true
     if (this.upload) this.upload.end()
-    else void this.run(this.chunks.length > 0 ? this.chunks : undefined)
+    else void this.run(this.body && [this.body])
     written()
   }
 
@@ -212,10 +214,7 @@ export class ClientRequestStandIn extends Writable implements ClientRequestInter
       const details = { ...this.details(), fromCache: false, error: error.message }
       this.session.webRequest.tell('onErrorOccurred', details)
     }
-    process.nextTick(() => {
-      if (event) this.emit(event, ...(event === 'error' ? [error] : []))
-      this.emit('close')
-    })
+    if (event) process.nextTick(() => this.emit(event, ...(event === 'error' ? [error] : [])))
   }
 }
 
@@ -251,6 +250,12 @@ function requireSafe(headers: Headers): void {
   if (
     RESERVED_HEADERS.some((name) => headers.has(name)) ||
     headers.get('connection')?.toLowerCase() === 'upgrade'
+  ) {
+    throw netError('ERR_INVALID_ARGUMENT')
+  }
+  if (
+    headers.get('sec-fetch-dest') === 'document' &&
+    headers.get('sec-fetch-mode') !== 'navigate'
   ) {
     throw netError('ERR_INVALID_ARGUMENT')
   }

@@ -96,3 +96,10 @@ export function createCodec(bytesAsText: BytesAsText): Codec {
     decode: (text) => unpack(JSON.parse(text)),
   }
 }
+
+/** The host's end of it. */
+export const codec = createCodec({
+  encode: (bytes) => Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length).toString('base64'),
+  // A copy, since small buffers are parts of a shared one.
+  decode: (text) => new Uint8Array(Buffer.from(text, 'base64')),
+})

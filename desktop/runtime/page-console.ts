@@ -37,6 +37,11 @@ export function followConsole(page: ProtocolSession, tell: (line: Line) => void)
   )
 }
 
+/** The older form of a line, which listeners still get behind the event. */
+export function asArguments({ level, message, lineNumber, sourceId }: Line): unknown[] {
+  return [['debug', 'info', 'warning', 'error'].indexOf(level), message, lineNumber, sourceId]
+}
+
 const LEVELS: Partial<Record<Protocol.Runtime.ConsoleAPICalledEvent['type'], Line['level']>> = {
   debug: 'debug',
   warning: 'warning',

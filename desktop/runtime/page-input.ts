@@ -56,6 +56,8 @@ interface Key {
   code: string
   number: number
   text?: string
+  /** Whether it takes Shift to type it. */
+  shifted?: boolean
 }
 
 const KEYS: Record<string, Key> = {
@@ -79,28 +81,34 @@ const KEYS: Record<string, Key> = {
   Down: { key: 'ArrowDown', code: 'ArrowDown', number: 40 },
   Insert: { key: 'Insert', code: 'Insert', number: 45 },
   Delete: { key: 'Delete', code: 'Delete', number: 46 },
+  Plus: { key: '+', code: 'Equal', number: 187, text: '+', shifted: true },
 }
+
+/** What Shift makes of the digits 0 to 9. */
+const SHIFTED_DIGITS = [')', '!', '@', '#', '$', '%', '^', '&', '*', '(']
+/** Electron cuts the text of a `char` event after so many UTF-16 units. */
+const CHAR_UNITS = 3
 
 /** A press of a key writes nothing, as in Electron: the text comes with a `char` event. */
 export function keyCommand(
   input: Electron.KeyboardInputEvent,
 ): Protocol.Input.DispatchKeyEventRequest {
-  const { key, code, number, text } = findKey(input)
-  if (input.type === 'char')
-    return { type: 'char', text: text ?? '', modifiers: modifierBits(input) }
+  const { key, code, number, text = '', shifted } = findKey(input)
+  const modifiers = modifierBits(input) | (shifted ? MODIFIERS.shift! : 0)
+  if (input.type === 'char') return { type: 'char', text: text.slice(0, CHAR_UNITS), modifiers }
   return {
     type: input.type === 'keyUp' ? 'keyUp' : 'rawKeyDown',
     key,
     code,
     windowsVirtualKeyCode: number,
-    modifiers: modifierBits(input),
+    modifiers,
     autoRepeat: input.modifiers?.includes('isautorepeat'),
   }
 }
 
 /** What a "before-input-event" listener learns of a key. */
 export function describeKey(input: Electron.KeyboardInputEvent): Electron.Input {
-  const { key, code } = findKey(input)
+  const { key, code, shifted = false } = findKey(input)
   const bits = modifierBits(input)
   return {
     type: input.type === 'rawKeyDown' ? 'keyDown' : input.type,
@@ -108,7 +116,7 @@ export function describeKey(input: Electron.KeyboardInputEvent): Electron.Input 
     code,
     isAutoRepeat: input.modifiers?.includes('isautorepeat') ?? false,
     isComposing: false,
-    shift: Boolean(bits & MODIFIERS.shift!),
+    shift: shifted || Boolean(bits & MODIFIERS.shift!),
     control: Boolean(bits & MODIFIERS.control!),
     alt: Boolean(bits & MODIFIERS.alt!),
     meta: Boolean(bits & MODIFIERS.meta!),
@@ -119,11 +127,15 @@ export function describeKey(input: Electron.KeyboardInputEvent): Electron.Input 
 
 function findKey(input: Electron.KeyboardInputEvent): Key {
   const { keyCode } = input
-  const known = KEYS[keyCode]
-  if (known) return known
-  const functionKey = /^F(\d{1,2})$/u.exec(keyCode)?.[1]
-  if (functionKey) return { key: keyCode, code: keyCode, number: 111 + Number(functionKey) }
   const upper = keyCode.toUpperCase()
+  const known = Object.entries(KEYS).find(([name]) => name.toUpperCase() === upper)
+  if (known) return known[1]
+  const functionKey = /^F(\d{1,2})$/u.exec(upper)?.[1]
+  if (functionKey) return { key: upper, code: upper, number: 111 + Number(functionKey) }
+  const digit = SHIFTED_DIGITS.indexOf(keyCode)
+  if (digit >= 0) {
+    return { key: keyCode, code: `Digit${digit}`, number: 48 + digit, text: keyCode, shifted: true }
+  }
   const shifted = input.modifiers?.includes('shift')
   if (/^[A-Z]$/u.test(upper)) {
     const key = shifted ? upper : upper.toLowerCase()

@@ -1,5 +1,6 @@
 import type { Protocol } from 'devtools-protocol'
 import type { ProtocolSession } from './browser.ts'
+import { codec, createCodec } from './page-codec.ts'
 
 export interface PageScript {
   code: string
@@ -25,14 +26,38 @@ export async function runScript(page: ProtocolSession, script: PageScript): Prom
         additionalParameters: { maxNodeDepth: 0 },
       },
     })
-    .catch(() => new Promise<never>(() => {}))
+    .catch(neverSettles)
   const { result, exceptionDetails } = answer
-  // The browser would keep the value for further questions until the document goes.
   const objectId = exceptionDetails?.exception?.objectId ?? result.objectId
-  if (objectId) page.send('Runtime.releaseObject', { objectId }).catch(() => {})
-  if (exceptionDetails) throw scriptError(exceptionDetails)
-  if (result.subtype === 'error') return pageError(result)
-  return readValue(result.deepSerializedValue as SerializedValue, new Map())
+  try {
+    if (exceptionDetails) throw scriptError(exceptionDetails)
+    if (result.subtype === 'error') return pageError(result)
+    return readValue(result.deepSerializedValue as SerializedValue, new Map())
+  } catch (error) {
+    if (!(error instanceof ContentWithheld)) throw error
+    return await fetchWhole(page, objectId)
+  } finally {
+    // The browser would keep the value for further questions until the document goes.
+    if (objectId) page.send('Runtime.releaseObject', { objectId }).catch(() => {})
+  }
+}
+
+/** What a host gets from a document that has gone. */
+export const neverSettles = (): Promise<never> => new Promise(() => {})
+
+/** Of bytes and errors inside of a value the browser tells only that they are there. */
+class ContentWithheld extends Error {}
+
+const ENCODE_IN_PAGE = `function () {
+  return (${createCodec.toString()})({ encode: (bytes) => bytes.toBase64() }).encode(this)
+}`
+
+async function fetchWhole(page: ProtocolSession, objectId: string | undefined): Promise<unknown> {
+  const { result, exceptionDetails } = await page
+    .send('Runtime.callFunctionOn', { objectId, functionDeclaration: ENCODE_IN_PAGE })
+    .catch(neverSettles)
+  if (exceptionDetails) throw new Error('An object could not be cloned.')
+  return codec.decode(result.value as string)
 }
 
 /** What a script threw at once stays in the page's console; what its promise threw comes over. */
@@ -46,13 +71,10 @@ function scriptError({ text, exception }: Protocol.Runtime.ExceptionDetails): un
   return exception?.objectId ? new Error(exception.description) : exception?.value
 }
 
-function pageError({
-  className = 'Error',
-  description = '',
-}: Protocol.Runtime.RemoteObject): Error {
+/** Only the message of an error leaves a page, not its kind. */
+function pageError({ description = '' }: Protocol.Runtime.RemoteObject): Error {
   const [headline = ''] = description.split('\n    at ', 1)
-  const [, name = className, message = ''] = /^(\w+)(?:: (.*))?$/su.exec(headline) ?? []
-  return Object.assign(new Error(message), { name, stack: description })
+  return new Error(/^\w+: (.*)$/su.exec(headline)?.[1] ?? '')
 }
 
 interface SerializedValue {
@@ -124,9 +146,12 @@ function readValue(
     case 'typedarray':
     case 'arraybuffer':
     case 'error':
-      throw new Error('This runtime brings no bytes or errors out of pages: answer them as text')
+      throw new ContentWithheld()
+    case 'platformobject':
+      // All that a `DOMRect` and its like tell lies on their prototypes, which stay behind.
+      return {}
     default:
-      // Functions, elements and other objects of the page.
+      // Functions, elements and windows.
       throw new Error('An object could not be cloned.')
   }
 }

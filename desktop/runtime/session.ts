@@ -48,15 +48,16 @@ export class SessionStandIn extends EventEmitter implements SessionInterface, Re
 
   /**
    * Gives a new page what its session says, before it runs. The sessions of its cross-site frames
-   * need the same.
+   * need the same. As in Electron, a popup gets the application's user agent, not its session's.
    */
-  async preparePage(page: ProtocolSession): Promise<void> {
+  async preparePage(page: ProtocolSession, { isPopup }: { isPopup: boolean }): Promise<void> {
+    const identity = this.currentIdentity()
     this.news.follow(page)
     // All at once: some pages answer nothing until they run, and then it must have been said.
     await Promise.all([
       // Bodies of uploads would otherwise be copied through this process.
       page.send('Network.enable', { maxPostDataSize: 1 }),
-      applyIdentity(page, this.currentIdentity()),
+      applyIdentity(page, isPopup ? { ...identity, userAgent: defaultUserAgent() } : identity),
       (this.permissions ??= this.applyPermissions()),
     ])
   }

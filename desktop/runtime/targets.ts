@@ -1,4 +1,6 @@
+import { setTimeout } from 'node:timers/promises'
 import type * as Electron from 'electron'
+import { openAppWindow } from './app-window.ts'
 import type { Browser, ProtocolSession } from './browser.ts'
 import { refusedTargets } from './contents-registry.ts'
 import { screen } from './screen.ts'
@@ -19,6 +21,8 @@ export interface TargetListener {
   crashed: (reason: string, exitCode: number) => void
   closed: () => void
 }
+
+const DOCUMENT_POLL_MS = 10
 
 const listeners = new Map<string, TargetListener>()
 const sessions = new Map<string, ProtocolSession>()
@@ -63,6 +67,12 @@ export async function createTarget(
   browser: Browser,
   browserContextId: string | undefined,
 ): Promise<PageTarget> {
+  const appWindow = settings.headed && !browserContextId ? await openAppWindow(browser) : undefined
+  if (appWindow) {
+    const session = sessions.get(appWindow)!
+    await awaitFirstDocument(session)
+    return { browser, id: appWindow, session }
+  }
   const { targetId: id } = await browser.root.send('Target.createTarget', {
     url: 'about:blank',
     browserContextId,
@@ -70,6 +80,18 @@ export async function createTarget(
     background: true,
   })
   return { browser, id, session: sessions.get(id)! }
+}
+
+/** The host must hear nothing of the document that an app window opens with. */
+async function awaitFirstDocument(page: ProtocolSession): Promise<void> {
+  const expression = `location.protocol === 'data:' && document.readyState === 'complete'`
+  const isThere = () =>
+    page.send('Runtime.evaluate', { expression }).then(
+      ({ result }) => result.value === true,
+      // The question may be lost as the document comes; a page that has gone needs no waiting.
+      (error: Error) => !/context|navigated/u.test(error.message),
+    )
+  while (!(await isThere())) await setTimeout(DOCUMENT_POLL_MS)
 }
 
 /** Gives the page, not its window, this size: the frame around it differs between systems. */

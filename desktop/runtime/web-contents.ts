@@ -1,25 +1,22 @@
 import { EventEmitter, once } from 'node:events'
-import { setImmediate } from 'node:timers/promises'
-import type { Protocol } from 'devtools-protocol'
+import { setImmediate, setTimeout } from 'node:timers/promises'
 import type * as Electron from 'electron'
 import { app } from './app.ts'
 import type { ProtocolSession } from './browser.ts'
 import type { DocumentRequest, RegisteredContents } from './contents-registry.ts'
 import { createEvent } from './event.ts'
+import { parseHeaderLines } from './headers.ts'
 import { attachIpc, sendToPage } from './ipc.ts'
 import { nativeImage } from './native-image.ts'
 import { Navigation } from './navigation.ts'
-import { followConsole } from './page-console.ts'
+import { asArguments, followConsole } from './page-console.ts'
 import { PageDebugger } from './page-debugger.ts'
+import { followDialogs } from './page-dialogs.ts'
+import { PageEntry } from './page-entry.ts'
+import { followGestures } from './page-gestures.ts'
 import { PageHistory } from './page-history.ts'
-import {
-  describeKey,
-  isKeyboardInput,
-  keyCommand,
-  mouseCommand,
-  type HostInput,
-} from './page-input.ts'
-import { runScript } from './page-script.ts'
+import type { HostInput } from './page-input.ts'
+import { neverSettles, runScript } from './page-script.ts'
 import { followTitle } from './page-title.ts'
 import { askForWindow, type AllowedPopup, type WindowOpenHandler } from './popups.ts'
 import { toPage } from './scheme.ts'
@@ -30,7 +27,7 @@ import { PageFrames } from './web-frame.ts'
 
 export interface WebContentsParts {
   session: SessionStandIn
-  preload: string | undefined
+  preferences: Electron.WebPreferences
   target: Promise<PageTarget>
   /** The address that the page was opened with, when another page did it. */
   openedAt: string | undefined
@@ -39,10 +36,11 @@ export interface WebContentsParts {
   closed: () => void
   /** Whether its window has the focus. */
   isFocused: () => boolean
+  focusWindow: () => void
 }
 
-/** After this long without a reaction a page counts as hung. */
-const REACTION_LIMIT_MS = 5_000
+/** A page that hangs is left without having been touched. */
+const TOUCH_LIMIT_MS = 5_000
 
 let lastId = 0
 const contentsInUse = new Map<number, WebContentsStandIn>()
@@ -56,11 +54,12 @@ export class WebContentsStandIn
   readonly session: SessionStandIn
   readonly debugger: PageDebugger
   readonly navigationHistory: PageHistory
-  backgroundThrottling = true
+  backgroundThrottling: boolean
 
   private readonly parts: WebContentsParts
   private readonly frames = new PageFrames(this)
   private readonly navigation: Navigation
+  private readonly entry: PageEntry
   private readonly ready: Promise<ProtocolSession>
   /** The same, for what is lost rather than kept until the page is there. */
   private page: ProtocolSession | undefined
@@ -70,12 +69,8 @@ export class WebContentsStandIn
   private title = ''
   private crashed = false
   private destroyed = false
-  private hung = false
-  /**
-   * Settles when the page has taken all input so far. The browser first looks for the frame below a
-   * click, and text sent meanwhile would arrive before it.
-   */
-  private entered: Promise<unknown> = Promise.resolve()
+  /** Commands that move the page wait for this, so that they keep their order. */
+  private touched: Promise<unknown> = Promise.resolve()
   private developerTools = false
 
   constructor(parts: WebContentsParts) {
@@ -83,6 +78,7 @@ export class WebContentsStandIn
     this.setMaxListeners(0)
     this.parts = parts
     this.session = parts.session
+    this.backgroundThrottling = parts.preferences.backgroundThrottling ?? true
     this.navigationHistory = new PageHistory({
       ask: (command) => this.tell(command),
       move: (command) => this.move(command),
@@ -92,6 +88,11 @@ export class WebContentsStandIn
     this.ready = parts.target.then((target) => this.prepare(target))
     this.ready.catch(() => {}) // closed before it was there
     this.frames.main.scripts = { page: this.ready }
+    this.entry = new PageEntry({
+      page: this.ready,
+      frames: this.frames,
+      emit: (name, ...details) => this.emit(name, ...details),
+    })
     this.debugger = new PageDebugger(async () => {
       await this.ready
       const { browser, id: targetId } = await parts.target
@@ -109,12 +110,16 @@ export class WebContentsStandIn
 
   // Loading
 
-  loadURL(url: string): Promise<void> {
+  loadURL(url: string, options: Electron.LoadURLOptions = {}): Promise<void> {
     this.mustLive()
-    return this.navigation.load(url, async () => {
-      const page = await this.ready
-      await page.send('Page.navigate', { url: toPage(url) })
-    })
+    const { extraHeaders = '', httpReferrer, userAgent, postData } = options
+    if (postData) throw new Error('This runtime loads no address with a body')
+    if (userAgent) this.setUserAgent(userAgent)
+    const referrer = typeof httpReferrer === 'string' ? httpReferrer : httpReferrer?.url
+    this.touch()
+    return this.navigation.load(url, parseHeaderLines(extraHeaders), () =>
+      this.steer((page) => page.send('Page.navigate', { url: toPage(url), referrer })),
+    )
   }
 
   reload(): void {
@@ -126,7 +131,8 @@ export class WebContentsStandIn
   }
 
   stop(): void {
-    this.tell((page) => page.send('Page.stopLoading'))
+    this.mustLive()
+    this.steer((page) => page.send('Page.stopLoading')).catch(() => {})
   }
 
   getURL(): string {
@@ -154,6 +160,11 @@ export class WebContentsStandIn
     return this.navigation.allows(request)
   }
 
+  /** Asked by the request gate. */
+  extraHeaders(frameId: string): Record<string, string> | undefined {
+    return this.navigation.extraHeaders(frameId)
+  }
+
   setWindowOpenHandler(handler: WindowOpenHandler): void {
     this.mustLive()
     this.windowOpenHandler = handler
@@ -166,7 +177,7 @@ export class WebContentsStandIn
     return runScript(page, { code, userGesture })
   }
 
-  /** Answers what the last script ends with. */
+  /** Answers what the first script ends with. */
   async executeJavaScriptInIsolatedWorld(
     worldId: number,
     scripts: Electron.WebSource[],
@@ -174,13 +185,14 @@ export class WebContentsStandIn
   ): Promise<unknown> {
     const page = await this.loadedPage()
     // The browser answers the same world for the same name as long as the document lives.
-    const { executionContextId: contextId } = await page.send('Page.createIsolatedWorld', {
-      frameId: (await this.parts.target).id,
-      worldName: `isolated-${worldId}`,
-    })
-    let answer: unknown
-    for (const { code } of scripts) answer = await runScript(page, { code, userGesture, contextId })
-    return answer
+    const world = { frameId: (await this.parts.target).id, worldName: `isolated-${worldId}` }
+    const { executionContextId: contextId } = await page
+      .send('Page.createIsolatedWorld', world)
+      .catch(neverSettles)
+    const answers = await Promise.all(
+      scripts.map(({ code }) => runScript(page, { code, userGesture, contextId })),
+    )
+    return answers[0]
   }
 
   send(channel: string, ...args: unknown[]): void {
@@ -191,44 +203,29 @@ export class WebContentsStandIn
   // Input and looks
 
   sendInputEvent(input: HostInput): void {
-    const event = createEvent()
-    if (isKeyboardInput(input)) {
-      this.emit('before-input-event', event, describeKey(input))
-      if (event.defaultPrevented) return
-      void this.enter((page) => page.send('Input.dispatchKeyEvent', keyCommand(input)))
-      return
-    }
-    this.emit('before-mouse-event', event, input)
-    if (event.defaultPrevented) return
-    const command = mouseCommand(input)
-    if (command) void this.enter((page) => page.send('Input.dispatchMouseEvent', command))
-    if (input.type === 'contextMenu' || (input.type === 'mouseUp' && input.button === 'right')) {
-      const { x, y } = input
-      this.emit('context-menu', createEvent(), {
-        x,
-        y,
-        frame: this.mainFrame,
-        pageURL: this.getURL(),
-      })
-    }
+    this.mustLive()
+    this.entry.send(input)
   }
 
   async insertText(text: string): Promise<void> {
-    await this.enter((page) => page.send('Input.insertText', { text }))
+    this.mustLive()
+    await this.entry.insertText(text)
   }
 
   selectAll(): void {
-    this.edit('selectAll')
+    this.mustLive()
+    this.entry.edit('selectAll')
   }
 
   delete(): void {
-    this.edit('delete')
+    this.mustLive()
+    this.entry.edit('delete')
   }
 
   async capturePage(area?: Electron.Rectangle): Promise<Electron.NativeImage> {
     this.mustLive()
     const page = await this.ready
-    if (this.crashed) return nativeImage.createEmpty()
+    if (this.crashed || !this.navigation.url) return nativeImage.createEmpty()
     const { data } = await page.send('Page.captureScreenshot', { optimizeForSpeed: true })
     const image = nativeImage.createFromBuffer(Buffer.from(data, 'base64'))
     return area ? image.crop(area) : image
@@ -236,6 +233,7 @@ export class WebContentsStandIn
 
   focus(): void {
     this.tell((page) => page.send('Page.bringToFront'))
+    this.parts.focusWindow()
   }
 
   isFocused(): boolean {
@@ -294,28 +292,22 @@ export class WebContentsStandIn
 
   /** Closes the window too. The page is only asked when the host wants that. */
   close({ waitForBeforeUnload }: Electron.CloseOpts = { waitForBeforeUnload: false }): void {
+    this.mustLive()
     if (!waitForBeforeUnload) {
-      this.mustLive()
       this.destroy()
       return
     }
-    this.tell(async (page) => {
-      // Browsers ignore objections of pages that nobody has touched, Electron does not. A page on
-      // its way to another address answers nothing.
-      if (!this.navigation.isLoadingMainFrame) {
-        const touch = page.send('Runtime.evaluate', { expression: '0', userGesture: true })
-        await this.awaitReaction(touch).catch(() => {})
-      }
-      await page.send('Page.close')
-    })
+    this.touch()
+    this.steer((page) => page.send('Page.close')).catch(() => {})
   }
 
-  /** The page goes without being asked, at once for the host and soon for the browser. */
+  /** The page goes without being asked: its window at once, these contents a task later. */
   destroy(): void {
     void this.parts.target
       .then(({ browser, id }) => browser.root.send('Target.closeTarget', { targetId: id }))
       .catch(() => {})
-    this.end()
+    void setImmediate().then(() => this.end())
+    this.parts.closed()
   }
 
   private end(): void {
@@ -340,31 +332,25 @@ export class WebContentsStandIn
     this.ready.then(command).catch(() => {})
   }
 
-  /** Input of any kind, in the order of the calls. */
-  private enter(command: (page: ProtocolSession) => Promise<unknown>): Promise<unknown> {
-    this.mustLive()
-    const before = this.entered
-    const reaction = this.ready.then(async (page) => {
-      await before
-      await this.awaitReaction(command(page))
-    })
-    this.entered = reaction.catch(() => {}) // the page has gone
-    return reaction
+  /**
+   * Browsers ignore objections of pages that nobody has touched; for Electron, loading and closing
+   * count as a touch. A page on its way to another address answers nothing.
+   */
+  private touch(): void {
+    if (!this.page || !this.navigation.url || this.navigation.awaitsDocument || this.crashed) return
+    const touch = this.page.send('Runtime.evaluate', { expression: '0', userGesture: true })
+    const limit = setTimeout(TOUCH_LIMIT_MS, undefined, { ref: false })
+    this.touched = Promise.allSettled([this.touched, Promise.race([touch, limit])])
   }
 
-  /** Where the page has its focus, which may be inside of a frame. */
-  private edit(command: 'selectAll' | 'delete'): void {
-    const expression = `{
-      let target = document
-      while (target.activeElement?.contentDocument) target = target.activeElement.contentDocument
-      target.execCommand('${command}')
-    }`
-    void this.enter((page) => page.send('Runtime.evaluate', { expression, userGesture: true }))
+  private async steer(command: (page: ProtocolSession) => Promise<unknown>): Promise<unknown> {
+    const [page] = await Promise.all([this.ready, this.touched])
+    return command(page)
   }
 
   private move(command: (page: ProtocolSession) => Promise<unknown>): void {
     this.mustLive()
-    this.navigation.move(async () => command(await this.ready))
+    this.navigation.move(() => this.steer(command))
   }
 
   private async loadedPage(): Promise<ProtocolSession> {
@@ -373,23 +359,6 @@ export class WebContentsStandIn
       await once(this, 'did-stop-loading')
     }
     return this.ready
-  }
-
-  private async awaitReaction(reaction: Promise<unknown>): Promise<void> {
-    const timer = setTimeout(() => {
-      if (this.hung || this.destroyed) return
-      this.hung = true
-      this.emit('unresponsive', createEvent())
-    }, REACTION_LIMIT_MS)
-    try {
-      await reaction
-    } finally {
-      clearTimeout(timer)
-      if (this.hung && !this.destroyed) {
-        this.hung = false
-        this.emit('responsive', createEvent())
-      }
-    }
   }
 
   private async prepare(target: PageTarget): Promise<ProtocolSession> {
@@ -409,7 +378,9 @@ export class WebContentsStandIn
       // Windows that nobody sees would otherwise sleep.
       page.send('Emulation.setFocusEmulationEnabled', { enabled: true }),
       followTitle(page, (title) => this.titleChanged(title)),
-      attachIpc(page, this, this.parts.preload),
+      attachIpc(page, this, this.parts.preferences.preload),
+      // Only a window on a screen gets input that the host has not sent.
+      ...(settings.headed ? [followGestures(page, (input) => this.entry.noticed(input))] : []),
     ])
     this.page = page
     return page
@@ -423,20 +394,24 @@ export class WebContentsStandIn
   ): Promise<void> {
     this.frames.follow(page)
     this.navigation.follow(page)
-    followConsole(page, (line) =>
-      this.emit('console-message', createEvent({ ...line, frame: this.mainFrame })),
-    )
+    followConsole(page, (line) => {
+      const event = createEvent({ ...line, frame: this.mainFrame })
+      this.emit('console-message', event, ...asArguments(line))
+    })
     page.on('Page.windowOpen', (event) => {
       const opener = { url: this.navigation.url, session: this.session as never }
       this.wantedPopup = askForWindow(this.windowOpenHandler, event, opener)
     })
-    page.on('Page.javascriptDialogOpening', ({ type }) => this.answerDialog(page, type))
     page.on('Target.attachedToTarget', ({ sessionId }) => {
       void this.follow(target, target.browser.session(sessionId))
     })
     const prepared = Promise.allSettled([
       ...more,
       page.send('Page.enable'),
+      followDialogs(page, {
+        disabled: this.parts.preferences.disableDialogs ?? false,
+        insistsOnLeaving: () => this.insistsOnLeaving(),
+      }),
       page.send('Page.setLifecycleEventsEnabled', { enabled: true }),
       page.send('Runtime.enable'),
       page.send('Log.enable'),
@@ -446,7 +421,7 @@ export class WebContentsStandIn
         flatten: true,
         filter: [{ type: 'iframe' }, { type: 'worker' }],
       }),
-      this.session.preparePage(page),
+      this.session.preparePage(page, { isPopup: this.parts.openedAt !== undefined }),
     ])
     // Some pages answer nothing before they run, so everything must only have been said by then.
     await setImmediate()
@@ -461,12 +436,10 @@ export class WebContentsStandIn
     else void refuseTarget(target)
   }
 
-  private answerDialog(page: ProtocolSession, type: Protocol.Page.DialogType): void {
+  private insistsOnLeaving(): boolean {
     const event = createEvent()
-    if (type === 'beforeunload') this.emit('will-prevent-unload', event)
-    else if (settings.headed) return // somebody reads it
-    const accept = event.defaultPrevented || type === 'alert'
-    page.send('Page.handleJavaScriptDialog', { accept }).catch(() => {})
+    this.emit('will-prevent-unload', event)
+    return event.defaultPrevented
   }
 
   private titleChanged(title: string): void {

@@ -96,6 +96,14 @@ export class PageFrames {
     return this.byId.get(id)
   }
 
+  /** The frames that Electron would show in another process than the main frame. */
+  idsOfOtherSites(): string[] {
+    const own = siteOf(this.main.url)
+    return [...this.byId]
+      .filter(([, { url }]) => /^https?:/u.test(url) && siteOf(url) !== own)
+      .map(([id]) => id)
+  }
+
   /** The browser has made the page, and with it the main frame. */
   open(id: string): void {
     this.register(id, this.main)
@@ -149,4 +157,10 @@ export class PageFrames {
       frames.delete(id)
     }
   }
+}
+
+/** The registered domain of an address, as far as it can be told without a list of endings. */
+function siteOf(url: string): string {
+  const hostname = URL.canParse(url) ? new URL(url).hostname : ''
+  return /[^.]+\.(?:(?:com|net|org)\.cn|[a-z]+)$/u.exec(hostname)?.[0] ?? hostname
 }

@@ -10,6 +10,9 @@ import { scenes } from './scenes.ts'
 const SUITES = {
   application: () => import('./application.contract.ts'),
   sessions: () => import('./sessions.contract.ts'),
+  input: () => import('./input.contract.ts'),
+  loading: () => import('./loading.contract.ts'),
+  scripts: () => import('./scripts.contract.ts'),
   windows: () => import('./windows.contract.ts'),
 }
 

@@ -40,7 +40,7 @@ function run() {
     : [process.execPath, ['--test-reporter=spec', '-r', join(here, '../register.cjs')]]
   const child = spawn(program, [...options, ...suite], {
     stdio: 'inherit',
-    timeout: 300_000,
+    timeout: 900_000,
     env: {
       VYR_CHROMIUM: findTestBrowser(),
       ...process.env,

@@ -131,6 +131,16 @@ describe('cookies', () => {
     })
   }
 
+  test('that scripts may not touch are replaced only by their like', async () => {
+    const { cookies } = newSession()
+    const cookie = { url: 'https://www.example.com/', name: 'login' }
+    await cookies.set({ ...cookie, value: '1', httpOnly: true })
+    await assert.rejects(cookies.set({ ...cookie, value: '2' }))
+    assert.equal((await cookies.get({}))[0]?.value, '1')
+    await cookies.set({ ...cookie, value: '3', httpOnly: true })
+    assert.equal((await cookies.get({}))[0]?.value, '3')
+  })
+
   test('are shared by pages and requests of one session and unknown to another', async (t) => {
     const own = newSession()
     await own.cookies.set({ url: origin, name: 'host', value: '1', httpOnly: true })
@@ -139,6 +149,19 @@ describe('cookies', () => {
     assert.equal((await run<Echo>(window, FETCH_ECHO)).headers.cookie, 'host=1; page=2')
     assert.equal((await echo(own)).headers.cookie, 'host=1; page=2')
     assert.equal((await echo(newSession())).headers.cookie, undefined)
+  })
+
+  test('are read and written by the debugger with their partition, which the session leaves out', async (t) => {
+    const own = newSession()
+    const { debugger: client } = (await open(t, own)).webContents
+    const partitionKey = { topLevelSite: 'https://example.org', hasCrossSiteAncestor: true }
+    const cookie = { name: 'a', value: '1', domain: 'example.com', path: '/', secure: true }
+    client.attach('1.3')
+    await client.sendCommand('Network.setCookies', { cookies: [{ ...cookie, partitionKey }] })
+    const { cookies } = await client.sendCommand('Network.getAllCookies')
+    assert.deepEqual([cookies.length, cookies[0].partitionKey], [1, partitionKey])
+    const [seen] = await own.cookies.get({})
+    assert.deepEqual([seen?.name, seen && 'partitionKey' in seen], ['a', false])
   })
 
   test('tell their changes', async () => {
@@ -212,6 +235,24 @@ describe('a request of the host', () => {
     }
   })
 
+  test('closes when it is written, before its answer', async () => {
+    const call = net.request(`${origin}/echo`)
+    const told: string[] = []
+    call.on('close', () => told.push('close'))
+    call.on('response', () => told.push('response'))
+    call.end()
+    await until(() => told.length === 2)
+    assert.deepEqual(told, ['close', 'response'])
+  })
+
+  test('asks for a document only as a navigation', async () => {
+    const url = `${origin}/echo`
+    const headers = { 'Sec-Fetch-Dest': 'document' }
+    await assert.rejects(ask({ url, headers }))
+    const { status } = await ask({ url, headers: { ...headers, 'Sec-Fetch-Mode': 'navigate' } })
+    assert.equal(status, 200)
+  })
+
   test('gets compressed answers readable', async () => {
     assert.equal((await ask({ url: `${origin}/compressed` })).body, 'plain text')
   })
@@ -237,6 +278,12 @@ describe('a request of the host', () => {
       /net::ERR_INVALID_ARGUMENT/u,
     )
   })
+})
+
+test('a host is looked up as the browser would', async () => {
+  const { endpoints } = await net.resolveHost('site.localhost')
+  assert.ok(endpoints.some(({ address, family }) => address === '127.0.0.1' && family === 'ipv4'))
+  await assert.rejects(net.resolveHost('nobody.invalid'), /ERR_NAME_NOT_RESOLVED/u)
 })
 
 describe('fetch', () => {
@@ -321,6 +368,22 @@ describe('the webRequest hooks', () => {
     const window = await open(t, own)
     const script = `fetch('/echo').then((reply) => reply.headers.get('x-added'))`
     assert.equal(await run(window, script), 'yes')
+  })
+
+  test('tell of a script that failed, and in which frame', async (t) => {
+    const own = newSession()
+    const window = await open(t, own)
+    const told: unknown[] = []
+    own.webRequest.onErrorOccurred({ urls: [`${origin}/broken.js`] }, (details) => {
+      const { resourceType, error, frame } = details
+      told.push([resourceType, error, frame === window.webContents.mainFrame])
+    })
+    await run(
+      window,
+      `document.head.appendChild(document.createElement('script')).src = '/broken.js'`,
+    )
+    await until(() => told.length > 0)
+    assert.deepEqual(told, [['script', 'net::ERR_EMPTY_RESPONSE', true]])
   })
 
   test('have one listener each, and tell how a request ended and whose it was', async (t) => {
@@ -446,6 +509,9 @@ async function answer(incoming: IncomingMessage, response: ServerResponse): Prom
       break
     case '/compressed':
       response.writeHead(200, { 'content-encoding': 'gzip' }).end(gzipSync('plain text'))
+      break
+    case '/broken.js':
+      response.destroy()
       break
     case '/endless':
       response.write('begun')
