@@ -37,7 +37,9 @@ export default defineConfig([
   },
   {
     ...node,
-    input: { server: 'service/server.ts' },
-    output: { dir: 'dist/service', format: 'esm', entryFileNames: '[name].mjs' },
+    input: { demo: 'tools/start/demo.ts' },
+    // The sites bundle their pages' scripts while they run.
+    external: ['rolldown'],
+    output: { dir: 'dist/demo', format: 'esm', entryFileNames: '[name].mjs' },
   },
 ])

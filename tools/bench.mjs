@@ -126,6 +126,8 @@ await main(async () => {
   const { module } = await runnerImport(`${root}tests/client/client.ts`)
   /** @type {{ module: typeof import('./bench-host.ts') }} */
   const host = await runnerImport(`${root}tools/bench-host.ts`)
+  /** @type {{ module: typeof import('./bench-video.ts') }} */
+  const video = await runnerImport(`${root}tools/bench-video.ts`)
   const server = await serveTransfers()
   const start = () => module.Client.start({ api: server.origin })
   try {
@@ -173,6 +175,16 @@ await main(async () => {
     for await (const [work, pauseMs] of host.module.hostPauses()) {
       report(`longest pause of the host while ${work}`, pauseMs, 'ms', 50)
     }
+
+    /** @type {{ module: typeof import('./bench-window.ts') }} */
+    const window = await runnerImport(`${root}tools/bench-window.ts`)
+    for (const { what, ...times } of await window.module.commandCosts(server.origin)) {
+      compare(`a page command that ${what}`, 'µs', 2, times)
+    }
+
+    const costs = await video.module.videoUploadCosts()
+    report('longest pause of the host while uploading a video of 500 MiB', costs.pauseMs, 'ms', 50)
+    report('memory that the host needs for it', costs.grownBytes / MB, 'MiB', 100)
   } finally {
     server.close()
   }

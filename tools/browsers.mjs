@@ -26,15 +26,31 @@ function find({ setting, programs, debian }) {
     if (isProgram(named)) return named
     throw new Error(`${setting} names no program: ${named}`)
   }
-  for (const program of programs) {
-    for (const folder of (process.env.PATH ?? '').split(delimiter)) {
-      const path = join(folder, program)
-      if (folder && isProgram(path)) return path
-    }
-  }
+  const folders = (process.env.PATH ?? '').split(delimiter).filter(Boolean)
+  const ending = process.platform === 'win32' ? '.exe' : ''
+  const onPath = programs.flatMap((name) => folders.map((folder) => join(folder, name + ending)))
+  const found = [...onPath, ...installedBrowsers()].find(isProgram)
+  if (found) return found
   throw new Error(
     `No Chromium found. Install it (on Debian: apt-get install ${debian}) or name one in ${setting}.`,
   )
+}
+
+/** On Windows and macOS, installers put a browser on no PATH. */
+function installedBrowsers() {
+  if (process.platform === 'darwin') {
+    return ['Chromium', 'Google Chrome', 'Microsoft Edge'].map(
+      (name) => `/Applications/${name}.app/Contents/MacOS/${name}`,
+    )
+  }
+  const folders = ['LOCALAPPDATA', 'PROGRAMFILES', 'PROGRAMFILES(X86)'].flatMap(
+    (name) => process.env[name] ?? [],
+  )
+  return [
+    'Chromium/Application/chrome.exe',
+    'Google/Chrome/Application/chrome.exe',
+    'Microsoft/Edge/Application/msedge.exe',
+  ].flatMap((program) => folders.map((folder) => join(folder, program)))
 }
 
 /** @param {string} path */

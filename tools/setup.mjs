@@ -1,31 +1,33 @@
 import { spawn } from 'node:child_process'
-import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { dirname } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
 
 export const root = fileURLToPath(new URL('..', import.meta.url))
 
-/** Runs a program to its end. Its output appears only when it fails, or at once when `show` is set.
+/** Runs a program to its end. Its output appears only when it fails, unless told otherwise.
  * @param {string} program
  * @param {readonly string[]} args
- * @param {{ show?: boolean, env?: NodeJS.ProcessEnv }} [options]
+ * @param {{ output?: 'always' | 'on-failure' | 'never', env?: NodeJS.ProcessEnv }} [options]
  * @returns {Promise<void>} */
-export function run(program, args, { show = false, env = process.env } = {}) {
+export function run(program, args, { output = 'on-failure', env = process.env } = {}) {
   return new Promise((resolve, reject) => {
     const child = spawn(program, args, {
       cwd: root,
       env,
-      stdio: show ? 'inherit' : ['ignore', 'pipe', 'pipe'],
-      shell: process.platform === 'win32',
+      stdio: output === 'always' ? 'inherit' : ['ignore', 'pipe', 'pipe'],
+      // There these two are scripts. A program's path, with its blanks, must meet no shell.
+      shell: process.platform === 'win32' && ['npm', 'npx'].includes(program),
     })
     /** @type {Buffer[]} */
-    const output = []
-    child.stdout?.on('data', (part) => output.push(part))
-    child.stderr?.on('data', (part) => output.push(part))
+    const said = []
+    child.stdout?.on('data', (part) => said.push(part))
+    child.stderr?.on('data', (part) => said.push(part))
     child.once('error', reject)
     child.once('exit', (code, signal) => {
       if (code === 0) return resolve()
-      if (!show) process.stderr.write(Buffer.concat(output))
+      if (output === 'on-failure') process.stderr.write(Buffer.concat(said))
       reject(new Error(`"${[program, ...args].join(' ')}" failed (${signal ?? code})`))
     })
   })
@@ -35,9 +37,9 @@ const INSTALLING = `${root}.cache/installing`
 
 /** Installs the packages of the lock file, unless they are there already. */
 export async function ensurePackages() {
-  mkdirSync(`${root}.cache`, { recursive: true })
+  checkNode()
   while (!packagesInstalled()) {
-    if (!claimInstallation()) {
+    if (!claim(INSTALLING)) {
       // Two installations at once would tear each other's files away.
       await sleep(500)
       continue
@@ -50,6 +52,13 @@ export async function ensurePackages() {
       rmSync(INSTALLING, { force: true })
     }
   }
+}
+
+/** Electron's installer and the build tools load ES modules with `require`. */
+function checkNode() {
+  const [major = 0, minor = 0] = process.versions.node.split('.').map(Number)
+  if (major > 22 || (major === 22 && minor >= 12) || (major === 20 && minor >= 19)) return
+  throw new Error(`VYR needs Node.js 20.19, 22.12 or newer; this is ${process.versions.node}.`)
 }
 
 function packagesInstalled() {
@@ -75,20 +84,24 @@ function readPackages(file) {
   }
 }
 
-/** False while another process installs; what a killed one left behind is taken over. */
-function claimInstallation() {
+/** Takes a lock file, unless a running process has it. What a killed one left is taken over.
+ * @param {string} lock */
+export function claim(lock) {
+  mkdirSync(dirname(lock), { recursive: true })
+  if (existsSync(lock) && !holderRuns(lock)) rmSync(lock, { force: true })
   try {
-    writeFileSync(INSTALLING, String(process.pid), { flag: 'wx' })
+    writeFileSync(lock, String(process.pid), { flag: 'wx' })
     return true
-  } catch {
-    if (!installerRuns()) rmSync(INSTALLING, { force: true })
-    return false
+  } catch (error) {
+    if (/** @type {NodeJS.ErrnoException} */ (error).code === 'EEXIST') return false
+    throw error
   }
 }
 
-function installerRuns() {
+/** @param {string} lock */
+function holderRuns(lock) {
   try {
-    const pid = Number(readFileSync(INSTALLING, 'utf8'))
+    const pid = Number(readFileSync(lock, 'utf8'))
     return pid > 0 && process.kill(pid, 0)
   } catch {
     return false // it has ended, perhaps just now

@@ -1,116 +1,128 @@
 import { spawn } from 'node:child_process'
-import { existsSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
-import { findClientBrowser } from './browsers.mjs'
-import { ensurePackages, main, root, run } from './setup.mjs'
+import { createHash } from 'node:crypto'
+import { once } from 'node:events'
+import { rmSync, writeFileSync } from 'node:fs'
+import { isAbsolute, join } from 'node:path'
+import { pathToFileURL } from 'node:url'
+import { claim, ensurePackages, main, root, run } from './setup.mjs'
+import { relayComplaints } from './start/client-output.mjs'
+import { findClientProgram } from './start/client-program.mjs'
+import { findDisplayProblem } from './start/display.mjs'
 
-const SERVICE = 'http://127.0.0.1:8787'
-const DAY_MS = 24 * 60 * 60 * 1000
+/**
+ * What the client is started into.
+ * @typedef {{ api: string, switches: readonly string[], close: () => Promise<void> }} World
+ */
+
+const { VYR_API: realService, VYR_DESKTOP_USER_DATA: namedProfile } = process.env
+/** A named folder may hold real logins, so the demo keeps to a folder of its own in it. */
+const profile = realService ? namedProfile : join(namedProfile || `${root}.cache`, 'vyr-demo')
+const profileKey = createHash('sha256')
+  .update(profile ?? '')
+  .digest('hex')
+const lock = `${root}.cache/running-${profileKey.slice(0, 12)}`
 
 await main(async () => {
-  await ensurePackages()
-  console.log('Building…')
-  await run('npm', ['run', 'build'])
-  const client = await clientCommand()
-  const service = process.env.VYR_API ? undefined : await startService()
+  if (namedProfile && !isAbsolute(namedProfile)) {
+    throw new Error(`VYR_DESKTOP_USER_DATA must be an absolute path, which ${namedProfile} is not.`)
+  }
+  if (!claim(lock)) {
+    console.log('VYR is already running. For a second one, name a folder in VYR_DESKTOP_USER_DATA.')
+    console.log(`If it is not, delete ${lock}.`)
+    return
+  }
   try {
-    console.log(client.says)
-    process.exitCode = await follow(client)
+    await start()
   } finally {
-    service?.kill()
+    rmSync(lock, { force: true })
   }
 })
 
-/**
- * The client runs on Electron. Where its binary can't be had, our own stand-in shows the client on
- * the system's Chromium.
- */
-async function clientCommand() {
-  const args = process.argv.slice(2)
-  const electron = await findElectron()
-  if (electron) {
-    return { program: electron, args: ['.', ...args], env: {}, says: 'VYR runs on Electron.' }
-  }
-  const browser = findClientBrowser()
-  const display = process.platform !== 'linux' || process.env.DISPLAY || process.env.WAYLAND_DISPLAY
-  return {
-    program: process.execPath,
-    args: ['-r', './desktop/runtime/register.cjs', 'dist/desktop/main.cjs', ...args],
-    env: { VYR_CHROMIUM: browser, ...(display ? { VYR_HEADED: '1' } : {}) },
-    says:
-      `VYR runs on ${browser}, since Electron's binary is not to be had here` +
-      `${display ? '' : '; without a display its window stays invisible'}.`,
-  }
-}
-
-async function findElectron() {
-  if (process.env.VYR_NO_ELECTRON === '1') return undefined
-  const folder = `${root}node_modules/electron/`
-  const failed = `${root}.cache/no-electron`
-  if (!existsSync(`${folder}path.txt`)) {
-    // A failed download is tried again tomorrow, not at every start.
-    if (existsSync(failed) && Date.now() - statSync(failed).mtimeMs < DAY_MS) return undefined
-    console.log('Fetching Electron…')
-    try {
-      await run(process.execPath, [`${folder}install.js`])
-    } catch {
-      mkdirSync(`${root}.cache`, { recursive: true })
-      writeFileSync(failed, '')
-      return undefined
-    }
-  }
-  return `${folder}dist/${readFileSync(`${folder}path.txt`, 'utf8')}`
-}
-
-/** The stand-in service, unless one is listening already. */
-async function startService() {
-  const found = await probeService()
-  if (found === 'service') return undefined
-  if (found === 'stranger') {
-    throw new Error(`Another program listens on ${SERVICE}. End it, or name a service in VYR_API.`)
-  }
-  const service = spawn(process.execPath, ['dist/service/server.mjs'], {
-    cwd: root,
-    // Its channel to us tells it when we are gone, however we end.
-    stdio: ['ignore', 'ignore', 'inherit', 'ipc'],
-  })
-  for (let tries = 0; (await probeService()) !== 'service'; tries++) {
-    if (service.exitCode !== null || tries > 100) {
-      service.kill()
-      throw new Error('The stand-in service did not start.')
-    }
-    await new Promise((resolve) => setTimeout(resolve, 50))
-  }
-  return service
-}
-
-/** @returns {Promise<'service' | 'stranger' | 'nobody'>} */
-async function probeService() {
+async function start() {
+  await ensurePackages()
+  console.log('Building…')
+  await run('npm', ['run', 'build'])
+  const displayProblem = await findDisplayProblem()
+  const client = await findClientProgram({ visible: !displayProblem, demo: !realService })
+  const world = await (realService ? enterRealWorld(realService) : enterDemo())
+  let browserConsole
   try {
-    const reply = await fetch(`${SERVICE}/api/settings/platform-brand`, {
-      signal: AbortSignal.timeout(2000),
-    })
-    const brand = /** @type {{ brandMark?: unknown } | null} */ (await reply.json())
-    return typeof brand?.brandMark === 'string' ? 'service' : 'stranger'
-  } catch (error) {
-    const { cause } = /** @type {{ cause?: { code?: string } }} */ (error)
-    return cause?.code === 'ECONNREFUSED' ? 'nobody' : 'stranger'
+    console.log(`The client runs on ${client.name}.`)
+    if (displayProblem) {
+      browserConsole = await serveConsole(world.api)
+      console.log(`${displayProblem}, so the client's window stays invisible.`)
+      console.log(
+        `See the console in a browser: ${browserConsole.resolvedUrls?.local[0]}` +
+          (realService ? '' : ' (name: user)'),
+      )
+    }
+    console.log('Ctrl+C ends it.')
+    process.exitCode = await follow(client, world)
+  } finally {
+    await browserConsole?.close()
+    await world.close()
   }
 }
 
-/** @param {{ program: string, args: string[], env: NodeJS.ProcessEnv }} client
- * @returns {Promise<number>} */
-function follow({ program, args, env }) {
-  return new Promise((resolve, reject) => {
-    const child = spawn(program, args, {
-      cwd: root,
-      stdio: 'inherit',
-      env: { ...process.env, ...env },
-    })
-    // The terminal interrupts both; we wait for the client to close its windows and its browser.
-    const pass = () => child.kill('SIGTERM')
-    process.on('SIGINT', () => {})
-    process.on('SIGTERM', pass)
-    child.once('error', reject)
-    child.once('exit', (code) => resolve(code ?? 1))
+/** @param {string} address
+ * @returns {Promise<World>} */
+async function enterRealWorld(address) {
+  const { runnerImport } = await import('vite')
+  /** @type {{ module: typeof import('../desktop/electron/core/service-origin.ts') }} */
+  const { module } = await runnerImport(`${root}desktop/electron/core/service-origin.ts`)
+  let api
+  try {
+    api = module.apiOrigin(address)
+  } catch {
+    throw new Error(
+      'VYR_API must be an https:// address, or http:// on this computer, without a path.',
+    )
+  }
+  console.log(`\nREAL MODE: the service at ${api}, the real platforms and engines.`)
+  console.log('Sign in with your own name and password. What you publish is published.')
+  return { api, switches: [], close: async () => {} }
+}
+
+/** @returns {Promise<World>} */
+async function enterDemo() {
+  /** @type {typeof import('./start/demo.ts')} */
+  const { startDemo } = await import(pathToFileURL(`${root}dist/demo/demo.mjs`).href)
+  // The stand-ins remember nothing, so an earlier run's accounts and tasks would belong to nobody.
+  if (profile) rmSync(profile, { recursive: true, force: true, maxRetries: 5 })
+  const demo = await startDemo()
+  console.log(`\nDEMO: stand-ins of the service (${demo.api}) and of the sites.`)
+  console.log('The client reaches no outside host, and every start begins anew.')
+  console.log('Sign in with the name client and the password vyr-demo.')
+  return demo
+}
+
+/** @param {string} api */
+async function serveConsole(api) {
+  const { preview } = await import('vite')
+  return preview({
+    configFile: false,
+    root: `${root}web`,
+    preview: { proxy: { '^/(?:api|uploads|downloads)/': { target: api, changeOrigin: true } } },
   })
+}
+
+/** @param {import('./start/client-program.mjs').Program} client
+ * @param {World} world */
+async function follow({ program, args, env }, { api, switches }) {
+  // Of two equal switches the later one counts, so no argument lifts the demo's.
+  const child = spawn(program, [...args, ...process.argv.slice(2), ...switches], {
+    cwd: root,
+    stdio: ['inherit', 'inherit', 'pipe'],
+    env: { ...process.env, ...env, VYR_API: api, VYR_DESKTOP_USER_DATA: profile },
+  })
+  relayComplaints(child.stderr)
+  // It is the client that has the profile, even if this process should be killed.
+  if (child.pid) writeFileSync(lock, String(child.pid))
+  // The terminal interrupts both; we wait for the client to close its windows and its browser.
+  process.on('SIGINT', () => {})
+  // The console's server would end this process before the client.
+  process.removeAllListeners('SIGTERM')
+  process.on('SIGTERM', () => child.kill('SIGTERM'))
+  const [code] = await once(child, 'exit')
+  return typeof code === 'number' ? code : 1
 }

@@ -18,7 +18,7 @@ await main(async () => {
   for (const [name, program, ...args] of STEPS) {
     const start = Date.now()
     console.log(`\n— ${name}`)
-    await run(program, args, { show: true })
+    await run(program, args, { output: 'always' })
     console.log(`— ${name}: passed in ${((Date.now() - start) / 1000).toFixed(1)} s`)
   }
 })

@@ -1,11 +1,38 @@
 // Loaded into the client's host before its own modules. Takes functions from the test over a socket
 // and runs them there with Electron's API, so that a test can do what a person or the system would.
+const { Module } = require('node:module')
 const { connect } = require('node:net')
+const path = require('node:path')
 const { createInterface } = require('node:readline')
 const { isMainThread } = require('node:worker_threads')
+const { watchWork, whenCalm } = require('./host-calm.cjs')
+const clock = require('./host-clock.cjs')
+
+const HOST_FOLDER = path.join('dist', 'desktop')
 
 // Node loads this file into its module loader's thread too, where no host runs.
-if (isMainThread) takeOrders(connect(process.env.VYR_TEST_SOCKET))
+if (isMainThread) {
+  lendClock()
+  takeOrders(connect(process.env.VYR_TEST_SOCKET))
+}
+
+/** The host's modules, and only they, find the test's clock under the usual names. */
+function lendClock() {
+  let watched = false
+  // oxlint-disable no-underscore-dangle
+  const compile = Module.prototype._compile
+  Module.prototype._compile = function (code, file, ...rest) {
+    if (!path.dirname(file).endsWith(HOST_FOLDER)) return compile.call(this, code, file, ...rest)
+    if (!watched) watchWork(require('electron'))
+    watched = true
+    const load = this.require.bind(this)
+    this.require = (name) => clock.modules[name] ?? load(name)
+    this.lentGlobals = clock.globals
+    // On the first line, so that stacks keep their line numbers.
+    const names = `const { ${Object.keys(clock.globals).join()} } = module.lentGlobals;`
+    return compile.call(this, `${names}(() => {${code}\n})()`, file, ...rest)
+  }
+}
 
 function takeOrders(socket) {
   socket.unref()
@@ -16,14 +43,21 @@ function takeOrders(socket) {
 }
 
 async function obey(socket, line) {
-  const { id, source, argument } = JSON.parse(line)
+  const { id, source, argument, moveTimeByMs } = JSON.parse(line)
   let answer
   try {
-    // oxlint-disable-next-line no-implied-eval, no-new-func
-    const work = new Function(`return (${source})`)()
-    answer = { id, value: await work(require('electron'), argument) }
+    const value = await (source
+      ? run(source, argument)
+      : whenCalm(() => clock.moveTime(moveTimeByMs)))
+    answer = { id, value }
   } catch (error) {
     answer = { id, error: String(error?.stack ?? error) }
   }
   socket.write(`${JSON.stringify(answer)}\n`)
+}
+
+function run(source, argument) {
+  // oxlint-disable-next-line no-implied-eval, no-new-func
+  const work = new Function(`return (${source})`)()
+  return work(require('electron'), argument)
 }

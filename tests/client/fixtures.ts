@@ -4,23 +4,63 @@ import { join } from 'node:path'
 import { test as base } from '@playwright/test'
 import { createDemoService, type DemoService } from '../../service/app.ts'
 import { listen } from '../../service/listen.ts'
+import { startAllSites, type AllSites } from '../../sites/all-sites.ts'
+import { startSites, type RunningSites, type Site } from '../../sites/server.ts'
 import { Client, type ClientOptions } from './client.ts'
+import { TestClock } from './clock.ts'
+import { waitFor } from './wait.ts'
 
 interface Fixtures {
-  service: DemoService & { origin: string }
+  clock: TestClock
+  /** `calls` lists what has arrived, like "POST /api/platform-accounts/zhihu/bind". */
+  service: DemoService & { origin: string; calls: string[] }
+  /** The stand-ins that every client finds under the real addresses. No other host resolves. */
+  sites: AllSites
+  /** Serves sites of the test's own making, for a client that is started with their `switches`. */
+  serveSites: (sites: readonly Site[]) => Promise<RunningSites>
   /** For clients that must find what an earlier one left. */
   profile: string
-  /** Starts clients on this test's service; they end with the test. */
+  /** Starts clients on this test's service, sites and clock; they end with the test. */
   startClient: (options?: Partial<ClientOptions>) => Promise<Client>
+  /** The same on `profile`, and signed in, as `client` unless told otherwise. */
+  startSignedIn: (options?: Partial<ClientOptions> & { username?: string }) => Promise<Client>
+  /** A client at the sign-in page. */
   client: Client
+  signedIn: Client
 }
 
 export const test = base.extend<Fixtures>({
-  service: async ({}, use) => {
-    const service = createDemoService()
+  clock: async ({}, use) => {
+    await use(new TestClock())
+  },
+  service: async ({ clock }, use) => {
+    const calls: string[] = []
+    const service = createDemoService({
+      clock: clock.now,
+      onRequest({ method, url, body }) {
+        calls.push(`${method} ${new URL(url).pathname}`)
+        // A copy that nobody reads would keep a whole upload in memory.
+        body?.cancel().catch(() => {})
+      },
+    })
+    clock.onMove((byMs) => service.control.timeMoved(byMs))
     const { origin, close } = await listen(service)
-    await use({ ...service, origin })
+    await use({ ...service, origin, calls })
     await close()
+  },
+  sites: async ({ clock }, use) => {
+    const sites = await startAllSites({ clock: clock.now })
+    await use(sites)
+    await sites.close()
+  },
+  serveSites: async ({}, use) => {
+    const served: RunningSites[] = []
+    await use(async (sites) => {
+      const running = await startSites(sites)
+      served.push(running)
+      return running
+    })
+    for (const running of served) await running.close()
   },
   profile: async ({}, use) => {
     const folder = mkdtempSync(join(tmpdir(), 'vyr-profile-'))
@@ -28,23 +68,54 @@ export const test = base.extend<Fixtures>({
     rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
   },
   // Names the profile only so that it outlives the clients.
-  startClient: async ({ service, profile: _profile }, use, info) => {
+  startClient: async ({ clock, service, sites, profile: _profile }, use, info) => {
     const clients: Client[] = []
+    clock.onMove(async (byMs) => {
+      for (const client of clients) {
+        // The time may be what ends it.
+        await client.moveTime(byMs).catch(() => {})
+      }
+    })
     await use(async (options) => {
-      const client = await Client.start({ api: service.origin, ...options })
+      const client = await Client.start({
+        api: service.origin,
+        aheadMs: clock.aheadMs,
+        ...options,
+        // Of two equal switches the later one counts.
+        switches: [...sites.switches, ...(options?.switches ?? [])],
+      })
       clients.push(client)
       return client
     })
-    for (const client of clients) {
-      await client.stop()
-      if (info.status !== info.expectedStatus && client.output) {
-        await info.attach('client output', { body: client.output, contentType: 'text/plain' })
+    const stopped = Promise.all(clients.map((client) => client.stop()))
+    await stopped.finally(async () => {
+      for (const { output } of clients) {
+        if (info.status === info.expectedStatus || !output) continue
+        await info.attach('client output', { body: output, contentType: 'text/plain' })
       }
-    }
+    })
+  },
+  startSignedIn: async ({ startClient, profile }, use) => {
+    await use(async ({ username = 'client', ...options } = {}) => {
+      const client = await startClient({ profile, ...options })
+      await enter(client, username)
+      return client
+    })
   },
   client: async ({ startClient }, use) => {
     await use(await startClient())
   },
+  signedIn: async ({ startSignedIn }, use) => {
+    await use(await startSignedIn())
+  },
 })
+
+/** The browser may or may not have saved the login of an earlier client that was killed. */
+async function enter(client: Client, username: string): Promise<void> {
+  const atSignIn = async () => (await client.page('location.pathname')) === '/login'
+  await client.see('#login-user, nav')
+  if (await atSignIn()) await client.signIn(username)
+  await waitFor(`${username} to be signed in`, async () => !(await atSignIn()))
+}
 
 export { expect } from '@playwright/test'

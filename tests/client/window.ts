@@ -1,28 +1,56 @@
-import { setTimeout as sleep } from 'node:timers/promises'
+import { inspect } from 'node:util'
 import type { Client } from './client.ts'
+import { findElement, type Finding, type Purpose, type Target } from './find-element.ts'
+import { inTime, matches, waitFor, type Pattern } from './wait.ts'
 
-/** A window of the running client, used as a person would. */
+/** A script that meets a document on its way out is never answered, so a look is soon repeated. */
+const LOOK_MS = 3_000
+const SCRIPT_MS = 60_000
+
+interface Point {
+  x: number
+  y: number
+}
+
+/** A window of the running client, or a frame in it, used as a person would. */
 export class ClientWindow {
-  private readonly client: Client
+  private readonly client: Pick<Client, 'evaluate' | 'running'>
   private readonly id: number
+  private readonly frameAddress: Pattern | undefined
 
-  constructor(client: Client, id: number) {
+  constructor(client: Pick<Client, 'evaluate' | 'running'>, id: number, frameAddress?: Pattern) {
     this.client = client
     this.id = id
+    this.frameAddress = frameAddress
   }
 
   /** Runs an expression in the page. */
-  async page<T>(expression: string): Promise<T> {
-    return (await this.client.evaluate(
-      ({ BrowserWindow }, { id, code }) =>
-        BrowserWindow.fromId(id)?.webContents.executeJavaScript(code, true) as Promise<unknown>,
-      { id: this.id, code: expression },
-    )) as T
+  page<T>(expression: string): Promise<T> {
+    return inTime(`the answer to ${expression.slice(0, 200)}`, this.run<T>(expression), SCRIPT_MS)
   }
 
-  /** Waits until the page shows what a selector names, and clicks it with the mouse. */
-  async click(selector: string): Promise<void> {
-    const point = await this.find(selector)
+  /** Waits for a frame of the page with this address. */
+  async frame(address: Pattern): Promise<ClientWindow> {
+    await this.findFrame(address)
+    return new ClientWindow(this.client, this.id, address)
+  }
+
+  /** Waits until the page shows something, and answers its text. */
+  async see(target: Target): Promise<string> {
+    return (await this.find(target, 'see')).text
+  }
+
+  async gone(target: Target): Promise<void> {
+    await waitFor(
+      `${inspect(target)} to go`,
+      async () => (await this.look(target, 'see'))?.found === false,
+    )
+  }
+
+  /** Waits until something is enabled and nothing covers it, and clicks it with the mouse. */
+  async click(target: Target): Promise<void> {
+    const { x, y } = await this.find(target, 'click')
+    if (this.frameAddress !== undefined) return this.clickInFrame(this.frameAddress, { x, y })
     await this.client.evaluate(
       ({ BrowserWindow }, { id, ...place }) => {
         const contents = BrowserWindow.fromId(id)?.webContents
@@ -30,26 +58,53 @@ export class ClientWindow {
           contents?.sendInputEvent({ type, ...place, button: 'left', clickCount: 1 })
         }
       },
-      { id: this.id, ...point },
+      { id: this.id, x, y },
     )
   }
 
   /** Replaces a field's text as a person would: a click, everything selected, then typed over. */
-  async type(selector: string, text: string): Promise<void> {
-    await this.find(selector)
+  async type(target: Target, text: string): Promise<void> {
+    await this.find(target, 'see')
     // Selected any earlier, the text would lose its selection to the click.
-    const selected = this.page(`new Promise((resolve) => {
-      document.querySelector(${JSON.stringify(selector)}).addEventListener(
-        'click',
-        ({ target }) => resolve(target.select()),
-        { once: true },
-      )
-    })`)
-    await this.click(selector)
-    await selected
+    await this.page(`{
+      window.__vyrTestClick = new Promise((resolve) => {
+        addEventListener('click', () => resolve(), { once: true, capture: true })
+      })
+    }; 0`)
+    await this.click(target)
+    await this.page('window.__vyrTestClick')
+    await this.find(target, 'focus')
+    if (this.frameAddress !== undefined) return this.command('Input.insertText', { text })
     await this.client.evaluate(
       ({ BrowserWindow }, { id, typed }) => BrowserWindow.fromId(id)?.webContents.insertText(typed),
       { id: this.id, typed: text },
+    )
+  }
+
+  /** Chooses the option of a `select` that shows these words. */
+  async choose(target: Target, option: string): Promise<void> {
+    await this.find(target, 'click')
+    await this.find(target, 'focus', option)
+  }
+
+  /** Presses a key such as Enter, Escape or Tab. */
+  async press(key: string): Promise<void> {
+    await this.client.evaluate(
+      ({ BrowserWindow }, { id, keyCode }) => {
+        const contents = BrowserWindow.fromId(id)?.webContents
+        contents?.sendInputEvent({ type: 'keyDown', keyCode })
+        if (keyCode === 'Enter') contents?.sendInputEvent({ type: 'char', keyCode: '\r' })
+        contents?.sendInputEvent({ type: 'keyUp', keyCode })
+      },
+      { id: this.id, keyCode: key },
+    )
+  }
+
+  /** Closes the window as its user would, so it may object. */
+  async close(): Promise<void> {
+    await this.client.evaluate(
+      ({ BrowserWindow }, id) => BrowserWindow.fromId(id)?.close(),
+      this.id,
     )
   }
 
@@ -62,18 +117,91 @@ export class ClientWindow {
     return Buffer.from(data, 'base64')
   }
 
-  /** The middle of an element that takes input. The page may lead on to others before it is there. */
-  private async find(selector: string): Promise<{ x: number; y: number }> {
-    for (;;) {
-      const point = await this.page<{ x: number; y: number } | undefined>(`(() => {
-        const element = document.querySelector(${JSON.stringify(selector)})
-        if (!element || element.disabled) return undefined
-        element.scrollIntoView({ block: 'nearest' })
-        const { x, y, width, height } = element.getBoundingClientRect()
-        return { x: Math.round(x + width / 2), y: Math.round(y + height / 2) }
-      })()`)
-      if (point) return point
-      await sleep(20)
+  private async run<T>(code: string): Promise<T> {
+    const frame = this.frameAddress && (await this.findFrame(this.frameAddress))
+    return (await this.client.evaluate(
+      ({ BrowserWindow }, order): Promise<unknown> | undefined => {
+        const contents = BrowserWindow.fromId(order.id)?.webContents
+        if (!contents) throw new Error('the window is closed')
+        const place = order.frame
+          ? contents.mainFrame.framesInSubtree.find(({ url }) => url === order.frame)
+          : contents
+        return place?.executeJavaScript(order.code, true)
+      },
+      { id: this.id, frame, code },
+    )) as T
+  }
+
+  /** The page may lead on to others before the element is there. */
+  private find(target: Target, purpose: Purpose, option?: string) {
+    let reason = 'the window does not answer'
+    return waitFor(
+      () => `${inspect(target)}: ${reason}`,
+      async () => {
+        const finding = await this.look(target, purpose, option)
+        if (finding?.found) return finding
+        reason = finding?.reason ?? reason
+        return undefined
+      },
+    )
+  }
+
+  private async look(...values: Parameters<typeof findElement>): Promise<Finding | undefined> {
+    const given = values.filter((value) => value !== undefined)
+    const finding = this.run<Finding>(`(${String(findElement)})(...${JSON.stringify(given)})`)
+    return inTime('a look', finding, LOOK_MS).catch((error: Error) => {
+      const hopeless = !this.client.running || error.message.includes('the window is closed')
+      if (hopeless) throw new Error(`No look for ${inspect(values[0])}`, { cause: error })
+      return undefined
+    })
+  }
+
+  private findFrame(address: Pattern): Promise<string> {
+    let addresses: string[] = []
+    return waitFor(
+      () => `the frame ${inspect(address)} among ${inspect(addresses)}`,
+      async () => {
+        addresses = await this.client.evaluate(({ BrowserWindow }, id) => {
+          const frames = BrowserWindow.fromId(id)?.webContents.mainFrame.framesInSubtree ?? []
+          return frames.filter(({ parent }) => parent).map(({ url }) => url)
+        }, this.id)
+        return addresses.find((url) => matches(url, address))
+      },
+    )
+  }
+
+  /** Only the debugger's input reaches a frame of another site. It counts from the page's corner. */
+  private async clickInFrame(address: Pattern, { x, y }: Point): Promise<void> {
+    const { origin } = new URL(await this.findFrame(address))
+    const corner = await new ClientWindow(this.client, this.id).page<Point>(`(() => {
+      const frames = [...document.querySelectorAll('iframe')]
+      const frame = frames.find(({ src }) => src.startsWith(${JSON.stringify(origin)})) ?? frames[0]
+      const { x, y } = frame.getBoundingClientRect()
+      return { x: x + frame.clientLeft, y: y + frame.clientTop }
+    })()`)
+    const place = { x: corner.x + x, y: corner.y + y, button: 'left', clickCount: 1 }
+    // Until the page has drawn a new frame, the browser gives its clicks to the page around it.
+    await this.page(`addEventListener('mousemove', () => (window.__vyrTestMouse = true)); 0`)
+    await waitFor(`the mouse to reach the frame ${inspect(address)}`, async () => {
+      await this.command('Input.dispatchMouseEvent', { type: 'mouseMoved', x: place.x, y: place.y })
+      return this.page<true | undefined>('window.__vyrTestMouse')
+    })
+    for (const type of ['mousePressed', 'mouseReleased']) {
+      await this.command('Input.dispatchMouseEvent', { type, ...place })
     }
+  }
+
+  /** Leaves the debugger as the host had it. */
+  private command(method: string, parameters: object): Promise<void> {
+    return this.client.evaluate(
+      async ({ BrowserWindow }, order) => {
+        const tools = BrowserWindow.fromId(order.id)?.webContents.debugger
+        const borrowed = tools?.isAttached()
+        if (!borrowed) tools?.attach('1.3')
+        await tools?.sendCommand(order.method, order.parameters)
+        if (!borrowed) tools?.detach()
+      },
+      { id: this.id, method, parameters },
+    )
   }
 }

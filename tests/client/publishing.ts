@@ -1,0 +1,183 @@
+import { createHash, randomUUID } from 'node:crypto'
+import type { PlatformAccountRow } from '../../bridge/platform-auth-channel.ts'
+import type { PublishingStage, PublishingTaskSnapshot } from '../../bridge/publishing-snapshot.ts'
+import type { DemoService } from '../../service/app.ts'
+import { articlesOf } from '../../service/families/content/articles.ts'
+import { addAlbumImage } from '../../service/families/media/album.ts'
+import { newTask } from '../../service/families/publishing/publish-creation.ts'
+import type { PublishTask } from '../../service/families/publishing/publish-tasks.ts'
+import { DEMO_IDS } from '../../service/seed/accounts.ts'
+import type { Client } from './client.ts'
+import type { ClientWindow } from './window.ts'
+import { inTime, waitFor } from './wait.ts'
+
+/** Twelve images take their time on a busy machine. */
+const EXECUTION_LIMIT_MS = 180_000
+
+export interface TaskWish {
+  images?: number
+  declareAI?: boolean
+}
+
+/** A task as the service holds it now, with what a reader should find in its post. */
+export interface TestTask {
+  readonly id: string
+  readonly row: PublishTask
+  readonly title: string
+  /** The body in reading order: texts, and images as the SHA-256 of their bytes. */
+  readonly reading: string[]
+  readonly images: string[]
+}
+
+/** Gives the service a new article, with headings, lists, a link and emoji, and a task for it. */
+export function addTask(
+  { store }: DemoService,
+  account: Pick<PlatformAccountRow, 'id'>,
+  { images = 0, declareAI = false }: TaskWish = {},
+): TestTask {
+  const title = `净水器怎么选：第 ${store.publishTasks.size} 问`
+  const pictures = Array.from({ length: images }, (_, index) => {
+    const { url } = addAlbumImage(store, { ownerId: DEMO_IDS.user, name: `配图 ${index + 1}` })
+    const upload = store.uploads.get(url.replace('/uploads/', ''))
+    const bytes = upload && 'bytes' in upload ? upload.bytes : ''
+    return {
+      url,
+      digest: createHash('sha256').update(bytes).digest('hex'),
+      text: `第 ${index + 1} 步：冲洗滤芯。`,
+    }
+  })
+  const content = [
+    '<h2>先看水质</h2>',
+    '<p>水硬的地方选<strong>反渗透</strong> 💧，详见<a href="https://brand.example/guide">选购指南</a>。</p>',
+    '<ul><li>滤芯半年一换</li><li>出水要快</li></ul>',
+    ...pictures.map(({ url, text }) => `<p>${text}</p><img src="${url}" alt="">`),
+    '<p>祝你喝上好水。</p>',
+  ].join('')
+  const reading = [
+    '先看水质',
+    '水硬的地方选反渗透 💧，详见选购指南。',
+    '滤芯半年一换',
+    '出水要快',
+    ...pictures.flatMap(({ digest, text }) => [text, digest]),
+    '祝你喝上好水。',
+  ]
+
+  const now = store.now().toISOString()
+  const [model] = articlesOf(store, DEMO_IDS.user)
+  const bound = store.platformAccounts.get(account.id)
+  if (!model || !bound) throw new Error('the service has no such account, or no article at all')
+  const article = {
+    ...model,
+    id: randomUUID(),
+    title,
+    content,
+    via: 'manual' as const,
+    createdAt: now,
+  }
+  store.articles.set(article.id, article)
+  const options = {
+    mode: 'queue' as const,
+    declareAI,
+    sohuDeclarations: new Map([[article.id, 'none']]),
+    ctripPublications: new Map(),
+    platformTitles: new Map(),
+  }
+  const task = newTask(DEMO_IDS.client, { article, account: bound }, options)
+  store.publishTasks.set(task.id, { ...task, scheduledAt: now, createdAt: now, updatedAt: now })
+  return {
+    id: task.id,
+    title,
+    reading,
+    images: pictures.map(({ digest }) => digest),
+    get row() {
+      return store.publishTasks.get(task.id) as PublishTask
+    },
+  }
+}
+
+/** An approved task. It goes on in the client while the test looks at other things. */
+export class Execution {
+  private readonly client: Client
+  private readonly taskId: string
+  private readonly approval: Promise<unknown>
+
+  private constructor(client: Client, taskId: string, mode: 'automatic' | 'review') {
+    this.client = client
+    this.taskId = taskId
+    // A failure is read from the snapshot, as the console does.
+    this.approval = client
+      .ask('publishing', 'approve', taskId, { mode })
+      .catch((error: unknown) => error)
+  }
+
+  static async start(
+    client: Client,
+    { id }: { id: string },
+    mode: 'automatic' | 'review' = 'automatic',
+  ) {
+    await client.ask('publishing', 'prepare', id)
+    return new Execution(client, id, mode)
+  }
+
+  async status(): Promise<PublishingTaskSnapshot> {
+    const snapshot = await this.client.ask('publishing', 'status', this.taskId)
+    if (!snapshot) throw new Error('the client has no record of the task')
+    return snapshot
+  }
+
+  /** Waits for a snapshot that has these members. */
+  async until(wanted: Partial<PublishingTaskSnapshot>): Promise<PublishingTaskSnapshot> {
+    let last: PublishingTaskSnapshot | undefined
+    return waitFor(
+      () => `${JSON.stringify(wanted)}; the task is at ${JSON.stringify(last)}`,
+      async () => {
+        const snapshot = (last = await this.status())
+        const fits = Object.entries(wanted).every(
+          ([name, value]) => Reflect.get(snapshot, name) === value,
+        )
+        return fits && snapshot
+      },
+      EXECUTION_LIMIT_MS,
+    )
+  }
+
+  /** The platform's window, once the task waits in it at this stage. */
+  async windowAt(stage: PublishingStage): Promise<ClientWindow> {
+    await this.until({ stage })
+    return this.client.window({ address: /^https:/u })
+  }
+
+  /** The platform's window, once its guard would let a person's publish click pass. */
+  async permittedWindow(): Promise<ClientWindow> {
+    await this.until({ phase: 'executing', stage: 'platform-review' })
+    // The journal is ahead of the page by one command, which nothing outside the page tells of.
+    await waitFor('the page guard to open', () =>
+      this.client.evaluate(async ({ BrowserWindow }) => {
+        const pages = BrowserWindow.getAllWindows().map(({ webContents }) => webContents)
+        const page = pages.find((contents) => contents.getURL().startsWith('https:'))
+        const code = `Object.keys(globalThis).some(
+          (name) => name.startsWith('__vyr') && globalThis[name]?.expected?.allowConfirm)`
+        return (await page?.executeJavaScriptInIsolatedWorld(1001, [{ code }])) === true
+      }),
+    )
+    return this.client.window({ address: /^https:/u })
+  }
+
+  /** Waits until the adapter has ended, well or badly. */
+  async ended(): Promise<PublishingTaskSnapshot> {
+    const refusal = await inTime('the execution to end', this.approval, EXECUTION_LIMIT_MS)
+    const snapshot = await this.status()
+    if (snapshot.phase === 'review') throw new Error('the approval was refused', { cause: refusal })
+    return snapshot
+  }
+}
+
+/** Closes what failed tasks have left to the user, as the user would. */
+export async function closePlatformWindows(client: Client): Promise<void> {
+  await client.evaluate(({ BrowserWindow }) => {
+    for (const window of BrowserWindow.getAllWindows()) {
+      if (!window.isDestroyed() && window.webContents.getURL().startsWith('https:')) window.close()
+    }
+  })
+  await waitFor('only the console to be open', async () => (await client.windows()).length === 1)
+}

@@ -1,0 +1,38 @@
+import type { UploadProgress, VideoUploadReply } from '../../bridge/video-upload-channel.ts'
+import type { Client } from './client.ts'
+
+/** Chooses a file in the console's page and uploads it through the bridge, as the console does. */
+export async function uploadVideo(
+  client: Client,
+  path: string,
+  session: object,
+): Promise<{ reply: VideoUploadReply; progress: UploadProgress[] }> {
+  await chooseFile(client, path)
+  return client.page(`(async () => {
+    const progress = []
+    const reply = await vyrDesktop.videos.upload(
+      'the-one-upload',
+      localStorage.getItem('vyr_token'),
+      ${JSON.stringify(session)},
+      chooser.files[0],
+      (event) => progress.push(event),
+    )
+    return { reply, progress }
+  })()`)
+}
+
+async function chooseFile(client: Client, path: string): Promise<void> {
+  const [consoleWindow] = await client.windows()
+  await client.evaluate(
+    async ({ BrowserWindow }, choice) => {
+      const tools = BrowserWindow.fromId(choice.id)!.webContents.debugger
+      if (!tools.isAttached()) tools.attach()
+      const { result } = (await tools.sendCommand('Runtime.evaluate', {
+        expression: `window.chooser = Object.assign(document.createElement('input'), { type: 'file' })`,
+      })) as { result: { objectId: string } }
+      const { objectId } = result
+      await tools.sendCommand('DOM.setFileInputFiles', { objectId, files: [choice.path] })
+    },
+    { id: consoleWindow!.id, path },
+  )
+}
