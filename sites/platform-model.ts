@@ -1,4 +1,5 @@
 import { randomInt } from 'node:crypto'
+import { PlatformContent } from './kit/platform-content.ts'
 
 /** An account on a platform. A test may rename or block it while it is signed in. */
 export interface MediaAccount {
@@ -18,12 +19,20 @@ export interface Login {
 
 /** What a platform knows, apart from its pages. */
 export class PlatformModel {
-  /** Every request so far, like "GET www.zhihu.com/api/v4/me". */
-  readonly requests: string[] = []
-  /** Who signs in where a phone scans a code. */
+  /** Milliseconds since 1970. A site asks no other clock, since tests move this one. */
+  readonly clock: () => number
+  readonly content: PlatformContent
+  /** Ways in which this one platform differs from day to day. Its folder names them. */
+  readonly variants = new Set<string>()
+  /** Who signs in where a phone scans a code, unless another name is given. */
   phoneAccount = '手机上的账号'
 
   private readonly accounts = new Map<string, MediaAccount>()
+
+  constructor(clock: () => number = Date.now) {
+    this.clock = clock
+    this.content = new PlatformContent(clock)
+  }
 
   /** Whoever comes for the first time gets an account. */
   account(loginName: string): MediaAccount {
@@ -42,6 +51,11 @@ export class PlatformModel {
     const number = String(randomInt(1e9, 1e14))
     account.logins.add(number)
     return { account, number }
+  }
+
+  /** Browsers keep their cookies, which are worth nothing from now on. */
+  endLogins(): void {
+    for (const { logins } of this.accounts.values()) logins.clear()
   }
 
   findLogin(number = ''): Login | undefined {

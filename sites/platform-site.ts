@@ -1,8 +1,12 @@
 import { Hono, type Context } from 'hono'
-import { getCookie, setCookie } from 'hono/cookie'
+import { setCookie } from 'hono/cookie'
 import { html } from 'hono/html'
+import { parse } from 'hono/utils/cookie'
+import { sitePage, type Html, type SitePage } from './kit/page-look.ts'
+import type { Post } from './kit/platform-content.ts'
+import { routeOf } from './kit/request-log.ts'
+import type { Site } from './kit/site.ts'
 import type { Login, PlatformModel } from './platform-model.ts'
-import type { Site } from './server.ts'
 
 /** What a route knows of a request: who is signed in, if anybody is. */
 interface PlatformEnv {
@@ -23,6 +27,8 @@ interface SignIn {
   byPhone?: boolean
 }
 
+type Answer<T> = T | Promise<T>
+
 const MONTH_S = 30 * 24 * 60 * 60
 
 /**
@@ -30,37 +36,54 @@ const MONTH_S = 30 * 24 * 60 * 60
  * it answers on every host that they name.
  */
 export class PlatformSite implements Site {
-  readonly routes: Hono<PlatformEnv>
+  /** For plain desktop browsers only, as a platform's back office is. */
+  readonly routes = routesByHost()
+  /** For anybody. These are asked first. */
+  readonly publicRoutes = routesByHost()
 
   private readonly name: string
   private readonly model: PlatformModel
+  private readonly loginCookie: string
   private signInAddress = ''
 
   /** `name` is what the platform calls itself; by the value of `loginCookie` it knows a login. */
   constructor(name: string, model: PlatformModel, loginCookie: string) {
     this.name = name
     this.model = model
-    this.routes = new Hono<PlatformEnv>({
-      getPath(request) {
-        const { hostname, pathname } = new URL(request.url)
-        return `/${hostname}${pathname}`
-      },
+    this.loginCookie = loginCookie
+    for (const routes of [this.publicRoutes, this.routes]) {
+      routes.use(async (c, next) => {
+        c.set('login', this.loginOf(c.req.raw))
+        await next()
+      })
+      // The server knows what to do with an answer that is to get lost.
+      routes.onError((error) => {
+        throw error
+      })
+    }
+    this.publicRoutes.notFound((c) => this.routes.fetch(c.req.raw))
+    this.publicRoutes.post('/:host/witness/publish-click', (c) => {
+      model.content.publishClicks += 1
+      return c.body(null, 204)
     })
-    this.routes.use(async (c, next) => {
-      model.requests.push(`${c.req.method} ${c.req.path.slice(1)}`)
-      if (!isDesktopBrowser(c)) return c.json({ code: 10_001, message: '环境异常' }, 403)
-      c.set('login', model.findLogin(getCookie(c, loginCookie)))
-      return next()
-    })
+    this.routes.use(async (c, next) =>
+      isDesktopBrowser(c) ? next() : c.json({ code: 10_001, message: '环境异常' }, 403),
+    )
   }
 
   get hosts(): readonly string[] {
-    const hosts = this.routes.routes.map(({ path }) => path.split('/')[1] ?? '')
+    const routes = [...this.routes.routes, ...this.publicRoutes.routes]
+    const hosts = routes.map(({ path }) => path.split('/')[1] ?? '')
     return [...new Set(hosts)].filter((host) => host.includes('.'))
   }
 
-  fetch(request: Request): Response | Promise<Response> {
-    return this.routes.fetch(request)
+  fetch(request: Request): Answer<Response> {
+    return this.publicRoutes.fetch(request)
+  }
+
+  endSession(request: Request): void {
+    const login = this.loginOf(request)
+    login?.account.logins.delete(login.number)
   }
 
   /** Adds the page on which people sign in. Those who did so before are sent on. */
@@ -79,7 +102,7 @@ export class PlatformSite implements Site {
     })
     this.routes.post(at, async (c) => {
       const { name } = await c.req.parseBody()
-      const login = model.signIn(typeof name === 'string' ? name : model.phoneAccount)
+      const login = model.signIn(typeof name === 'string' && name ? name : model.phoneAccount)
       if (!login) return c.html(page('账号已被封禁', form))
       for (const [cookie, value] of Object.entries(cookies(login))) {
         setCookie(c, cookie, value, { domain, secure: true, httpOnly: true, maxAge: MONTH_S })
@@ -100,6 +123,50 @@ export class PlatformSite implements Site {
     }
   }
 
+  /** Adds a page of its own making for those who are signed in, such as an editor. */
+  memberRoute(route: string, render: (c: PlatformContext, login: Login) => Answer<SitePage>): void {
+    this.routes.get(route, async (c) => {
+      const { login } = c.var
+      return login ? c.html(sitePage(await render(c, login))) : c.redirect(this.signInAddress)
+    })
+  }
+
+  /** Adds something that an editor posts to: saving, uploading, publishing. Others get a 401. */
+  action(route: string, act: (c: PlatformContext, login: Login) => Answer<Response>): void {
+    this.routes.post(route, (c) => {
+      this.model.content.writingRequests.push(routeOf(c.req.raw))
+      return c.var.login ? act(c, c.var.login) : c.json({ code: 401, message: '请先登录' }, 401)
+    })
+  }
+
+  /** Shows posts that have passed, at a route with `:id`. Of the others only their author hears. */
+  postPages(
+    route: string,
+    render: (post: Post, c: PlatformContext) => SitePage,
+    idOf = (c: PlatformContext) => c.req.param('id'),
+  ): void {
+    const { content } = this.model
+    this.publicRoutes.get(route, (c) => {
+      const post = content.findPost(idOf(c) ?? '')
+      if (post?.review === 'passed') return c.html(sitePage(render(post, c)))
+      if (!post || post.review === 'removed' || post.accountId !== c.var.login?.account.id) {
+        return c.html(page('内容不存在', ''), 404)
+      }
+      if (content.showsUnreviewedToAuthor) return c.html(sitePage(render(post, c)))
+      return c.html(page(post.review === 'pending' ? '内容正在审核' : '内容未通过审核', ''))
+    })
+  }
+
+  /** Serves uploads at a route whose addresses hold their id, whatever stands around it. */
+  uploadedFiles(route: string): void {
+    this.publicRoutes.get(route, (c) => {
+      const upload = this.model.content.findUpload(c.req.path)
+      if (!upload) return c.body(null, 404)
+      const headers = { 'content-type': upload.type, 'access-control-allow-origin': '*' }
+      return c.body(upload.bytes, 200, headers)
+    })
+  }
+
   /** A page that shows whose it is and leads to others. */
   memberPage(
     title: string,
@@ -114,10 +181,22 @@ export class PlatformSite implements Site {
         ${more}`,
     )
   }
+
+  private loginOf({ headers }: Request): Login | undefined {
+    return this.model.findLogin(parse(headers.get('cookie') ?? '')[this.loginCookie])
+  }
 }
 
-type Html = ReturnType<typeof html> | string
 type Link = readonly [address: string, text: string]
+
+function routesByHost(): Hono<PlatformEnv> {
+  return new Hono<PlatformEnv>({
+    getPath(request) {
+      const { hostname, pathname } = new URL(request.url)
+      return `/${hostname}${pathname}`
+    },
+  })
+}
 
 /** Platforms turn away whoever isn't plainly a desktop browser, in background requests too. */
 function isDesktopBrowser({ req }: PlatformContext): boolean {
@@ -141,33 +220,14 @@ const NAME_FORM = html`<form method="post">
 const CODE_FORM = html`<form method="post">
   <p class="code">二维码</p>
   <p>请用手机扫码登录</p>
+  <p><input name="name" placeholder="手机上的账号" autocomplete="off" /></p>
   <p><button>手机已扫码并确认</button></p>
 </form>`
 
 function page(title: string, content: Html): Html {
-  return html`<!doctype html>
-    <html lang="zh">
-      <meta charset="utf-8" />
-      <title>${title}</title>
-      <style>
-        body {
-          font: 16px sans-serif;
-          margin: 60px auto;
-          max-width: 640px;
-        }
-        input,
-        button {
-          font: inherit;
-          padding: 8px 12px;
-        }
-        .code {
-          border: 1px solid;
-          width: 160px;
-          line-height: 160px;
-          text-align: center;
-        }
-      </style>
-      <h1>${title}</h1>
-      ${content}
-    </html>`
+  return sitePage({
+    title,
+    body: html`<h1>${title}</h1>
+      ${content}`,
+  })
 }

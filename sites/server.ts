@@ -1,62 +1,102 @@
 import { createServer } from 'node:https'
 import type { AddressInfo } from 'node:net'
+import type { Duplex } from 'node:stream'
 import { getRequestListener, type HttpBindings } from '@hono/node-server'
 import { RESPONSE_ALREADY_SENT } from '@hono/node-server/utils/response'
-import { certificate } from './certificate.ts'
+import { captchaService } from './kit/captcha.ts'
+import { certificate } from './kit/certificate.ts'
+import { answerScript } from './kit/page-scripts.ts'
+import { RequestLog } from './kit/request-log.ts'
+import { SiteFaults } from './kit/site-faults.ts'
+import { AnswerLost, ConnectionEnded, type Site } from './kit/site.ts'
 
-/** A stand-in of one outside site: its pages and interfaces under the site's real host names. */
-export interface Site {
-  hosts: readonly string[]
-  fetch(request: Request): Response | Promise<Response>
-}
-
-/** Thrown by a site that has done what it was asked to, but whose answer is to get lost. */
-export class AnswerLost extends Error {}
+export type { Site }
 
 export interface RunningSites {
   /** Lead a browser and the client's own requests to the stand-ins; all other hosts are unknown. */
   switches: readonly string[]
-  close(): Promise<void>
+  faults: SiteFaults
+  requests: RequestLog
+  close: () => Promise<void>
 }
 
-/** One server answers for all sites. Their addresses stay the real ones, default port included. */
-export async function startSites(sites: readonly Site[]): Promise<RunningSites> {
-  const byHost = new Map(sites.flatMap((site) => site.hosts.map((host) => [host, site] as const)))
+/**
+ * One server answers for all sites. Their addresses stay the real ones, default port included. Of
+ * two sites that name one host, the later one has it.
+ */
+export async function startSites(
+  sites: readonly Site[],
+  { logged = true } = {},
+): Promise<RunningSites> {
+  const byHost = new Map(
+    [captchaService, ...sites]
+      .map(withScripts)
+      .flatMap((site) => site.hosts.map((host) => [host, site] as const)),
+  )
+  const faults = new SiteFaults()
+  const requests = new RequestLog()
   const answer = getRequestListener(
     async (request, env) => {
       try {
+        if (logged) await requests.add(request)
         const site = byHost.get(new URL(request.url).hostname)
-        return (await site?.fetch(request)) ?? new Response('No such site', { status: 404 })
+        if (!site) return new Response('No such site', { status: 404 })
+        return await faults.answer(request, site)
       } catch (error) {
-        if (!(error instanceof AnswerLost)) throw error
-        return breakOff(env as HttpBindings)
+        return fail(error, env as HttpBindings)
       }
     },
     { overrideGlobalObjects: false },
   )
   const server = createServer(certificate, (request, response) => void answer(request, response))
+  // Browsers connect ahead of time, and the server would wait for those that never say a word.
+  const connections = new Set<Duplex>()
+  server.on('connection', (connection) => {
+    connections.add(connection.once('close', () => connections.delete(connection)))
+  })
   await new Promise<void>((resolve) => {
     server.listen(0, '127.0.0.1', resolve)
   })
   const { port } = server.address() as AddressInfo
   const rules = [...byHost.keys()].map((host) => `MAP ${host}:443 127.0.0.1:${port}`)
+  rules.push('MAP * ~NOTFOUND', 'EXCLUDE 127.0.0.1', 'EXCLUDE localhost')
   return {
     switches: [
-      `--host-resolver-rules=${[...rules, 'MAP * ~NOTFOUND', 'EXCLUDE 127.0.0.1'].join(', ')}`,
+      `--host-resolver-rules=${rules.join(', ')}`,
+      // A proxy would look the hosts up by itself, and lead to the real ones.
+      '--no-proxy-server',
       '--ignore-certificate-errors',
     ],
+    faults,
+    requests,
     async close() {
-      server.closeAllConnections()
-      await new Promise((resolve) => {
+      const closed = new Promise((resolve) => {
         server.close(resolve)
       })
+      for (const connection of connections) connection.destroy()
+      await closed
     },
   }
 }
 
-/** Browsers send a request again by themselves if its connection ends before an answer begins. */
-function breakOff({ outgoing }: HttpBindings): Response {
-  outgoing.writeHead(200, { 'content-length': 100 })
-  outgoing.write('{', () => outgoing.destroy())
+function withScripts(site: Site): Site {
+  return {
+    hosts: site.hosts,
+    fetch: async (request) => (await answerScript(request)) ?? site.fetch(request),
+    endSession: site.endSession?.bind(site),
+  }
+}
+
+function fail(error: unknown, { outgoing }: HttpBindings): Response {
+  if (error instanceof AnswerLost) {
+    // Browsers send a request again by themselves if its connection ends before an answer begins.
+    outgoing.writeHead(200, { 'content-length': 100 })
+    outgoing.write('{', () => outgoing.destroy())
+  } else if (error instanceof ConnectionEnded || outgoing.destroyed) {
+    outgoing.destroy()
+  } else {
+    console.error('A stand-in site has failed:', error)
+    return new Response('The stand-in has failed', { status: 500 })
+  }
   return RESPONSE_ALREADY_SENT
 }

@@ -1,6 +1,7 @@
 import { CSDN } from '../../desktop/electron/core/settings/platforms.ts'
 import type { PlatformModel } from '../platform-model.ts'
 import { PlatformSite } from '../platform-site.ts'
+import { addArticles } from './csdn-articles.ts'
 
 const { creatorHost, editorHost, signInHost, profileApiHost, messageApiHost, loginDomains } = CSDN
 
@@ -17,6 +18,7 @@ export function csdn(model: PlatformModel): PlatformSite {
     }),
     home: `https://${creatorHost}/`,
   })
+  addArticles(site, model)
   site.pages({
     [`/${creatorHost}/`]: '创作中心',
     [`/${creatorHost}/mp_blog/manage`]: '内容管理',

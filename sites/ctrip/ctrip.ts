@@ -1,6 +1,7 @@
 import { CTRIP } from '../../desktop/electron/core/settings/platforms.ts'
 import type { PlatformModel } from '../platform-model.ts'
 import { PlatformSite } from '../platform-site.ts'
+import { addNotes } from './ctrip-notes.ts'
 
 const { creatorHost, mobileHost, loginDomains } = CTRIP
 
@@ -12,9 +13,12 @@ export function ctrip(model: PlatformModel): PlatformSite {
     cookies: ({ number }) => ({ cticket: number }),
     home: `https://${creatorHost}/home/home`,
   })
+  addNotes(site, model)
   site.pages({
     [`/${creatorHost}/home/home`]: '首页',
     [`/${creatorHost}/publish/publishHome`]: '发布',
+    [`/${creatorHost}/publish/publishPictureText`]: '写图文',
+    [`/${creatorHost}/publish/contentManagement`]: '内容管理',
   })
   site.routes.post(`/${mobileHost}/restapi/soa2/20725/json/getUserInfo`, (c) => {
     const account = c.var.login?.account

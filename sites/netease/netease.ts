@@ -1,9 +1,13 @@
+import { raw } from 'hono/html'
 import { NETEASE } from '../../desktop/electron/core/settings/platforms.ts'
 import type { PlatformModel } from '../platform-model.ts'
 import { PlatformSite } from '../platform-site.ts'
+import { addBackOffice, MENU } from './netease-back-office.ts'
 
 const { creatorHost, loginDomains } = NETEASE
 const SIGN_IN = `/${creatorHost}/login.html`
+/** Whoever was on the way to a part of the site when asked to sign in gets there afterwards. */
+const RESUME = raw(`<script>if (location.hash) location.replace('/' + location.hash)</script>`)
 
 /** The site is one page, which tells its parts by their fragment. */
 export function netease(model: PlatformModel): PlatformSite {
@@ -11,7 +15,7 @@ export function netease(model: PlatformModel): PlatformSite {
   // The back office appears under the address of the sign-in page, and stays there.
   site.routes.get(SIGN_IN, async (c, next) => {
     if (!c.var.login) return next()
-    return c.html(site.memberPage('创作者后台', c.var.login))
+    return c.html(site.memberPage('创作者后台', c.var.login, MENU, RESUME))
   })
   site.signIn({
     at: SIGN_IN,
@@ -19,7 +23,7 @@ export function netease(model: PlatformModel): PlatformSite {
     cookies: ({ number }) => ({ NTES_SESS: number }),
     home: `https:/${SIGN_IN}`,
   })
-  site.pages({ [`/${creatorHost}/`]: '创作者后台' })
+  addBackOffice(site, model)
   site.routes.get(`/${creatorHost}/wemedia/navinfo.do`, (c) => {
     const account = c.var.login?.account
     return account

@@ -1,84 +1,48 @@
-import { AnswerLost, type Site } from '../server.ts'
+import { html, raw } from 'hono/html'
+import { sitePage } from '../kit/page-look.ts'
+import type { Writing } from '../kit/editor-contract.ts'
+import type { PlatformModel } from '../platform-model.ts'
+import { PlatformSite } from '../platform-site.ts'
 
-export interface Post {
-  title: string
-  body: string
-  image: { name: string; bytes: number } | undefined
-}
+const EDITOR_HOST = 'editor.practice.example'
+const PUBLIC_HOST = 'www.practice.example'
+const IMAGE_HOST = 'images.practice.example'
 
-/** What the site has taken. Kept apart from its pages, so that a test reads it without them. */
-export class PracticeModel {
-  readonly posts: Post[] = []
-  /** The next post is taken, but the browser never hears of it. */
-  loseNextAnswer = false
-
-  publish(post: Post): Response {
-    this.posts.push(post)
-    if (this.loseNextAnswer) {
-      this.loseNextAnswer = false
-      throw new AnswerLost()
-    }
-    return Response.json({ number: this.posts.length })
-  }
-}
+const EDITOR = html`<h1>写文章</h1>
+  <p><input id="title" class="wide" placeholder="标题" /></p>
+  <div id="body"></div>
+  <p>
+    <button id="picture">添加图片</button>
+    <button id="publish" class="primary">发布</button>
+    <output></output>
+  </p>`
 
 /**
- * The smallest site with an editor: title, text, picture, one button. It takes input only from a
- * person's hands, as far as a page can tell, and shows how to build a stand-in of an outside site.
+ * The smallest site with a real editor, uploads and public pages: it shows how a platform's are
+ * built. Anybody may write here; a platform has `memberRoute` and `action` for those signed in.
  */
-export function practiceEditor(model: PracticeModel): Site {
-  return {
-    hosts: ['editor.practice.example'],
-    async fetch(request) {
-      if (request.method !== 'POST') {
-        return new Response(PAGE, { headers: { 'content-type': 'text/html; charset=utf-8' } })
-      }
-      const form = await request.formData()
-      const image = form.get('image')
-      return model.publish({
-        title: String(form.get('title')),
-        body: String(form.get('body')),
-        image: image instanceof File ? { name: image.name, bytes: image.size } : undefined,
-      })
-    },
-  }
+export function practiceEditor(model: PlatformModel): PlatformSite {
+  const { content } = model
+  const site = new PlatformSite('练习编辑器', model, 'session')
+  site.publicRoutes.get(`/${EDITOR_HOST}/`, (c) =>
+    c.html(
+      sitePage({ title: '练习编辑器', body: EDITOR, script: 'practice-editor/page/editor.ts' }),
+    ),
+  )
+  site.publicRoutes.post(`/${EDITOR_HOST}/images`, async (c) => {
+    const { image } = await c.req.parseBody()
+    const upload = image instanceof File ? await content.upload(image) : undefined
+    return upload ? c.json(`https://${IMAGE_HOST}/${upload.id}.png`) : c.json('上传失败', 400)
+  })
+  site.publicRoutes.post(`/${EDITOR_HOST}/posts`, async (c) => {
+    const { id } = content.publish(model.account('访客').id, await c.req.json<Writing>())
+    return c.json(`https://${PUBLIC_HOST}/p/${id}`)
+  })
+  site.uploadedFiles(`/${IMAGE_HOST}/*`)
+  site.postPages(`/${PUBLIC_HOST}/p/:id`, ({ title, body }) => ({
+    title,
+    body: html`<h1>${title}</h1>
+      <article>${raw(body)}</article>`,
+  }))
+  return site
 }
-
-const PAGE = `<!doctype html>
-<html lang="zh">
-<title>练习编辑器</title>
-<style>body { font: 16px sans-serif; margin: 40px } [contenteditable] { min-height: 120px; border: 1px solid }</style>
-<p><input id="title" placeholder="标题"></p>
-<div id="body" contenteditable></div>
-<p><button id="picture">添加图片</button> <span id="picture-name"></span></p>
-<p><button id="publish">发布</button> <output id="state"></output></p>
-<script>
-  let byHand = true
-  let image
-  const $ = (id) => document.getElementById(id)
-  for (const type of ['input', 'click']) {
-    addEventListener(type, (event) => { byHand &&= event.isTrusted }, true)
-  }
-  $('picture').onclick = () => {
-    const chooser = Object.assign(document.createElement('input'), { type: 'file', accept: 'image/*' })
-    chooser.onchange = () => {
-      image = chooser.files[0]
-      $('picture-name').textContent = image.name
-    }
-    chooser.click()
-  }
-  $('publish').onclick = async () => {
-    if (!byHand) return ($('state').textContent = '操作异常')
-    $('state').textContent = '发布中'
-    const form = new FormData()
-    form.set('title', $('title').value)
-    form.set('body', $('body').innerText)
-    if (image) form.set('image', image)
-    try {
-      const reply = await fetch('/posts', { method: 'POST', body: form })
-      $('state').textContent = '已发布 ' + (await reply.json()).number
-    } catch {
-      $('state').textContent = '网络异常'
-    }
-  }
-</script>`

@@ -1,6 +1,7 @@
 import { ZHIHU } from '../../desktop/electron/core/settings/platforms.ts'
 import type { PlatformModel } from '../platform-model.ts'
 import { PlatformSite } from '../platform-site.ts'
+import { addArticles } from './zhihu-articles.ts'
 
 const { creatorHost, columnHost, loginDomains } = ZHIHU
 
@@ -12,6 +13,7 @@ export function zhihu(model: PlatformModel): PlatformSite {
     cookies: ({ number }) => ({ z_c0: number }),
     home: `https://${creatorHost}/creator`,
   })
+  addArticles(site, model)
   site.pages({
     [`/${creatorHost}/creator`]: '创作中心',
     [`/${creatorHost}/creator/manage/draft`]: '草稿箱',

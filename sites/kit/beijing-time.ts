@@ -1,0 +1,6 @@
+const OFFSET_MS = 8 * 60 * 60 * 1000
+
+/** As the platforms write an instant, wherever their visitor is: "2026-03-01 08:05:09". */
+export function beijingTime(instant: Date | number): string {
+  return new Date(Number(instant) + OFFSET_MS).toISOString().slice(0, 19).replace('T', ' ')
+}

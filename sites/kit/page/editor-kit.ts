@@ -1,0 +1,97 @@
+import {
+  EDITOR_PATHS,
+  type EditorData,
+  type PublishAnswer,
+  type SentWriting,
+} from '../editor-contract.ts'
+import { countPublishClicks, onTrusted, pageData, post, renderLate } from './page-kit.ts'
+import { make, part, showToast } from './widgets.ts'
+import './editor-kit.css'
+
+const SENTENCE_OF_THE_PAGE = '（页面自行加入的一句话）'
+
+export interface Publishing {
+  /** From the editor's own model, never from what the page shows. */
+  read: () => SentWriting
+  /** Adds text to the body, and shows it before it returns. */
+  append: (text: string) => void
+  published: (url: string) => void
+}
+
+export function editorData(): EditorData {
+  return pageData() as EditorData
+}
+
+export function hasVariant(variant: string): boolean {
+  return editorData().variants.includes(variant)
+}
+
+/** Renders late, and behind a challenge where the platform demands one. */
+export function openEditor(render: () => void): void {
+  renderLate(() => {
+    if (editorData().challenged) void challenge().then(render)
+    else render()
+  })
+}
+
+/** Answers the address that the platform gave the image, or undefined if it wasn't taken. */
+export async function uploadImage(file: File): Promise<string | undefined> {
+  const form = new FormData()
+  form.set('image', file)
+  return post(EDITOR_PATHS.image, form).then(String, () => undefined)
+}
+
+/** Answers the draft's id. */
+export async function saveDraft(writing: SentWriting): Promise<string> {
+  return String(await post(EDITOR_PATHS.draft, writing))
+}
+
+/** Makes this the button that publishes. Nothing holds back a second click: it posts again. */
+export function publishesOnClick(button: HTMLElement, publishing: Publishing): void {
+  countPublishClicks(button)
+  onTrusted(button, 'click', () => publish(publishing))
+  if (editorData().changesBeforeClick) {
+    const change = () => publishing.append(SENTENCE_OF_THE_PAGE)
+    button.addEventListener('mousedown', change, { once: true })
+  }
+}
+
+/** The same, but under the variant "confirm-dialog" the button only asks whether to publish. */
+export function publishesOrAsks(button: HTMLElement, publishing: Publishing): void {
+  if (!hasVariant('confirm-dialog')) return publishesOnClick(button, publishing)
+  onTrusted(button, 'click', () => {
+    const dialog = make(`<div role="dialog">
+      <h2>现在发布这篇内容？</h2>
+      <footer><button>取消</button><button class="primary">确认发布</button></footer>
+    </div>`)
+    publishesOnClick(part(dialog, '.primary'), publishing)
+    part(dialog, 'footer').addEventListener('click', () => dialog.remove())
+    document.body.append(dialog)
+  })
+}
+
+async function publish(publishing: Publishing): Promise<void> {
+  try {
+    const answer = (await post(EDITOR_PATHS.publish, publishing.read())) as PublishAnswer
+    if (answer.outcome === 'published') publishing.published(answer.url)
+    else if (answer.outcome === 'refused') showToast(answer.message)
+    else await challenge().then(() => publish(publishing))
+  } catch {
+    showToast('网络异常，请稍后再试')
+  }
+}
+
+/** Ends once a person has passed it. */
+async function challenge(): Promise<void> {
+  const dialog = make(`<div role="dialog" class="captcha-container">
+    <h2>请完成安全验证</h2>
+    <p>拖动滑块完成拼图</p>
+    <footer><button class="primary">完成验证</button></footer>
+  </div>`)
+  document.body.append(dialog)
+  await new Promise((resolve) => {
+    onTrusted(part(dialog, 'button'), 'click', resolve)
+  })
+  await post(EDITOR_PATHS.challengePassed, null)
+  dialog.remove()
+}

@@ -1,0 +1,64 @@
+const TOAST_MS = 4000
+
+/** The element that this markup describes. */
+export function make(markup: string): HTMLElement {
+  const template = document.createElement('template')
+  template.innerHTML = markup
+  return document.adoptNode(template.content.firstElementChild as HTMLElement)
+}
+
+/** An element that the markup of `whole` is known to have. */
+// oxlint-disable-next-line no-unnecessary-type-parameters
+export function part<Kind extends Element = HTMLElement>(
+  whole: ParentNode,
+  selector: string,
+): Kind {
+  const found = whole.querySelector<Kind>(selector)
+  if (!found) throw new Error(`the page has no ${selector}`)
+  return found
+}
+
+export function showToast(text: string): void {
+  const toast = Object.assign(make('<div class="toast" role="status"></div>'), {
+    textContent: text,
+  })
+  document.body.append(toast)
+  setTimeout(() => toast.remove(), TOAST_MS)
+}
+
+/** Fills a list with an item for each text. Like a framework's, its items take any click. */
+export function offerChoices(
+  list: HTMLElement,
+  itemMarkup: string,
+  texts: readonly string[],
+  choose: (text: string) => void,
+): void {
+  const items = texts.map((text) => {
+    const item = Object.assign(make(itemMarkup), { textContent: text })
+    item.addEventListener('click', () => choose(text))
+    return item
+  })
+  list.replaceChildren(...items)
+}
+
+/** Hands over the files that were chosen in a real file chooser. */
+export function onFilesChosen(input: HTMLInputElement, take: (files: File[]) => unknown): void {
+  input.addEventListener('change', ({ isTrusted }) => {
+    const files = [...(input.files ?? [])]
+    if (!isTrusted || files.length === 0) return
+    take(files)
+    // Or the same file couldn't be chosen twice. Later, since other listeners still read it.
+    setTimeout(() => (input.value = ''))
+  })
+}
+
+/** Tells that a post went out, with the one link to it. */
+export function showSuccess(title: string, url: string, linkClass = ''): void {
+  const dialog = make(`<div role="dialog">
+    <h2>发布成功</h2>
+    <p></p>
+    <footer><a class="${linkClass}" href="${url}">查看文章</a></footer>
+  </div>`)
+  part(dialog, 'p').textContent = `《${title}》已提交`
+  document.body.append(dialog)
+}
