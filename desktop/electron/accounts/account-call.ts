@@ -1,3 +1,4 @@
+import { CredentialVaultError } from '#bridge/credential-vault-error.ts'
 import type {
   CredentialSummary,
   OpenedPlatformPage,
@@ -10,12 +11,8 @@ import { authFailure, type AuthFailure } from './auth-failures.ts'
 import type { CredentialRecord } from './vault/credential-record.ts'
 import type { CredentialVault } from './vault/credential-vault.ts'
 import { accountMetadata } from './platform-account-row.ts'
-import {
-  ACCOUNT_REQUEST_FAILURES,
-  askService,
-  type ServiceRequest,
-} from './platform-account-service.ts'
-import type { PagePurpose } from './manual-pages/platform-pages.ts'
+import { ACCOUNT_REQUEST_FAILURES, askService, type ServiceRequest } from './service-request.ts'
+import type { PagePurpose } from './manual-pages/page-addresses.ts'
 
 /** The windows in which users work on a platform by hand, with their accounts' own logins. */
 export interface ManualPages {
@@ -107,6 +104,18 @@ export class AccountCall {
     const stored = await this.options.vault.read(this.user.ownerId, accountId)
     this.stillCurrent()
     return stored?.platformKey === platformKey ? stored : undefined
+  }
+
+  /** Whether this computer keeps a login of the account, be it a damaged one. */
+  async keepsLogin(row: PlatformAccountRow): Promise<boolean> {
+    try {
+      return (await this.findLogin(row)) !== undefined
+    } catch (error) {
+      const damaged = error instanceof CredentialVaultError && error.code === 'VAULT_UNREADABLE'
+      if (!damaged) throw error
+      this.stillCurrent()
+      return true
+    }
   }
 
   /** Removes all that this computer has of an account which the service has let go. */

@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { IpcMainInvokeEvent } from 'electron'
@@ -10,6 +10,7 @@ import { createDemoService } from '../../../service/app.ts'
 import type { Fault } from '../../../service/faults.ts'
 import { DEMO_IDS, seedAccounts } from '../../../service/seed/accounts.ts'
 import { signIn } from '../../../service/testing.ts'
+import { sha256 } from '../core/digest.ts'
 import type { HttpFetch } from '../core/http.ts'
 import type { ManualPages } from './account-call.ts'
 import type { RunQualificationProbe } from './checks/account-qualification.ts'
@@ -44,7 +45,7 @@ async function accounts() {
       const cookies = names.map((name) => ({ name, value: 'geheim', domain, path: '/' }))
       return {
         diagnostic: () => ({}),
-        inspect: async () => ({ url, cookies }),
+        inspect: async () => ({ url, cookies, verification: { ready: true } }),
         profileName: async () => undefined,
         close() {},
         async dispose() {},
@@ -172,6 +173,20 @@ test('an account of another computer is neither replaced, refreshed nor removed 
   expect(received.join()).not.toContain('unbind')
 })
 
+test('a damaged login can be removed, and with it what a crash has left of it', async () => {
+  const { auth, token, bind } = await accounts()
+  const { id, accountId } = (await bind('csdn')).account!
+  const folder = join(root, sha256(DEMO_IDS.client))
+  const record = `${sha256(accountId)}.bin`
+  const ofAnother = `${sha256('another')}.bin.${crypto.randomUUID()}.tmp`
+  for (const name of [record, `${record}.${crypto.randomUUID()}.tmp`, ofAnother]) {
+    writeFileSync(join(folder, name), 'damaged')
+  }
+  expect(await auth.list(token)).toEqual(refused('VAULT_UNREADABLE'))
+  expect(done(await auth.remove(token, id))).toMatchObject({ status: 'unbound' })
+  expect(readdirSync(folder)).toEqual([ofAnother])
+})
+
 test('a replacement that the service did not make leaves the replaced login alone', async () => {
   const { service, auth, token, bind, vault } = await accounts()
   const replaced = (await bind('csdn')).account!
@@ -221,6 +236,12 @@ test.each<[what: string, fault: Fault, code: string, message: string]>([
   const { service, auth, token } = await accounts()
   service.faults.add('GET /api/platform-accounts', fault)
   expect(await auth.openPublisher(token, 'row-1')).toEqual({ ok: false, code, message })
+})
+
+test('a reply without content is none', async () => {
+  const { fetch, auth, token } = await accounts()
+  fetch.mockResolvedValueOnce(new Response(null, { status: 204 }))
+  expect(await auth.list(token)).toEqual(refused('INVALID_SERVER_RESPONSE', '服务响应格式无效'))
 })
 
 test('a change of login ends what the former one had begun, also a call on its way', async () => {
@@ -330,4 +351,19 @@ test('the service hears of the qualifications that it keeps', async () => {
   expect(await auth.probeQualification(token, ctrip)).toEqual(
     refused('INVALID_REQUEST', '此平台没有资格预检'),
   )
+})
+
+test('a qualification that was reported is answered, even if the login has ended since', async () => {
+  const { service, fetch, auth, token, bind, runQualification } = await accounts()
+  const { id } = (await bind('csdn')).account!
+  const code = 'SH_REALNAME_REQUIRED'
+  runQualification.mockImplementation(async () => {
+    fetch.mockImplementationOnce(async (...report) => {
+      await auth.detach()
+      return service.fetch(...report)
+    })
+    return { outcome: 'blocked', code, observedAt: '2026-03-01' }
+  })
+  const answer = done(await auth.probeQualification(token, id))
+  expect(answer).toEqual({ outcome: 'blocked', code, qualificationAt: '2026-03-01' })
 })

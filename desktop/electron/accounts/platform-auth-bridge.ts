@@ -24,13 +24,9 @@ import {
 } from './checks/account-qualification.ts'
 import { authFailure } from './auth-failures.ts'
 import { accountMetadata } from './platform-account-row.ts'
-import {
-  ACCOUNT_REQUEST_FAILURES,
-  askService,
-  ServiceRequestError,
-} from './platform-account-service.ts'
+import { ACCOUNT_REQUEST_FAILURES, askService, ServiceRequestError } from './service-request.ts'
 import type { PlatformAuthManager, SyncMetadata } from './binding/platform-auth-manager.ts'
-import type { PagePurpose } from './manual-pages/platform-pages.ts'
+import type { PagePurpose } from './manual-pages/page-addresses.ts'
 
 export interface PlatformAuthBridgeOptions extends SenderRule, AccountCallOptions {
   ipc: Pick<IpcMain, 'handle' | 'removeHandler'>
@@ -174,7 +170,7 @@ class PlatformAuthBridge {
 
   private async remove(call: AccountCall, { rowId }: PlatformAuthArguments['remove']) {
     const row = await call.findRow(rowId, { missing: 'removedMissing', unlisted: 'removedMissing' })
-    if (!(await call.findLogin(row))) throw authFailure('removedElsewhere')
+    if (!(await call.keepsLogin(row))) throw authFailure('removedElsewhere')
     const path = `/platform-accounts/${encodeURIComponent(rowId)}/unbind`
     const unbound = accountMetadata(await call.ask({ path, method: 'POST' }))
     const matches =

@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process'
 import { mkdtemp, readdir, readFile, rm, symlink, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -29,4 +30,10 @@ test('a missing file reads as null; a link and a file over the limit are refused
   await expect(readBounded(path, 9)).rejects.toThrow('larger than 9 bytes')
   await symlink(path, join(folder, 'link'))
   await expect(readBounded(join(folder, 'link'), 10)).rejects.toThrow('ELOOP')
+})
+
+test.skipIf(process.platform === 'win32')('a pipe is refused, not waited for', async () => {
+  const path = join(folder, 'record.bin')
+  execFileSync('mkfifo', [path])
+  await expect(readBounded(path, 10)).rejects.toThrow('no regular file')
 })

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { constants } from 'node:fs'
-import { mkdir, open, rename, rm } from 'node:fs/promises'
-import { dirname } from 'node:path'
+import { mkdir, open, readdir, rename, rm } from 'node:fs/promises'
+import { basename, dirname, join } from 'node:path'
 import { sleep } from './timers.ts'
 
 export interface AtomicWriteOptions {
@@ -9,6 +9,8 @@ export interface AtomicWriteOptions {
   guard?: () => void
   /** Tries the move again a few times: on Windows a virus scanner may hold either file. */
   busyRetries?: boolean
+  /** Moves the finished file into place, for a store with rules of its own about that. */
+  move?: (temporary: string) => Promise<void>
   /** Flushes the folder too, so that even the move survives a power cut. */
   syncFolder?: boolean
 }
@@ -30,14 +32,29 @@ export async function writeAtomic(
     } finally {
       await file.close()
     }
-    await moveOver(temporary, path, options)
+    await (options.move?.(temporary) ?? moveOver(temporary, path, options))
   } finally {
     await rm(temporary, { force: true })
   }
   if (options.syncFolder) await syncFolder(dirname(path))
 }
 
+/** Removes what writes of this file left behind when the host died in them. None may be under way. */
+export async function removeUnfinishedWrites(path: string): Promise<void> {
+  const folder = dirname(path)
+  for (const name of await readdir(folder)) {
+    const unfinished = name.startsWith(`${basename(path)}.`) && name.endsWith('.tmp')
+    if (unfinished) await rm(join(folder, name), { force: true })
+  }
+}
+
 const BUSY_CODES = new Set(['EPERM', 'EACCES', 'EBUSY'])
+
+/** Whether a file could not be had because another program may be holding it. */
+export function isFileBusy(error: unknown): boolean {
+  return BUSY_CODES.has((error as NodeJS.ErrnoException).code ?? '')
+}
+
 const BUSY_DELAYS_MS = [20, 40, 60, 80]
 
 async function moveOver(
@@ -51,9 +68,7 @@ async function moveOver(
       await rename(temporary, path)
       return
     } catch (error) {
-      if (delay === undefined || !BUSY_CODES.has((error as NodeJS.ErrnoException).code ?? '')) {
-        throw error
-      }
+      if (delay === undefined || !isFileBusy(error)) throw error
       await sleep(delay)
     }
   }
@@ -69,19 +84,25 @@ async function syncFolder(path: string): Promise<void> {
   }
 }
 
-/** A small file's content, or null when there is none. Links and files over the limit are refused. */
+/**
+ * A small file's content, or null when there is none. A link is refused; what is over the limit or no
+ * regular file, with a `RangeError`.
+ */
 export async function readBounded(path: string, limit: number): Promise<Buffer | null> {
   let file
   try {
-    // Windows knows no such flag; there the value is undefined and adds nothing.
-    file = await open(path, constants.O_RDONLY | (constants.O_NOFOLLOW ?? 0))
+    // Opening a pipe would wait for somebody to write into it. Windows knows neither flag.
+    const careful = (constants.O_NOFOLLOW ?? 0) | (constants.O_NONBLOCK ?? 0)
+    file = await open(path, constants.O_RDONLY | careful)
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code === 'ENOENT') return null
     throw error
   }
   try {
-    const { size } = await file.stat()
-    if (size > limit) throw new Error(`the file is larger than ${limit} bytes`)
+    const status = await file.stat()
+    if (!status.isFile()) throw new RangeError('the path names no regular file')
+    const { size } = status
+    if (size > limit) throw new RangeError(`the file is larger than ${limit} bytes`)
     // The file may have grown since: never take in more than one byte too many.
     const content = Buffer.alloc(size + 1)
     const { bytesRead } = await file.read(content, 0, size + 1, 0)

@@ -6,10 +6,10 @@ import { httpFetch } from './http.ts'
 import { discardBody } from './response-body.ts'
 
 /** What a browser makes of the answers of real servers. */
-function answerNextRequest(answer: object): { abort: () => void } {
-  const abort = vi.fn()
+function answerNextRequest(answer: object) {
   const request = Object.assign(new EventEmitter(), {
-    abort,
+    abort: vi.fn<() => void>(),
+    write: vi.fn<(body: Buffer) => void>(),
     end() {
       const message = Object.assign(Readable.from([Buffer.from('body')]), answer)
       setImmediate(() => request.emit('response', message))
@@ -25,6 +25,13 @@ test('headers and reasons in Chinese are no obstacle', async () => {
   const reply = await httpFetch('https://site.example')
   const disposition = Buffer.from(reply.headers.get('content-disposition')!, 'latin1').toString()
   expect([await reply.text(), disposition]).toEqual(['body', headers['content-disposition']])
+})
+
+test('a body in pieces is written once, since every write copies all before it', async () => {
+  const { write } = answerNextRequest({ statusCode: 200, headers: {} })
+  const body = ['one ', 'two ', 'three'].map((piece) => Buffer.from(piece))
+  await httpFetch('https://site.example', { method: 'POST', body })
+  expect(write.mock.calls).toEqual([[Buffer.from('one two three')]])
 })
 
 test('an answer that nobody reads to its end gives its connection back', async () => {

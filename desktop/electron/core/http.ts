@@ -1,11 +1,11 @@
 import type { Readable } from 'node:stream'
-import { net, type ClientRequest, type IncomingMessage, type Session } from 'electron'
+import { net, type IncomingMessage, type Session } from 'electron'
 import { toWebStream } from './web-stream.ts'
 
 export interface HttpInit {
   method?: string
   headers?: Record<string, string> | Headers
-  /** A list is sent piece by piece with its full length, so that a large body never holds the loop. */
+  /** A list is sent as one body with its full length. */
   body?: string | Uint8Array | readonly Uint8Array[]
   signal?: AbortSignal
   /** "manual" answers a redirect as it is; "error", the default, fails it. */
@@ -63,9 +63,11 @@ export const httpFetch: HttpFetch = async (url, init = {}) => {
     request.on('error', reject)
     request.on('abort', () => reject(new Error('the request was aborted')))
   })
+  answer.catch(() => {}) // a body that can't be written ends the request before anybody waits
   try {
-    // A server may answer before it has read everything, and then it is the answer that counts.
-    await Promise.race([answer, sendBody(request, init.body)])
+    // In one piece: the request copies all that it holds at every write.
+    if (init.body !== undefined) request.write(joinBody(init.body))
+    request.end()
     return await answer
   } catch (error) {
     request.abort()
@@ -76,17 +78,11 @@ export const httpFetch: HttpFetch = async (url, init = {}) => {
   }
 }
 
-async function sendBody(request: ClientRequest, body: HttpInit['body']): Promise<void> {
-  const pieces = typeof body === 'string' || body instanceof Uint8Array ? [body] : (body ?? [])
-  for (const piece of pieces) {
-    request.write(
-      typeof piece === 'string'
-        ? piece
-        : Buffer.from(piece.buffer, piece.byteOffset, piece.byteLength),
-    )
-    if (pieces.length > 1) await new Promise(setImmediate)
-  }
-  request.end()
+function joinBody(body: NonNullable<HttpInit['body']>): string | Buffer {
+  if (typeof body === 'string') return body
+  return body instanceof Uint8Array
+    ? Buffer.from(body.buffer, body.byteOffset, body.byteLength)
+    : Buffer.concat(body)
 }
 
 const BODILESS = new Set([204, 205, 304])

@@ -22,8 +22,12 @@ export class KeyedChain {
     return key === undefined ? this.tails.size > 0 : this.tails.has(key)
   }
 
-  /** Waits until nothing runs any more, also jobs that arrive meanwhile. */
-  async drain(): Promise<void> {
-    while (this.tails.size > 0) await Promise.all(this.tails.values())
+  /** Waits until nothing runs any more under keys that begin so, also jobs that arrive meanwhile. */
+  async drain(prefix = ''): Promise<void> {
+    for (;;) {
+      const running = [...this.tails].filter(([key]) => key.startsWith(prefix))
+      if (running.length === 0) return
+      await Promise.all(running.map(([, tail]) => tail))
+    }
   }
 }

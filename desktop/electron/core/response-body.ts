@@ -1,11 +1,11 @@
-/** The whole body of a reply, or a failure as soon as it proves larger than the limit. */
+/** The whole body of a reply, or a `RangeError` as soon as it proves larger than the limit. */
 export async function readBody(response: Response, limitBytes: number): Promise<Buffer> {
   const parts: Uint8Array[] = []
   let length = 0
   for await (const part of response.body ?? []) {
     length += part.length
     // Leaving the loop cancels the stream, and with it the rest of the transfer.
-    if (length > limitBytes) throw new Error(`the reply is larger than ${limitBytes} bytes`)
+    if (length > limitBytes) throw new RangeError(`the reply is larger than ${limitBytes} bytes`)
     parts.push(part)
   }
   return Buffer.concat(parts, length)

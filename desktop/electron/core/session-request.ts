@@ -8,13 +8,15 @@ export interface SessionRequest extends Pick<HttpInit, 'method' | 'headers' | 'r
   body?: string
   timeoutMs: number
   maxBytes: number
+  /** For a server whose refusals can only be told apart by their words. */
+  readsRefusals?: boolean
   signal?: AbortSignal
 }
 
 export interface SessionReply {
   status: number
   headers: Headers
-  /** Empty when the server turned the session away: its words about that are never read. */
+  /** Empty when the server turned the session away: its words about that are read only on request. */
   text: string
 }
 
@@ -24,13 +26,13 @@ export interface SessionReply {
  */
 export async function sessionRequest(
   session: Session,
-  { url, timeoutMs, maxBytes, signal, ...init }: SessionRequest,
+  { url, timeoutMs, maxBytes, readsRefusals, signal, ...init }: SessionRequest,
 ): Promise<SessionReply> {
   const limit = deadline(timeoutMs, signal)
   try {
     const response = await httpFetch(url, { ...init, session, signal: limit })
     const { status, headers } = response
-    if (turnsAway(status)) {
+    if (turnsAway(status) && !readsRefusals) {
       await discardBody(response)
       return { status, headers, text: '' }
     }

@@ -18,6 +18,8 @@ const SEND_BUFFER_BYTES = 65_536
 /** A service that is gone doesn't answer the end of a connection either. */
 const CLOSING_MS = 2_000
 
+const TOO_LONG = 'WS_ERR_UNSUPPORTED_MESSAGE_LENGTH'
+
 const CLOSE = {
   ended: 1000,
   /** Never sent: it stands for an end without a word. */
@@ -84,7 +86,10 @@ export class ControlConnection {
     })
     socket.on('error', (error) => {
       // A socket that is closed before it opened calls that an error.
-      if (this.closing === undefined) this.fail(connectionFailure(error))
+      if (this.closing !== undefined) return
+      // A message that is too long even to be taken in breaks the protocol like any other.
+      if ((error as NodeJS.ErrnoException).code === TOO_LONG) this.refuse()
+      else this.fail(connectionFailure(error))
     })
     socket.on('close', (code) => this.closed(code))
   }
@@ -107,6 +112,11 @@ export class ControlConnection {
     this.options.events.failed(reason)
   }
 
+  private refuse(): void {
+    this.reason = 'protocol-invalid'
+    this.close(CLOSE.rejected)
+  }
+
   private close(code: number, reason?: string): void {
     const { socket } = this.options
     this.stopWatch()
@@ -120,7 +130,9 @@ export class ControlConnection {
     if (this.over.signal.aborted) return
     this.over.abort()
     const { events } = this.options
-    const code = received === CLOSE.unanswered ? (this.closing ?? received) : received
+    // This side's refusal stands, whatever the service makes of it.
+    const ownWord = received === CLOSE.unanswered || this.closing === CLOSE.rejected
+    const code = ownWord ? (this.closing ?? received) : received
     const rejected = code === CLOSE.rejected
     const reason = this.reason ?? (rejected ? 'session-rejected' : 'network-error')
     events.failed(code === CLOSE.replaced ? 'connection-replaced' : reason, code)
@@ -137,8 +149,7 @@ export class ControlConnection {
   private receive(message: Record<string, unknown> | undefined): void {
     const { events, clock, monitorCommands } = this.options
     if (!message || (this.clockOffset === undefined && !isReady(message))) {
-      this.reason = 'protocol-invalid'
-      this.close(CLOSE.rejected)
+      this.refuse()
       return
     }
     if (this.clockOffset === undefined) {

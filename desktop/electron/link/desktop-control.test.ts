@@ -160,6 +160,16 @@ test.each<[string, (socket: WebSocket) => void]>([
   })
 })
 
+test('a service that sends more than is even taken in is not asked again either', async () => {
+  const service = await scriptedService()
+  const { link } = control({ apiBase: service.apiBase })
+  link.bind(WINDOW, LOGIN)
+  const { socket } = await service.accept()
+  socket.send(' '.repeat(2 * 1024 * 1024))
+  await vi.waitFor(() => expect(link.health(WINDOW)?.state).toBe('stopped'))
+  expect(link.health(WINDOW)).toMatchObject({ reason: 'protocol-invalid', closeCode: 1008 })
+})
+
 test('only well-formed commands that have not expired on the service’s clock are answered', async () => {
   const service = await scriptedService()
   const taskId = nonce.toUpperCase()

@@ -115,7 +115,7 @@ function controlAddress(apiBase: string): string {
 function connect(address: string): WebSocket {
   return new WebSocket(address, {
     perMessageDeflate: false,
-    // Well above what a message may hold: one that is too long must arrive to be refused for good.
+    // Well above what a message may hold: beyond it the socket closes by itself, with its own code.
     maxPayload: 1024 * 1024,
   })
 }

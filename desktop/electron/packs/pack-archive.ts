@@ -28,6 +28,13 @@ export function atomicPackWrite(path: string, bytes: Buffer, guard?: () => void)
   return writeAtomic(path, bytes, { guard, busyRetries: true, syncFolder: true })
 }
 
+/** A file's bytes, or null when there is none. */
+function readPackFile(path: string, limit: number): Promise<Buffer | null> {
+  return readBounded(path, limit).catch((error: unknown) => {
+    throw error instanceof RangeError ? new Error('发布脚本包文件过大', { cause: error }) : error
+  })
+}
+
 export function entryKey({ platformKey, contract }: PackItem): string {
   return `${platformKey}:${contract}`
 }
@@ -55,7 +62,7 @@ export class PackArchive {
   /** The entries in force, each proven again; none on a new installation. */
   async load(): Promise<PackEntries> {
     const entries = new Map<string, PackEntry>()
-    const stored = await readBounded(this.statePath(), ENVELOPE_MAX_BYTES)
+    const stored = await readPackFile(this.statePath(), ENVELOPE_MAX_BYTES)
     if (!stored) return entries
     const state: unknown = JSON.parse(stored.toString())
     if (!isRecord(state) || state.schema !== 1 || !isRecord(state.entries)) {
@@ -83,13 +90,13 @@ export class PackArchive {
   /** The manifest that a proof holds; a missing or changed one fails with the message. */
   async readManifest(proof: string, damagedMessage: string): Promise<PackManifest> {
     const { policy, keys } = this.options
-    const bytes = await readBounded(this.proofPath(proof), ENVELOPE_MAX_BYTES)
+    const bytes = await readPackFile(this.proofPath(proof), ENVELOPE_MAX_BYTES)
     if (!bytes || packHash(bytes) !== proof) throw new Error(damagedMessage)
     return policy.verifyManifest(JSON.parse(bytes.toString()), keys).manifest
   }
 
   readPack(sha256: string): Promise<Buffer | null> {
-    return readBounded(this.packPath(sha256), PACK_MAX_BYTES)
+    return readPackFile(this.packPath(sha256), PACK_MAX_BYTES)
   }
 
   async hasPack(item: PackItem & { sha256: string }): Promise<boolean> {

@@ -1,3 +1,4 @@
+import { createPublicKey, verify } from 'node:crypto'
 import { isSha256 } from '#bridge/identifiers.ts'
 import { isRecord } from '#bridge/shapes.ts'
 import { sha256 } from '../core/digest.ts'
@@ -21,6 +22,22 @@ export function decodePackBase64(text: unknown, limit: number): Buffer {
     if (bytes.length <= limit && bytes.toString('base64') === text) return bytes
   }
   throw new Error('网页适配包编码无效')
+}
+
+export const SIGNATURE_BYTES = 64
+
+export function isSignedWith(publicKeyPem: string, bytes: Buffer, signature: Buffer): boolean {
+  const key = createPublicKey(publicKeyPem)
+  return (
+    key.asymmetricKeyType === 'ed25519' &&
+    signature.length === SIGNATURE_BYTES &&
+    verify(null, bytes, key, signature)
+  )
+}
+
+export function isTimeText(value: unknown): value is string {
+  if (typeof value !== 'string') return false
+  return /^\d{4}-\d\d-\d\dT/u.test(value) && Number.isFinite(Date.parse(value))
 }
 
 const FUNCTION_START = /^(?:(?:async )?function\b|(?:async )?\()/u

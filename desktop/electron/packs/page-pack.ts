@@ -22,6 +22,14 @@ export type PackBinding = {
   sequence: number
 } & ({ source: 'builtin' } | { source: 'pack'; sha256: string; proof: string })
 
+/** Names exactly the bytes that a task runs, without holding them. */
+export function packBinding(scripts: PackBinding): PackBinding {
+  const { platformKey, contract, sequence } = scripts
+  if (scripts.source === 'builtin') return { platformKey, contract, source: 'builtin', sequence }
+  const { sha256, proof } = scripts
+  return { platformKey, contract, source: 'pack', sequence, sha256, proof }
+}
+
 /** Scripts with the binding that names them. */
 export type PageScripts<Contents> = Readonly<PackBinding & Contents>
 

@@ -10,7 +10,7 @@ import type { HttpFetch } from '../core/http.ts'
 import type { LinkedLogin } from '../link/connection-info.ts'
 import { atomicPackWrite } from './pack-archive.ts'
 import type { PackManifest, PackStorePolicy } from './page-pack.ts'
-import { decodePackBase64, packHash } from './page-pack-codec.ts'
+import { decodePackBase64, PACK_MAX_BYTES, packHash } from './page-pack-codec.ts'
 import { SignedPagePackStore, type SignedPagePackStoreOptions } from './signed-page-pack-store.ts'
 
 interface Contents {
@@ -213,6 +213,17 @@ test('a client that dies between two writes starts with what was in force, and c
   expect(await scriptOf(next)).toBe('first')
   await next.refresh()
   expect(await scriptOf(next)).toBe('second')
+})
+
+test('a task whose pack has grown beyond the limit hears so', async () => {
+  await publish(pack(1, 'first'))
+  const store = await open()
+  await store.refresh()
+  const binding = await store.resolveForTask('zhihu', { waitMs: 0 })
+  await store.pending
+  const [packFile] = await readdir(join(root, 'packs'))
+  await writeFile(join(root, 'packs', packFile!), Buffer.alloc(PACK_MAX_BYTES + 1))
+  await expect((await open()).restore(binding)).rejects.toThrow('发布脚本包文件过大')
 })
 
 test('a damaged pack is not used, and fetched again', async () => {

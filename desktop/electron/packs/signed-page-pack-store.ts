@@ -177,7 +177,9 @@ export class SignedPagePackStore<Contents extends object> {
       throw new Error('发布脚本包下载失败')
     }
     if (!reply.body) throw new Error('发布脚本包响应为空')
-    const bytes = await readBody(reply, limit)
+    const bytes = await readBody(reply, limit).catch((error: unknown) => {
+      throw error instanceof RangeError ? new Error('发布脚本包响应过大', { cause: error }) : error
+    })
     this.currentRefresh()
     return bytes
   }

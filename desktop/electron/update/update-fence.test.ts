@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { prepareDesktopUpdate, type UpdateFenceServices } from './update-fence.ts'
 
 /** Services that stop at once, with the order in which they were asked to. */
@@ -44,13 +44,20 @@ test('everything is stopped, then waited for, then recorded', async () => {
   expect(events).toEqual([...stops, 'journal', 'queue'])
 })
 
+test('work that ends too late for the update is still recorded', async () => {
+  let busy = true
+  const { all, events } = services({ platformAuth: { busy: () => busy } })
+  await expect(prepareDesktopUpdate(all, 100)).rejects.toThrow('update-drain-timeout')
+  busy = false
+  await vi.waitFor(() => expect(events.slice(-2)).toEqual(['journal', 'queue']))
+})
+
 test.each<[string, Partial<UpdateFenceServices>, string]>([
   [
     'a task never ends',
     { publishing: { stopForUpdate: () => new Promise<void>(() => {}) } },
     'update-drain-timeout',
   ],
-  ['a window never lets go', { platformAuth: { busy: () => true } }, 'update-drain-timeout'],
   [
     'a publishing record is lost',
     { publishingJournal: { drain: () => Promise.reject(new Error('发布记录未完整保存')) } },

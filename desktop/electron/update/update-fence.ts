@@ -40,10 +40,11 @@ export async function prepareDesktopUpdate(
   const timeUp = sleep(limitMs, over.signal).then(() => {
     throw new Error('update-drain-timeout')
   })
-  await Promise.race([stopEverything(services, over.signal), timeUp]).finally(() => over.abort())
+  // Work that ends too late for the update must be recorded all the same, so the steps go on.
+  await Promise.race([stopEverything(services), timeUp]).finally(() => over.abort())
 }
 
-async function stopEverything(services: UpdateFenceServices, signal: AbortSignal): Promise<void> {
+async function stopEverything(services: UpdateFenceServices): Promise<void> {
   const { publishingQueue, publishingJournal, monitoring } = services
   // All of them stop taking new work before any is waited for.
   const stopped = Promise.all([
@@ -56,7 +57,7 @@ async function stopEverything(services: UpdateFenceServices, signal: AbortSignal
   services.publishingScenes?.stopForUpdate()
   services.closeWindows()
   await stopped
-  while (isBusy(services)) await sleep(POLL_MS, signal)
+  while (isBusy(services)) await sleep(POLL_MS)
   await publishingJournal?.drain()
   if (monitoring?.updateSaveFailed) throw new Error('monitor-record-not-saved')
   // A start that was admitted just before may have switched a queue on again.

@@ -58,6 +58,8 @@ export class AuthOperation {
   message = '正在打开授权窗口...'
   windowClosed = false
   window: AuthWindowHandle | undefined
+  /** The stored login that the window began with. */
+  seedCookies: readonly BrowserCookie[] = []
   login: CapturedLogin | undefined
   legacyIdentityProof: LegacyIdentityProof | undefined
   profileName: string | undefined
@@ -129,6 +131,7 @@ export class AuthOperation {
   async close(): Promise<void> {
     this.stopWatching()
     this.stopExpiry()
+    this.seedCookies = []
     this.login = undefined
     this.legacyIdentityProof = undefined
     await this.closeWindow()

@@ -86,15 +86,21 @@ export class LoginAssistance {
     this.ended = ended
   }
 
-  /** Removes an obstacle or tells the state of the login; undefined when nothing can be said. */
+  /** Undefined when nothing can be said. */
   async check(): Promise<AssistLoginCheckResult | undefined> {
+    const { window, tools, session, ended } = this
     try {
       await this.pageLoaded()
-      const obstacle = await this.consult('dismiss-modal')
-      const passed = obstacle && (await this.follow(obstacle))
-      if (passed) return passed
-      const state = await this.consult('probe-login-state')
-      return state && ((await this.follow(state)) ?? classify(state))
+      return await checkLoginWithAssistance(session, {
+        pageHandle: window.webContents,
+        evaluateSkeleton: (options) => this.evaluate(tools.domSkeleton, options),
+        click: async (nodeId) => {
+          const hitPoint = await this.evaluate(tools.hitPoint, nodeId)
+          return !ended.aborted && clickHitPoint(window, hitPoint)
+        },
+        check: () => ended.throwIfAborted(),
+        pause: (durationMs) => sleep(durationMs, ended),
+      })
     } catch {
       return undefined // mostly because the window closed
     }
@@ -109,55 +115,6 @@ export class LoginAssistance {
     }
   }
 
-  private async consult(stage: string): Promise<Consultation | undefined> {
-    const ask = (screenshot: { includeScreenshot: boolean; requireScreenshot?: boolean }) =>
-      this.session.consult({
-        stage,
-        pageHandle: this.window.webContents,
-        evaluateSkeleton: (options) => this.evaluate(this.tools.domSkeleton, options),
-        submitEligible: false,
-        ...screenshot,
-      })
-    let answer = await ask({ includeScreenshot: false })
-    this.ended.throwIfAborted()
-    if (answer?.decision.verdict === 'uncertain' && this.session.canAttempt(stage)) {
-      answer = (await ask({ includeScreenshot: true, requireScreenshot: true })) ?? answer
-      this.ended.throwIfAborted()
-    }
-    return answer
-  }
-
-  private async follow(consultRes: Consultation): Promise<AssistLoginCheckResult | undefined> {
-    const { verdict, nodeId, hardWallKind, userMessage } = consultRes.decision
-    if (verdict === 'hard-wall') {
-      return {
-        kind: 'advisory-wall',
-        verdict: hardWallKind || 'login-required',
-        userMessage,
-        consultRes,
-      }
-    }
-    if (verdict !== 'act' || !nodeId || !(await this.click(nodeId))) return undefined
-    await sleep(REACTION_MS, this.ended)
-    return { kind: 'acted', verdict: 'dismissed-modal', clicked: true, consultRes }
-  }
-
-  private async click(nodeId: number): Promise<boolean> {
-    const box = parseHitBox(await this.evaluate(this.tools.hitPoint, nodeId))
-    if (!box || this.ended.aborted) return false
-    const { webContents } = this.window
-    const zoom = webContents.getZoomFactor() || 1
-    const x = Math.round((box.x + box.width / 2) * zoom)
-    const y = Math.round((box.y + box.height / 2) * zoom)
-    const { width, height } = this.window.getContentBounds()
-    if (x < 0 || y < 0 || x >= width || y >= height) return false
-    webContents.sendInputEvent({ type: 'mouseMove', x, y })
-    for (const type of ['mouseDown', 'mouseUp'] as const) {
-      webContents.sendInputEvent({ type, x, y, button: 'left', clickCount: 1 })
-    }
-    return true
-  }
-
   /** Runs a page function where the site's own scripts can't interfere; undefined when it fails. */
   private async evaluate(source: string, input: unknown): Promise<unknown> {
     const { webContents } = this.window
@@ -166,6 +123,78 @@ export class LoginAssistance {
     const answer = webContents.executeJavaScriptInIsolatedWorld(ISOLATED_WORLD, [{ code }])
     return within(EVALUATION_LIMIT_MS, this.ended, answer).catch(() => undefined)
   }
+}
+
+/** A window in the hands of the assistance. `check` and `pause` throw once it has closed. */
+export interface AssistedPage {
+  pageHandle: WebContents
+  evaluateSkeleton: (options: unknown) => Promise<unknown>
+  click: (nodeId: number) => Promise<boolean>
+  check: () => void
+  pause: (durationMs: number) => Promise<void>
+}
+
+/** Removes an obstacle or tells the state of the login; undefined when nothing can be said. */
+export async function checkLoginWithAssistance(
+  session: AssistanceSession,
+  page: AssistedPage,
+): Promise<AssistLoginCheckResult | undefined> {
+  const obstacle = await consult(session, page, 'dismiss-modal')
+  const passed = obstacle && (await follow(page, obstacle))
+  if (passed) return passed
+  const state = await consult(session, page, 'probe-login-state')
+  return state && ((await follow(page, state)) ?? classify(state))
+}
+
+/** Clicks where the page says that a listed control can be hit; false when it can't. */
+export function clickHitPoint(window: BrowserWindow, hitPoint: unknown): boolean {
+  const box = parseHitBox(hitPoint)
+  if (!box) return false
+  const { webContents } = window
+  const zoom = webContents.getZoomFactor() || 1
+  const x = Math.round((box.x + box.width / 2) * zoom)
+  const y = Math.round((box.y + box.height / 2) * zoom)
+  const { width, height } = window.getContentBounds()
+  if (x < 0 || y < 0 || x >= width || y >= height) return false
+  webContents.sendInputEvent({ type: 'mouseMove', x, y })
+  for (const type of ['mouseDown', 'mouseUp'] as const) {
+    webContents.sendInputEvent({ type, x, y, button: 'left', clickCount: 1 })
+  }
+  return true
+}
+
+async function consult(
+  session: AssistanceSession,
+  { pageHandle, evaluateSkeleton, check }: AssistedPage,
+  stage: string,
+): Promise<Consultation | undefined> {
+  const ask = (screenshot: { includeScreenshot: boolean; requireScreenshot?: boolean }) =>
+    session.consult({ stage, pageHandle, evaluateSkeleton, submitEligible: false, ...screenshot })
+  let answer = await ask({ includeScreenshot: false })
+  check()
+  if (answer?.decision.verdict === 'uncertain' && session.canAttempt(stage)) {
+    answer = (await ask({ includeScreenshot: true, requireScreenshot: true })) ?? answer
+    check()
+  }
+  return answer
+}
+
+async function follow(
+  { click, pause }: AssistedPage,
+  consultRes: Consultation,
+): Promise<AssistLoginCheckResult | undefined> {
+  const { verdict, nodeId, hardWallKind, userMessage } = consultRes.decision
+  if (verdict === 'hard-wall') {
+    return {
+      kind: 'advisory-wall',
+      verdict: hardWallKind || 'login-required',
+      userMessage,
+      consultRes,
+    }
+  }
+  if (verdict !== 'act' || !nodeId || !(await click(nodeId))) return undefined
+  await pause(REACTION_MS)
+  return { kind: 'acted', verdict: 'dismissed-modal', clicked: true, consultRes }
 }
 
 function classify(consultRes: Consultation): AssistLoginCheckResult {

@@ -19,8 +19,16 @@ import { creatorWaitingMessage } from '../inquiry/creator-waiting-messages.ts'
 import { vaultFailure } from '../vault/credential-failures.ts'
 import type { CredentialRecord } from '../vault/credential-record.ts'
 import type { LegacyLogin } from '../inquiry/legacy-account-identity.ts'
-import type { AuthWindowHandle, AuthWindowOptions } from './platform-auth-window.ts'
-import { inspectPlatformLogin, platformCookies } from '../login-rules/platform-login.ts'
+import type {
+  AuthWindowHandle,
+  AuthWindowInspection,
+  AuthWindowOptions,
+} from './platform-auth-window.ts'
+import {
+  inspectPlatformLogin,
+  isLiveServerVerified,
+  platformCookies,
+} from '../login-rules/login-recognition.ts'
 
 export interface AuthDiagnostic {
   code: string
@@ -102,11 +110,13 @@ export class LoginCapture {
       report: (details) => report('AUTH_STALLED', { ...details, observation: true }),
     })
     operation.watch(() => stall.close())
+    if (stored && !freshProfile) {
+      operation.seedCookies = platformCookies(platformKey, stored.cookies, this.now())
+    }
     try {
       operation.window = await this.options.createPopup({
         platformKey,
-        seedCookies:
-          stored && !freshProfile ? platformCookies(platformKey, stored.cookies, this.now()) : [],
+        seedCookies: operation.seedCookies,
         onClosed: () => (operation.windowClosed = true),
         onLoadError: (error) => loadFailed(operation, error, report),
       })
@@ -140,7 +150,7 @@ export class LoginCapture {
       verdict.ready &&
       hasPlatformAccountIdentityReader(platformKey) &&
       !resolvePlatformAccountIdentity(platformKey, verdict.cookies, providerIdentity)
-    if (!verdict.ready || unidentified) {
+    if (!verdict.ready || unidentified || this.isUnproven(operation, seen)) {
       if (unidentified) operation.enter('unidentified')
       else operation.enter('opened', creatorWaitingMessage(verdict.reason))
       // A login goes on only in its window.
@@ -157,6 +167,18 @@ export class LoginCapture {
     operation.login = { cookies: verdict.cookies, providerIdentity }
     operation.enter('captured')
     await operation.closeWindow()
+  }
+
+  /** The stored cookies look like a login even if it has ended, so the platform must vouch for them. */
+  private isUnproven(
+    { request: { platformKey }, seedCookies }: AuthOperation,
+    { url, cookies, verification }: AuthWindowInspection,
+  ): boolean {
+    if (isLiveServerVerified(platformKey, verification)) return false
+    const unchanged = cookies.filter(({ name, value }) =>
+      seedCookies.some((seed) => seed.name === name && seed.value === value),
+    )
+    return inspectPlatformLogin(platformKey, url, unchanged, this.now(), verification).ready
   }
 
   /** Reports under the call that began the authorisation, also when a window event is the cause. */

@@ -157,6 +157,30 @@ test('a login becomes a named account that the service knows and this computer c
   })
 })
 
+const renewed = SIGNED_IN.csdn.cookies.map((stored) => ({ ...stored, value: 'new' }))
+test.each<[string, Partial<AuthWindowInspection>, string]>([
+  ['nothing speaks for it', {}, 'waiting'],
+  [
+    'a visitor gets cookies too',
+    { cookies: [...SIGNED_IN.csdn.cookies, cookie('uuid', '.csdn.net')] },
+    'waiting',
+  ],
+  ['the platform knows it', { verification: { ready: true } }, 'ready'],
+  ['the user has signed in again', { cookies: renewed }, 'ready'],
+])('a stored login is shown again and %s', async (_what, changes, status) => {
+  const { manager, windows } = binding()
+  const { scope } = login()
+  const account = { accountId: 'account-1', platformKey: 'csdn', accountName: '示例净水' }
+  const { cookies } = SIGNED_IN.csdn
+  await vault.save('owner', { ...account, cookies, verifiedAt: new Date().toISOString() })
+  await manager.start(
+    scope,
+    request('csdn', { accountId: 'account-1', rowId: 'row-1', freshProfile: false }),
+  )
+  windows[0]!.shows = { ...SIGNED_IN.csdn, ...changes }
+  expect(await manager.current(scope)).toMatchObject({ status })
+})
+
 test('closing the window ends a login only when nobody had signed in yet', async () => {
   const { manager, windows } = binding()
   const close = (index: number) => windows[index]!.options.onClosed?.()

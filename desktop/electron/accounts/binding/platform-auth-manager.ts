@@ -15,7 +15,7 @@ import { AuthOperation, type SavedLogin } from './auth-operation.ts'
 import { parseAccountName } from '../vault/credential-record.ts'
 import type { CredentialVault } from '../vault/credential-vault.ts'
 import { LoginCapture, type LoginCaptureOptions } from './login-capture.ts'
-import { isSignedOut } from '../platform-account-service.ts'
+import { isSignedOut } from '../service-request.ts'
 
 /** The console login under which accounts are bound. Its signal ends everything unsaved. */
 export type AuthScope = Pick<LoginScope, 'id' | 'ownerId' | 'signal'>

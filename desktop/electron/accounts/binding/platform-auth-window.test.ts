@@ -1,3 +1,4 @@
+import { once } from 'node:events'
 import { BrowserWindow, session } from 'electron'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { PlatformKey } from '#bridge/platforms.ts'
@@ -24,6 +25,7 @@ const SITE: Site = {
   async fetch({ url, headers }) {
     await ready
     requests.set(url, headers.get('cookie') ?? '')
+    if (url.endsWith('/busy')) return new Response('稍后再试', { status: 503 })
     return url === 'https://www.zhihu.com/api/v4/me'
       ? Response.json({ id: 'a'.repeat(32) })
       : htmlReply('<title>平台</title><button style="position:fixed;inset:0">关闭</button>')
@@ -42,6 +44,7 @@ async function open(
     {
       createInspector: () => undefined,
       readProfileName: async () => undefined,
+      observePage: () => ({ snapshot: () => ({}) }),
       ...services,
     },
     { platformKey, partition, onLoadError, ...options },
@@ -67,8 +70,9 @@ const cookie = (name: string, more: Partial<BrowserCookie>): BrowserCookie => ({
 })
 
 test('a login can still be read after its window has closed, until it is wiped', async () => {
-  const { handle, window, page, partition, onLoadError } = await open('csdn')
+  const { handle, window, page, partition, onLoadError, shown } = await open('csdn')
   await page.loadURL('https://mp.csdn.net/home') // cuts the first load short
+  await shown('https://mp.csdn.net/home')
   await page.executeJavaScript(`document.cookie = 'UserToken=geheim'; document.title = '平台首页'`)
   expect(window.getTitle()).toBe('csdn 账号授权')
   window.close()
@@ -105,6 +109,52 @@ test('a login that comes while the platform is asked is there with its answer', 
   })
   const { handle } = await open('dayu', {}, { createInspector })
   expect(await handle.inspect()).toMatchObject({ cookies: [{ name: 'login' }], verification })
+})
+
+test.each([
+  ['another account signs in', ['A', 'B', 'B'], 'B'],
+  ['each answer renews a cookie', ['A1', 'A2', 'A3', 'A4', 'A5'], 'A'],
+  ['the accounts never stop changing', ['A', 'B', 'C', 'D', 'E'], undefined],
+])('cookies and identity are of one account when %s meanwhile', async (_what, logins, account) => {
+  const createInspector: AuthWindowServices['createInspector'] = ({ cookies }) => ({
+    async inspect([asked]) {
+      const value = logins[logins.indexOf(asked!.value) + 1]
+      await cookies.set({
+        url: 'https://www.zhihu.com/',
+        domain: '.zhihu.com',
+        name: 'z_c0',
+        value,
+      })
+      return { ready: false, identityHash: asked!.value[0] }
+    },
+    dispose() {},
+  })
+  const seedCookies = [cookie('z_c0', { domain: '.zhihu.com', value: logins[0] })]
+  const { handle } = await open('zhihu', { seedCookies }, { createInspector })
+  const { cookies, verification } = await handle.inspect()
+  expect(verification?.identityHash).toBe(account)
+  expect(cookies[0]!.value).toContain(account ?? '')
+})
+
+test('an error page is known as one for as long as it stands', async () => {
+  const { handle, page, shown } = await open('csdn')
+  await shown('https://mp.csdn.net/')
+  await page.loadURL('https://mp.csdn.net/busy')
+  expect(await handle.inspect()).toMatchObject({ errorPage: true })
+  await page.loadURL('https://mp.csdn.net/')
+  expect(await handle.inspect()).not.toHaveProperty('errorPage')
+})
+
+test('a hidden check is held by no message box and shows no popup', async () => {
+  const { page, shown } = await open('csdn')
+  await shown('https://mp.csdn.net/')
+  const created = once(page, 'did-create-window')
+  await page.executeJavaScript(
+    `alert('请登录'); void window.open('https://passport.csdn.net/login')`,
+  )
+  const [popup] = (await created) as [BrowserWindow]
+  expect(popup.isVisible()).toBe(false)
+  expect(await popup.webContents.executeJavaScript(`confirm('继续？')`)).toBe(false)
 })
 
 test('nobody leaves the platform, and the first attempt is reported without its path', async () => {

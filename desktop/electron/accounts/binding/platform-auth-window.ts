@@ -1,7 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { BrowserWindow, session, type Session, type WebContents, type WebRequest } from 'electron'
 import type { PlatformKey } from '#bridge/platforms.ts'
-import { BAIJIAHAO, ZHIHU } from '../../core/settings/platforms.ts'
 import {
   isAbortedLoad,
   navigationTarget,
@@ -24,11 +23,12 @@ import {
 } from './login-assistance.ts'
 import { parseSecureAddress } from '../../core/outside-address.ts'
 import { outsideWebPreferences } from '../outside-windows/outside-web-preferences.ts'
-import { platformCookies, type LoginVerification } from '../login-rules/platform-login.ts'
+import { platformCookies, type LoginVerification } from '../login-rules/login-recognition.ts'
 import { createPlatformNavigationPolicy } from '../login-rules/platform-navigation.ts'
 import { PLATFORM_AUTH_TARGETS } from '../login-rules/platform-targets.ts'
 import { bindPlatformWindowClose, followPopups } from '../outside-windows/platform-window-close.ts'
 import { seedSessionCookies, wipeSession } from '../outside-windows/session-cookies.ts'
+import { readVerifiedCookies } from './verified-cookies.ts'
 
 export interface AuthWindowOptions {
   platformKey: PlatformKey
@@ -50,6 +50,8 @@ export interface AuthWindowInspection {
   url: string
   cookies: BrowserCookie[]
   verification?: LoginVerification
+  /** The server answered this address with an error. */
+  errorPage?: true
 }
 
 /**
@@ -74,8 +76,6 @@ export interface LoginInspector {
 }
 
 export interface PageObservation {
-  navigated(address: string): void
-  completed(request: { url: string; statusCode: number }): void
   snapshot(): Record<string, unknown>
 }
 
@@ -88,7 +88,8 @@ export interface AuthWindowServices {
     platform: PlatformKey,
     address: string,
   ): Promise<string | undefined>
-  observePage?(platform: PlatformKey, page: WebContents, requests: WebRequest): PageObservation
+  /** Follows where the page goes, and which of its requests and scripts fail. */
+  observePage(platform: PlatformKey, page: WebContents, requests: WebRequest): PageObservation
   assistance?: LoginAssistanceTools
 }
 
@@ -108,14 +109,14 @@ export async function createPlatformAuthWindow(
   try {
     await seedSessionCookies(browserSession, platformCookies(platformKey, seedCookies))
     window = openWindow(platformKey, browserSession, show)
-    const observation = services.observePage?.(
+    const observation = services.observePage(
       platformKey,
       window.webContents,
       browserSession.webRequest,
     )
     await applyExternalBrowserIdentity(browserSession, window.webContents, userAgent)
     if (show) window.show()
-    return new PlatformAuthWindow({ services, options, window, userAgent, observation })
+    return new PlatformAuthWindow({ services, options, window, userAgent, observation, show })
   } catch (error) {
     window?.destroy()
     await wipeSession(browserSession)
@@ -132,11 +133,7 @@ function openWindow(platform: PlatformKey, browserSession: Session, show: boolea
     ...size,
     show: false,
     title: authWindowTitle(platform),
-    webPreferences: {
-      ...outsideWebPreferences(browserSession),
-      // A hidden page must work as quickly as one that somebody looks at.
-      backgroundThrottling: show,
-    },
+    webPreferences: outsideWebPreferences(browserSession, { unattended: !show }),
   })
   window.setMenu(null)
   window.on('page-title-updated', (event) => {
@@ -147,12 +144,6 @@ function openWindow(platform: PlatformKey, browserSession: Session, show: boolea
   bindPlatformWindowClose(window)
   followPopups(window.webContents, bindPlatformWindowClose)
   return window
-}
-
-/** Requests by which a platform's login page signs in, where their outcome tells why a login fails. */
-const LOGIN_REQUESTS: Partial<Record<PlatformKey, string>> = {
-  zhihu: `https://${ZHIHU.creatorHost}/api/*`,
-  baijiahao: `https://${BAIJIAHAO.accountHosts[0]}/*`,
 }
 
 const SOHU_HOME = `https://${PLATFORM_AUTH_TARGETS.sohu.backend}/home?from=gate`
@@ -168,7 +159,8 @@ interface OpenedWindow {
   options: AuthWindowOptions
   window: BrowserWindow
   userAgent: string
-  observation: PageObservation | undefined
+  observation: PageObservation
+  show: boolean
 }
 
 class PlatformAuthWindow implements AuthWindowHandle {
@@ -178,20 +170,18 @@ class PlatformAuthWindow implements AuthWindowHandle {
   private readonly options: AuthWindowOptions
   private readonly window: BrowserWindow
   private readonly session: Session
-  private readonly observation: PageObservation | undefined
+  private readonly observation: PageObservation
   private readonly inspector: LoginInspector | undefined
   private readonly allow: (address: string) => boolean
   /** Aborts as soon as the window is on its way out. */
   private readonly closing = new AbortController()
-  /**
-   * The address of the page that is there. The window itself names the one that it was sent to, which with
-   * a stored login's cookies would pass for a login.
-   */
+  /** The address of the site's page that was there last; it outlasts the window. */
   private url = ''
+  private errorPage = false
   private loadFailed = false
   private creatorEntryRequested = false
 
-  constructor({ services, options, window, userAgent, observation }: OpenedWindow) {
+  constructor({ services, options, window, userAgent, observation, show }: OpenedWindow) {
     const { platformKey, seedCookies = [], onClosed } = options
     const page = window.webContents
     this.services = services
@@ -201,13 +191,13 @@ class PlatformAuthWindow implements AuthWindowHandle {
     this.observation = observation
     this.inspector = services.createInspector(this.session, platformKey)
     this.allow = createPlatformNavigationPolicy(this.session, platformKey)
-    this.watchLoginRequests()
     this.guardNavigation(page)
     this.followNavigation(page)
     bindExternalBrowserPopups(page, {
       parent: window,
       browserSession: this.session,
       userAgent,
+      unattended: !show,
       allow: this.allow,
     })
     window.on('closed', () => {
@@ -220,16 +210,16 @@ class PlatformAuthWindow implements AuthWindowHandle {
   }
 
   diagnostic(): Record<string, unknown> {
-    return this.observation?.snapshot() ?? {}
+    return this.observation.snapshot()
   }
 
   async inspect(): Promise<AuthWindowInspection> {
-    const { cookies: store } = this.session
-    const verification = await this.inspector?.inspect(await store.get({}))
-    if (verification?.reason === 'sohu_select_creator') this.enterSohuCreator()
-    // The platform's answer may be about a login that came only while it was asked.
-    const cookies = await store.get({})
-    return { url: this.url, cookies, ...(verification && { verification }) }
+    const seen = await readVerifiedCookies(
+      () => this.session.cookies.get({}),
+      async (cookies) => this.inspector?.inspect(cookies),
+    )
+    if (seen.verification?.reason === 'sohu_select_creator') this.enterSohuCreator()
+    return { url: this.url, ...seen, ...(this.errorPage && { errorPage: true }) }
   }
 
   async profileName(): Promise<string | undefined> {
@@ -256,15 +246,6 @@ class PlatformAuthWindow implements AuthWindowHandle {
     this.window.loadURL(address).catch((error: unknown) => this.reportLoadError(error))
   }
 
-  private watchLoginRequests(): void {
-    const { observation } = this
-    const url = LOGIN_REQUESTS[this.options.platformKey]
-    if (!url || !observation) return
-    this.session.webRequest.onCompleted({ urls: [url] }, (request) =>
-      observation.completed(request),
-    )
-  }
-
   private guardNavigation(page: WebContents): void {
     const openable = (address: string) => externalWindowOpenable(address, this.allow)
     page.on('will-navigate', (event) => {
@@ -280,13 +261,12 @@ class PlatformAuthWindow implements AuthWindowHandle {
   }
 
   private followNavigation(page: WebContents): void {
-    const moved = (address: string) => {
-      this.observation?.navigated(address)
+    page.on('did-navigate', (_event, address, status) => {
+      this.errorPage = status >= 400
       this.url = address
-    }
-    page.on('did-navigate', (_event, address) => moved(address))
+    })
     page.on('did-navigate-in-page', (_event, address, isMainFrame) => {
-      if (isMainFrame) moved(address)
+      if (isMainFrame) this.url = address
     })
     page.on('did-fail-load', (_event, errorCode, netError, _address, isMainFrame) => {
       if (isMainFrame) this.reportLoadError({ errorCode, netError })

@@ -7,7 +7,7 @@ import type { PlatformKey } from '#bridge/platforms.ts'
 import { isRecord } from '#bridge/shapes.ts'
 import type { AccountCall } from '../account-call.ts'
 import type { BrowserCookie } from '../outside-windows/browser-cookie.ts'
-import { isSignedOut, type ServiceRequest } from '../platform-account-service.ts'
+import { isSignedOut, type ServiceRequest } from '../service-request.ts'
 
 /** Platforms that let people sign in long before they may publish. */
 export const QUALIFICATION_PROBE_PLATFORMS: readonly PlatformKey[] = [
@@ -56,7 +56,6 @@ export async function probeQualification(
   if (result.outcome !== 'blocked') return { outcome: result.outcome }
   const { code, observedAt } = result
   const recordedAt = await reportBlocker((request) => call.ask(request), row.id, result)
-  call.stillCurrent()
   return { outcome: 'blocked', code, qualificationAt: recordedAt ?? observedAt }
 }
 

@@ -2,8 +2,8 @@ import { randomUUID } from 'node:crypto'
 import { isRecord } from '#bridge/shapes.ts'
 import type { HttpFetch } from '../../core/http.ts'
 import type { ControlCommandContext } from '../../link/control-command.ts'
-import type { CheckedLogin } from './live-login-probe.ts'
-import { askService, type ServiceFailures } from '../platform-account-service.ts'
+import type { CheckedLogin } from './hidden-window-probe.ts'
+import { askService, type ServiceFailures } from '../service-request.ts'
 
 export interface LoginCheckAssistanceOptions {
   apiBase: string

@@ -3,11 +3,7 @@ import { isRecord } from '#bridge/shapes.ts'
 import type { HttpFetch } from '../../core/http.ts'
 import { sleep } from '../../core/timers.ts'
 import type { ControlCommandContext } from '../../link/control-command.ts'
-import {
-  ACCOUNT_REQUEST_FAILURES,
-  askService,
-  ServiceRequestError,
-} from '../platform-account-service.ts'
+import { LOGIN_CHECK_FAILURES, askService, ServiceRequestError } from '../service-request.ts'
 
 /** What the service learns of one account. */
 export interface PlatformResult {
@@ -122,7 +118,7 @@ export class LoginCheckReporter {
         method: 'POST',
         body: { results: [result] },
       },
-      ACCOUNT_REQUEST_FAILURES,
+      LOGIN_CHECK_FAILURES,
     )
     const acknowledged = isRecord(reply) ? reply.acknowledged : undefined
     const delivered =

@@ -17,12 +17,12 @@ import {
 } from './login-check-report.ts'
 import { probeStoredLogin, type LoginVerdictOptions } from './login-verdict.ts'
 import {
-  ACCOUNT_REQUEST_FAILURES,
+  LOGIN_CHECK_FAILURES,
   askService,
   isSignedOut,
   ServiceRequestError,
   type ServiceRequest,
-} from '../platform-account-service.ts'
+} from '../service-request.ts'
 import { isPlatformKey } from '../login-rules/platform-targets.ts'
 import type { ProbedAccount } from './qualification-probe.ts'
 
@@ -123,8 +123,10 @@ export class LoginCheckRun {
       if (verdict.outcome !== 'ready' || !mayLackQualification(account)) {
         return { ...verdict, windowsClosed }
       }
-      findings.windowsClosed = true
-      return { ...verdict, windowsClosed: true, ...(await this.qualify(account, login)) }
+      const qualification = await this.qualify(account, login, () => {
+        findings.windowsClosed = true
+      })
+      return { ...verdict, ...qualification, windowsClosed: findings.windowsClosed }
     } catch (error) {
       if (isSignedOut(error)) throw error
       return findings
@@ -135,9 +137,10 @@ export class LoginCheckRun {
   private async qualify(
     { rowId, platformKey }: CheckedAccount,
     { cookies }: CredentialRecord,
+    onOpened: () => void,
   ): Promise<Pick<Findings, 'qualification' | 'qualificationCode'>> {
     const { signal, assertCurrent } = this.scope
-    const result = await this.options.runQualification({ platformKey, cookies, signal })
+    const result = await this.options.runQualification({ platformKey, cookies, signal, onOpened })
     assertCurrent()
     if (result.outcome === 'clear') return { qualification: 'clear' }
     if (result.outcome !== 'blocked') return {}
@@ -173,7 +176,7 @@ export class LoginCheckRun {
 
   private ask(request: Omit<ServiceRequest, 'token'>): Promise<unknown> {
     const { token } = this.scope.command
-    return askService(this.options, { ...request, token }, ACCOUNT_REQUEST_FAILURES)
+    return askService(this.options, { ...request, token }, LOGIN_CHECK_FAILURES)
   }
 }
 

@@ -10,7 +10,9 @@ import { fakeSession, platformReply, platformServer, storedLogin } from '../test
 interface Shown {
   url: string
   verification?: AuthWindowInspection['verification']
-  name?: string
+  errorPage?: true
+  /** What the window shows from the second look on. */
+  later?: Shown
   loadError?: AuthLoadError
   advice?: (window: Shown) => Partial<AssistLoginCheckResult>
 }
@@ -24,6 +26,7 @@ function judge(
 ) {
   const caller = new AbortController()
   const steps: string[] = []
+  let looks = 0
   const consultRes = {
     decision: { verdict: '' },
     reportImmediateVerifiedSuccess: vi.fn<(evidence: object) => void>(),
@@ -35,8 +38,11 @@ function judge(
     const { advice } = shown
     return {
       diagnostic: () => ({}),
-      inspect: async () => ({ ...shown, cookies: storedLogin(platformKey) }),
-      profileName: async () => shown.name,
+      async inspect() {
+        looks += 1
+        return { ...((looks > 1 && shown.later) || shown), cookies: storedLogin(platformKey) }
+      },
+      profileName: async () => '来自 Cookie 的名字',
       close: () => steps.push('closed'),
       dispose: async () => void steps.push('wiped'),
       ...(advice && {
@@ -50,7 +56,9 @@ function judge(
       sessionFactory: () => fakeSession(),
       getUserAgent: () => '',
       request: platformServer(answer),
-      liveProbeMs: 0,
+      // Time passes by looks, so that each window gets as many as it has pages.
+      now: () => looks,
+      liveProbeMs: shown.later ? 2 : 0,
       aiRecheckMs: 0,
       ...options,
     },
@@ -60,7 +68,8 @@ function judge(
   return { verdict, steps, caller, consultRes }
 }
 
-const HOME = { url: 'https://mp.csdn.net/' }
+const UNPROVEN = { url: 'https://mp.csdn.net/' }
+const HOME = { ...UNPROVEN, verification: { ready: true } }
 const SIGN_IN = { url: 'https://passport.csdn.net/login' }
 const refused = platformReply('', 302)
 const offline = new Error('offline')
@@ -73,6 +82,37 @@ test.each<[string, PlatformKey, SessionReply | Error, Shown, [string, string, bo
     refused,
     HOME,
     ['ready', 'credential_detected', true],
+  ],
+  [
+    'a refused request and mere cookies',
+    'csdn',
+    refused,
+    UNPROVEN,
+    ['probe-error', 'csdn_session_rejected', false],
+  ],
+  [
+    'mere cookies, until the page leads to the sign-in',
+    'ctrip',
+    refused,
+    {
+      url: 'https://we.ctrip.com/home/home',
+      later: { url: 'https://passport.ctrip.com/user/login' },
+    },
+    ['expired', 'login_required', true],
+  ],
+  [
+    'a verification that leads to a captcha',
+    'csdn',
+    refused,
+    { url: 'https://mp.csdn.net/verify', later: { url: 'https://www.geetest.com/' } },
+    ['probe-error', 'live_check_pending', false],
+  ],
+  [
+    'an error page of the platform',
+    'wechat_mp',
+    platformReply('', 403),
+    { url: 'https://mp.weixin.qq.com/', errorPage: true },
+    ['probe-error', 'live_check_pending', false],
   ],
   [
     'a refused request and the sign-in page',
@@ -140,7 +180,6 @@ test.each<[string, PlatformKey, SessionReply | Error, Shown, [string, string, bo
     offline,
     {
       url: 'https://member.bilibili.com/',
-      name: ' ',
     },
     ['probe-error', 'bilibili_check_unavailable', false],
   ],
@@ -150,7 +189,7 @@ test.each<[string, PlatformKey, SessionReply | Error, Shown, [string, string, bo
     offline,
     {
       url: 'https://member.bilibili.com/',
-      name: '示例',
+      verification: { ready: true },
     },
     ['ready', 'credential_detected', true],
   ],

@@ -3,7 +3,7 @@ import {
   type AccountVerdict,
   type CheckedLogin,
   type LiveProbeOptions,
-} from './live-login-probe.ts'
+} from './hidden-window-probe.ts'
 import { probePlatformSession, type SessionProbeOptions } from './session-probe.ts'
 
 export interface LoginVerdictOptions

@@ -126,11 +126,11 @@ test('every account is checked, and only logins that have ended are marked', asy
   const elsewhere = { accountId: 'elsewhere', accountName: '别处', authType: 'cookie' }
   await call(service, 'POST', '/api/platform-accounts/douyin/bind', { token, body: elsewhere })
   const observedAt = '2026-03-01T00:00:00.000Z'
-  runQualification.mockImplementation(async ({ platformKey }) =>
-    platformKey === 'csdn'
-      ? { outcome: 'blocked', code: 'CSDN_REALNAME_REQUIRED', observedAt }
-      : { outcome: 'blocked', code: 'NE_ACCOUNT_SETUP_REQUIRED', observedAt },
-  )
+  runQualification.mockImplementation(async ({ platformKey, onOpened }) => {
+    onOpened?.()
+    const code = platformKey === 'csdn' ? 'CSDN_REALNAME_REQUIRED' : 'NE_ACCOUNT_SETUP_REQUIRED'
+    return { outcome: 'blocked', code, observedAt }
+  })
 
   expect(await accept()).toBe(true)
   const row = (platformKey: PlatformKey, outcome: string, more: object) => ({
@@ -160,6 +160,13 @@ test('every account is checked, and only logins that have ended are marked', asy
   expect(qualifications).toEqual(['', 'NE_ACCOUNT_SETUP_REQUIRED', '', '', '', ''])
   expect(cancelAuthOps).toHaveBeenCalledTimes(2)
   expect(check.busy()).toBe(false)
+})
+
+test('no window is reported as closed where none was opened', async () => {
+  const { accept, reported, runQualification } = await client(['csdn'])
+  await accept()
+  expect(runQualification).toHaveBeenCalledOnce()
+  expect(reported()!.platforms).toMatchObject([{ outcome: 'ready', windowsClosed: false }])
 })
 
 test('a check is for the client who owns the window, and one at a time', async () => {
@@ -232,6 +239,7 @@ test.each<[typeof EXPIRE | typeof LIST, number, object]>([
   [EXPIRE, 409, { status: 'completed', platforms: [{ outcome: 'expired' }] }],
   [EXPIRE, 500, { status: 'completed', platforms: [{ probeReason: 'probe_exception' }] }],
   [EXPIRE, 401, { status: 'failed', code: 'SESSION_EXPIRED', platforms: [] }],
+  [LIST, 409, { status: 'failed', code: 'CLOUD_REQUEST_FAILED', platforms: [] }],
   [LIST, 500, { status: 'failed', code: 'CLOUD_REQUEST_FAILED', platforms: [] }],
 ])('the service answers %s with %i', async (route, status, report) => {
   const { accept, reported, service } = await client(['zhihu'], { zhihu: platformReply('', 302) })

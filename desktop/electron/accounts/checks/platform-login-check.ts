@@ -3,7 +3,7 @@ import { deadline } from '../../core/timers.ts'
 import type { ControlCommandContext } from '../../link/control-command.ts'
 import { LoginCheckReporter, type PlatformResult } from './login-check-report.ts'
 import { LoginCheckRun, type LoginCheckRunOptions } from './login-check-run.ts'
-import { ACCOUNT_REQUEST_FAILURES, askService } from '../platform-account-service.ts'
+import { LOGIN_CHECK_FAILURES, askService } from '../service-request.ts'
 
 export interface PlatformLoginCheckOptions extends LoginCheckRunOptions {
   jobTimeoutMs?: number
@@ -42,11 +42,7 @@ export class PlatformLoginCheck {
     const refuses = () => this.disposed || signal.aborted || this.jobs.has(ownerId)
     if (refuses()) return false
     try {
-      const user = await askService(
-        this.options,
-        { path: '/auth/me', token },
-        ACCOUNT_REQUEST_FAILURES,
-      )
+      const user = await askService(this.options, { path: '/auth/me', token }, LOGIN_CHECK_FAILURES)
       if (!isRecord(user) || user.id !== ownerId || user.role !== 'client') return false
       hooks.assertCurrent()
     } catch {

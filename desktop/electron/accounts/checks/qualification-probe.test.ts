@@ -15,14 +15,16 @@ async function probe(
   }
   const openWindow = vi.fn<() => Promise<EditorWindow>>(async () => window)
   const editor = { address: 'https://editor.example/', openWindow }
+  const onOpened = vi.fn<() => void>()
   const result = await runQualificationProbe(
     {
       editors: { sohu: editor, netease: editor, dayu: editor, csdn: editor },
       timeoutMs,
       pollMs: 1,
     },
-    { platformKey, cookies: [], signal },
+    { platformKey, cookies: [], signal, onOpened },
   )
+  expect(onOpened).toHaveBeenCalledTimes(openWindow.mock.calls.length)
   expect(window.dispose).toHaveBeenCalledTimes(openWindow.mock.calls.length)
   return { result, opened: openWindow.mock.calls.length > 0 }
 }

@@ -55,6 +55,8 @@ export interface ProbedAccount {
   platformKey: PlatformKey
   cookies: readonly BrowserCookie[]
   signal?: AbortSignal
+  /** Hears that a window was opened; it is closed again before the probe answers. */
+  onOpened?: () => void
 }
 
 /**
@@ -63,7 +65,7 @@ export interface ProbedAccount {
  */
 export async function runQualificationProbe(
   { editors, timeoutMs = 45_000, pollMs = 350 }: QualificationProbeOptions,
-  { platformKey, cookies, signal: caller }: ProbedAccount,
+  { platformKey, cookies, signal: caller, onOpened }: ProbedAccount,
 ): Promise<QualificationProbeResult> {
   if (!isQualifying(platformKey)) return { outcome: 'unsupported' }
   const { address, openWindow } = editors[platformKey]
@@ -72,6 +74,7 @@ export async function runQualificationProbe(
   try {
     signal.throwIfAborted()
     window = await openWindow({ cookies, signal, show: false, onNavigation: async () => true })
+    onOpened?.()
     await window.load(address)
     for (;;) {
       signal.throwIfAborted()

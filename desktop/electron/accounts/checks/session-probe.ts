@@ -10,7 +10,7 @@ import {
   hasCreatorSession,
   type CreatorPlatform,
 } from '../inquiry/creator-session.ts'
-import { platformCookies } from '../login-rules/platform-login.ts'
+import { platformCookies } from '../login-rules/login-recognition.ts'
 import { isPlatformKey } from '../login-rules/platform-targets.ts'
 import { DIRECT_PROBES, type DirectPlatform } from './session-probe-replies.ts'
 import { stateVerdict, type SessionProbeVerdict } from './session-probe-verdict.ts'

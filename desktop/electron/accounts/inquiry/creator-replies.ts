@@ -1,7 +1,7 @@
 import { isRecord } from '#bridge/shapes.ts'
 import { sha256 } from '../../core/digest.ts'
 import type { BrowserCookie } from '../outside-windows/browser-cookie.ts'
-import type { LoginVerification } from '../login-rules/platform-login.ts'
+import type { LoginVerification } from '../login-rules/login-recognition.ts'
 import { idText, memberAt, messageText } from './platform-reply.ts'
 
 /**

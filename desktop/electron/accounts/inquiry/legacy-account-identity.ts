@@ -2,7 +2,7 @@ import type { PlatformKey } from '#bridge/platforms.ts'
 import { usesProviderAccountIdentity } from '../vault/account-identity.ts'
 import type { BrowserCookie } from '../outside-windows/browser-cookie.ts'
 import { createLoginInspector } from './login-inspector.ts'
-import { platformCookies } from '../login-rules/platform-login.ts'
+import { platformCookies } from '../login-rules/login-recognition.ts'
 import { withStoredLogin, type SessionSource } from '../outside-windows/windowless-session.ts'
 
 export interface LegacyLogin {

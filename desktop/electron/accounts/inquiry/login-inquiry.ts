@@ -56,7 +56,7 @@ export class LoginInquiry<Answer> {
 }
 
 /** Tells two states of a login apart, whatever order the browser lists its cookies in. */
-function cookieFingerprint(cookies: readonly BrowserCookie[]): string {
+export function cookieFingerprint(cookies: readonly BrowserCookie[]): string {
   const entries = cookies.map(({ name, domain, path, value }) =>
     JSON.stringify([name, domain, path, value]),
   )

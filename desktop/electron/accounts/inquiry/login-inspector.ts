@@ -1,5 +1,6 @@
 import type { Session } from 'electron'
 import type { PlatformKey } from '#bridge/platforms.ts'
+import { createCookieLoginInspector, hasCookieLogin } from './cookie-login-inspector.ts'
 import { CreatorSessionInspector, hasCreatorSession } from './creator-session.ts'
 import { LoginInquiry } from './login-inquiry.ts'
 import type { LoginInspector } from '../binding/platform-auth-window.ts'
@@ -18,6 +19,7 @@ export function createLoginInspector(
   if (hasCreatorSession(platform)) {
     return new CreatorSessionInspector(platform, session, { includeIdentity: true })
   }
+  if (hasCookieLogin(platform)) return createCookieLoginInspector(session, platform)
   return hasPlatformApiIdentityReader(platform)
     ? createApiIdentityInspector(session, platform)
     : undefined

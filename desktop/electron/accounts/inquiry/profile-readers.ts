@@ -37,7 +37,7 @@ export async function readPlatformProfileName(
   const cookies = platform === 'sohu' ? backendCookies(platform, held, nowMs) : held
   const request = nicknameRequest(platform, address, cookies, nowMs)
   if (!request) return undefined
-  const reply = await readReply(session, request, options)
+  const reply = await readPlatformReply(session, request, options)
   const name = platformProfileName(NICKNAMES[platform](reply, cookies))
   return name ?? (platform === 'csdn' ? csdnCookieNickname(cookies, nowMs) : undefined)
 }
@@ -71,12 +71,13 @@ export async function readPlatformAccountIdentityHash(
   platform: ApiIdentityPlatform,
   options: ProfileReadOptions = {},
 ): Promise<string | undefined> {
-  const reply = await readReply(session, CREATOR_REQUESTS[platform], options)
+  const reply = await readPlatformReply(session, CREATOR_REQUESTS[platform], options)
   const id = ACCOUNT_IDS[platform](reply)
   return id === undefined ? undefined : mediaAccountDigest(platform, id)
 }
 
-async function readReply(
+/** What the platform answers with success: its JSON, or the text of a page. */
+export async function readPlatformReply(
   session: Session,
   request: CreatorRequest,
   options: ProfileReadOptions,

@@ -4,7 +4,7 @@ import {
   inspectPlatformLogin,
   type LoginVerdict,
   type LoginVerification,
-} from './platform-login.ts'
+} from './login-recognition.ts'
 import { isPlatformKey, PLATFORM_AUTH_TARGETS } from './platform-targets.ts'
 
 /** Pages that a signed-in user sees, where the login page itself can't tell. */

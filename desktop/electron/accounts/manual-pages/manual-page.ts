@@ -4,7 +4,7 @@ import { credentialSessionRevision, type CredentialRecord } from '../vault/crede
 import type { CredentialVault } from '../vault/credential-vault.ts'
 import { pageFailure } from './platform-page-failures.ts'
 import type { ManualPageHandle, PlatformPageInput } from './platform-page-window.ts'
-import type { PagePurpose } from './platform-pages.ts'
+import type { PagePurpose } from './page-addresses.ts'
 
 export interface ManualPageOptions {
   vault: Pick<CredentialVault, 'refreshSession'>

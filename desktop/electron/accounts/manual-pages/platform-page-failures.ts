@@ -1,6 +1,6 @@
 import { CredentialVaultError } from '#bridge/credential-vault-error.ts'
 import { safeAuthLoadErrorDetails } from '../outside-windows/auth-load-error.ts'
-import type { PagePurpose } from './platform-pages.ts'
+import type { PagePurpose } from './page-addresses.ts'
 
 /** What opening a platform's own page tells the user, by what went wrong. */
 const FAILURES = {

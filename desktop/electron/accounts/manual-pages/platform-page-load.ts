@@ -1,4 +1,4 @@
-import type { BrowserWindow } from 'electron'
+import type { BrowserWindow, WebContents } from 'electron'
 import { isAbortedLoad } from '../outside-windows/auth-load-error.ts'
 import { WECHAT_MP_EDITOR } from '../login-rules/platform-editors.ts'
 import { within } from '../../core/time-limit.ts'
@@ -25,4 +25,25 @@ export async function loadPlatformPage(
   } else {
     await load(address)
   }
+}
+
+/** Loads the page that the window shows once more. Fails as a load does, which a reload doesn't tell. */
+export async function reloadPlatformPage(page: WebContents, signal: AbortSignal): Promise<void> {
+  let release = (): void => {}
+  await new Promise<void>((resolve, reject) => {
+    const ended = () => resolve()
+    const failed = (_event: unknown, errno: number, code: string, _url: string, main: boolean) => {
+      if (!main) return
+      const error = Object.assign(new Error('the page was not reloaded'), { errno, code })
+      if (isAbortedLoad(error)) resolve()
+      else reject(error)
+    }
+    page.on('did-finish-load', ended).on('did-fail-load', failed)
+    signal.addEventListener('abort', ended)
+    release = () => {
+      page.off('did-finish-load', ended).off('did-fail-load', failed)
+      signal.removeEventListener('abort', ended)
+    }
+    page.reload()
+  }).finally(() => release())
 }

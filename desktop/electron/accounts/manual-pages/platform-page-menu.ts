@@ -2,12 +2,12 @@ import { Menu, type BrowserWindow, type MenuItemConstructorOptions } from 'elect
 import type { PlatformKey } from '#bridge/platforms.ts'
 import { confirmLeaving, confirmQualification, tellPageFailure } from './platform-page-dialogs.ts'
 import { platformPageOpenError } from './platform-page-failures.ts'
-import { loadPlatformPage } from './platform-page-load.ts'
+import { loadPlatformPage, reloadPlatformPage } from './platform-page-load.ts'
 import {
   BILIBILI_QUALIFICATION_URL,
   PLATFORM_PUBLISH_PAGES,
   platformHome,
-} from './platform-pages.ts'
+} from './page-addresses.ts'
 
 export interface PlatformPageMenuOptions {
   window: BrowserWindow
@@ -80,18 +80,8 @@ class PlatformPageMenu implements PlatformPageActions {
     })
   }
 
-  readonly navigate = async (address: string): Promise<void> => {
-    const { window, allow, ended } = this.options
-    if (ended.aborted || !allow(address)) return
-    const overtaken = this.leave()
-    const signal = AbortSignal.any([overtaken, ended])
-    try {
-      await loadPlatformPage(window, address, { signal })
-    } catch (error) {
-      if (!signal.aborted) this.tellFailure(error, address)
-    }
-    if (!overtaken.aborted) this.isLeaving = false
-  }
+  readonly navigate = (address: string): Promise<void> =>
+    this.go(address, (signal) => loadPlatformPage(this.options.window, address, { signal }))
 
   readonly back = (): void => {
     const { navigationHistory } = this.options.window.webContents
@@ -105,8 +95,7 @@ class PlatformPageMenu implements PlatformPageActions {
     const address = webContents.getURL()
     if (!address.includes('#')) return this.navigate(address)
     // Sent to an address with a "#" part that it already shows, a browser stays on the page.
-    this.leave()
-    webContents.reload()
+    return this.go(address, (signal) => reloadPlatformPage(webContents, signal))
   }
 
   readonly close = (): void => this.options.window.close()
@@ -118,6 +107,19 @@ class PlatformPageMenu implements PlatformPageActions {
     const agreed = await confirmQualification(window, accountName, ended).catch(() => false)
     this.asksAboutExam = false
     if (agreed) await this.navigate(BILIBILI_QUALIFICATION_URL)
+  }
+
+  private async go(address: string, load: (signal: AbortSignal) => Promise<void>): Promise<void> {
+    const { allow, ended } = this.options
+    if (ended.aborted || !allow(address)) return
+    const overtaken = this.leave()
+    const signal = AbortSignal.any([overtaken, ended])
+    try {
+      await load(signal)
+    } catch (error) {
+      if (!signal.aborted) this.tellFailure(error, address)
+    }
+    if (!overtaken.aborted) this.isLeaving = false
   }
 
   private leave(): AbortSignal {

@@ -85,6 +85,15 @@ test('an account works in a window with its own login, which leaves nothing behi
   expect(await session.fromPartition(partition).cookies.get({})).toEqual([])
 })
 
+test('a window that its user closes leaves no login behind either', async () => {
+  const { opening, window, partition } = prepare('csdn')
+  await opening
+  const { cookies } = session.fromPartition(partition)
+  expect(await cookies.get({})).toHaveLength(1)
+  window.close()
+  await vi.waitFor(async () => expect(await cookies.get({})).toEqual([]))
+})
+
 test('unsaved content is left only when the user says so, or closes the window', async () => {
   const { opening, window, shown } = prepare('csdn')
   await opening
@@ -122,6 +131,16 @@ test('a page whose address names a part of it is refreshed as well', async () =>
   await shown.executeJavaScript(`window.text = 'old'`)
   choose('vyr-reload')
   await vi.waitFor(async () => expect(await shown.executeJavaScript('window.text')).toBeUndefined())
+  await vi.waitFor(() => expect(shown.isLoadingMainFrame()).toBe(false))
+  expect(tell).not.toHaveBeenCalled()
+
+  tell.mockResolvedValue({ response: 0, checkboxChecked: false })
+  answers.set('https://mp.163.com/', Response.redirect('https://reg.163.com/', 302))
+  choose('vyr-reload')
+  await vi.waitFor(() => expect(tell).toHaveBeenCalledOnce())
+  expect(tell.mock.lastCall!.at(-1)).toMatchObject({
+    message: expect.stringContaining('PUBLISH_PAGE_DNS_FAILED'),
+  })
 })
 
 test.each(['the user closes it', 'its account is let go'])(

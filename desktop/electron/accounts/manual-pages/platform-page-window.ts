@@ -12,7 +12,7 @@ import {
 } from '../outside-windows/external-browser.ts'
 import { outsideWebPreferences } from '../outside-windows/outside-web-preferences.ts'
 import visibleDraftLinks from './page/visible-draft-links.page.ts?page'
-import { platformCookies } from '../login-rules/platform-login.ts'
+import { platformCookies } from '../login-rules/login-recognition.ts'
 import { createPlatformNavigationPolicy } from '../login-rules/platform-navigation.ts'
 import { tellLoginNotSaved } from './platform-page-dialogs.ts'
 import { pageFailure, platformPageOpenError } from './platform-page-failures.ts'
@@ -23,7 +23,7 @@ import {
   PLATFORM_PUBLISH_PAGES,
   platformPage,
   type PagePurpose,
-} from './platform-pages.ts'
+} from './page-addresses.ts'
 import {
   bindPlatformWindowClose,
   followPopups,

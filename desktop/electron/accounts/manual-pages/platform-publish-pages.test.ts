@@ -6,7 +6,7 @@ import type { PlatformAccountRow } from '#bridge/platform-auth-channel.ts'
 import type { PlatformKey } from '#bridge/platforms.ts'
 import { CredentialVault } from '../vault/credential-vault.ts'
 import type { PlatformPageInput } from './platform-page-window.ts'
-import type { PagePurpose } from './platform-pages.ts'
+import type { PagePurpose } from './page-addresses.ts'
 import { PlatformPublishPages } from './platform-publish-pages.ts'
 import { plainEncryption, storedLogin } from '../testing.ts'
 
@@ -122,6 +122,10 @@ test('a login that the user renews in the newest window is kept, and known there
 
   await open('management')
   await renew(1, 'third') // another purpose, the same account
+  await expect(renew(0, 'stale')).rejects.toMatchObject({
+    code: 'CREDENTIAL_CHANGED',
+    message: '账号登录已更新，未覆盖新的登录凭证，请重新打开发布页',
+  })
   expect(await open()).toMatchObject({ reused: false })
   await expect(renew(0, 'late')).rejects.toMatchObject({
     code: 'CREDENTIAL_CHANGED',

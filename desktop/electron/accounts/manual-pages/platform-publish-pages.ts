@@ -4,9 +4,9 @@ import type { ManualPages } from '../account-call.ts'
 import { credentialSessionRevision } from '../vault/credential-record.ts'
 import type { CredentialVault } from '../vault/credential-vault.ts'
 import { ManualPage, type ManualPageOptions } from './manual-page.ts'
-import { platformCookies } from '../login-rules/platform-login.ts'
+import { platformCookies } from '../login-rules/login-recognition.ts'
 import { pageFailure } from './platform-page-failures.ts'
-import { platformPage, type PagePurpose } from './platform-pages.ts'
+import { platformPage, type PagePurpose } from './page-addresses.ts'
 
 export interface PlatformPublishPagesOptions extends Pick<ManualPageOptions, 'createWindow'> {
   vault: Pick<CredentialVault, 'read' | 'refreshSession'>

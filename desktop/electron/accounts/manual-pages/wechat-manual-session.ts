@@ -2,7 +2,7 @@ import { CredentialVaultError } from '#bridge/credential-vault-error.ts'
 import { sha256 } from '../../core/digest.ts'
 import { platformAccountIdentity } from '../vault/account-identity.ts'
 import { cookieDomain, coversPath, type BrowserCookie } from '../outside-windows/browser-cookie.ts'
-import { platformCookies } from '../login-rules/platform-login.ts'
+import { platformCookies } from '../login-rules/login-recognition.ts'
 import { PLATFORM_AUTH_TARGETS } from '../login-rules/platform-targets.ts'
 import {
   isWechatMpEditor,

@@ -1,4 +1,4 @@
-import type { BrowserWindow, Debugger, Session, WebContents } from 'electron'
+import { app, type BrowserWindow, type Debugger, type Session, type WebContents } from 'electron'
 import { VERIFICATION_SERVICES } from '../../core/settings/outside-services.ts'
 import {
   chromeUserAgentMetadata,
@@ -110,6 +110,8 @@ export interface ExternalPopupOptions {
   parent: BrowserWindow
   browserSession: Session
   userAgent: string
+  /** Nobody will ever see the top window, so nobody sees its popups. */
+  unattended?: boolean
   /** Which addresses the site may show. */
   allow: (address: string) => boolean
   /** Hears of every window that was refused for its address. */
@@ -125,6 +127,9 @@ export interface ExternalPopupOptions {
 export function bindExternalBrowserPopups(page: WebContents, options: ExternalPopupOptions): void {
   const { parent, browserSession, userAgent, allow, onDeny, onNavigate = () => false } = options
   const openable = (address: string) => externalWindowOpenable(address, allow)
+  const { unattended = false } = options
+  // The scripts of a popup read the application's user agent, whatever its session says.
+  app.userAgentFallback = externalBrowserUserAgent(app.userAgentFallback)
 
   page.setWindowOpenHandler(({ url }) => {
     if (!openable(url)) {
@@ -138,7 +143,8 @@ export function bindExternalBrowserPopups(page: WebContents, options: ExternalPo
         parent,
         width: 480,
         height: 720,
-        webPreferences: outsideWebPreferences(browserSession),
+        show: !unattended,
+        webPreferences: outsideWebPreferences(browserSession, { unattended }),
       },
     }
   })

@@ -1,7 +1,7 @@
 import { readdir, rm } from 'node:fs/promises'
 import { isAbsolute, join } from 'node:path'
 import type { CredentialSummary } from '#bridge/platform-auth-channel.ts'
-import { readBounded, writeAtomic } from '../../core/atomic-file.ts'
+import { readBounded, removeUnfinishedWrites, writeAtomic } from '../../core/atomic-file.ts'
 import { sha256 } from '../../core/digest.ts'
 import { KeyedChain } from '../../core/keyed-chain.ts'
 import { encryptionUsable, type StringEncryption } from '../../core/string-encryption.ts'
@@ -25,7 +25,7 @@ import {
   type LegacyIdentityProof,
   type PendingSync,
 } from './credential-record.ts'
-import { platformCookies } from '../login-rules/platform-login.ts'
+import { platformCookies } from '../login-rules/login-recognition.ts'
 
 export interface CredentialVaultOptions {
   /** The vault's folder. */
@@ -194,6 +194,8 @@ export class CredentialVault {
     return this.serialized(ownerId, async () => {
       const path = join(this.folder(ownerId), recordFile(accountId))
       try {
+        // They hold the login too. First, so that a failure leaves an account to remove again.
+        await removeUnfinishedWrites(path)
         await rm(path)
         return true
       } catch (error) {

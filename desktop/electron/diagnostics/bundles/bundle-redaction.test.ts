@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { redactBundleText } from './bundle-redaction.ts'
+import { LOOKAHEAD_CHARS, redactBundleText } from './bundle-redaction.ts'
 import { PIECE_CHARS } from './long-text.ts'
 import { countTurns } from '../testing.ts'
 
@@ -65,19 +65,35 @@ test.each([
   expect(await redact(text)).toBe(redacted)
 })
 
+test.each([
+  'u+="&xsec_token="+t;var c={access_token:"SECRET"}',
+  'u+="&token="+t;var c={access_token:"SECRET"}',
+  'u+="&xsec_token="+t;var c={xsrfToken:"SECRET"}',
+  String.raw`href=\"/x?ticket=\">…{password:\"SECRET\"}`,
+  String.raw`{password:\"a,SECRET\"}`,
+  'Cookie: flag; SESSDATA=SECRET',
+  'Cookie: a=1; token="a<SECRET"',
+  'signSecret="-----BEGIN PRIVATE KEY-----"+"SECRET"+"-----END PRIVATE KEY-----"',
+  `${'token=['.repeat(40)}${']'.repeat(39)},SECRET]`,
+])('a secret does not hide behind its neighbour in %s', async (text) => {
+  expect(await redact(text)).not.toContain('SECRET')
+})
+
 test('finds a secret wherever the text is cut', async () => {
-  const secret = 'token: "planted"; Bearer planted https://a.example/?planted 😀'
-  for (let before = PIECE_CHARS - secret.length; before <= PIECE_CHARS; before += 1) {
+  const secret = 'token="+a+{pwd:"planted"; Bearer planted https://a.example/?planted 😀'
+  // A piece is judged up to the lookahead's beginning, so that is a cut as well.
+  const cuts = [PIECE_CHARS, PIECE_CHARS - LOOKAHEAD_CHARS]
+  for (const before of cuts.flatMap((cut) => Array.from(secret, (_, inside) => cut - inside))) {
     const text = `${'-'.repeat(before)}${secret}${'-'.repeat(PIECE_CHARS)}`
     const redacted = await redact(text)
     expect(redacted.replaceAll('-', '')).toBe(
-      'token: "[REDACTED]"; Bearer [REDACTED] https://a.example/ 😀',
+      'token="[REDACTED]"; Bearer [REDACTED] https://a.example/ 😀',
     )
   }
 })
 
 // Each is made to be looked at again and again.
-test.each(['token ', 'token="', 'eyJa.', 'https://', '-----BEGIN '])(
+test.each(['token ', 'token=', 'token="', 'token={', 'eyJa.', 'https://', '-----BEGIN '])(
   'takes 32 MiB of %j in its stride',
   async (unit) => {
     const text = Buffer.alloc(32 * 1024 * 1024, unit).toString()

@@ -6,7 +6,7 @@ import { SECRETS, type FindEnd, type SecretRule } from './secret-rules.ts'
  * What follows a place is known at least this far before the place is judged. No opening of a secret
  * is longer, nor any token that a service would take.
  */
-const LOOKAHEAD_CHARS = 8 * 1024
+export const LOOKAHEAD_CHARS = 8 * 1024
 
 /**
  * Takes secrets out of a page's markup and scripts. The text flows through in pieces, so that the

@@ -1,4 +1,5 @@
 import { enclosedValue } from './enclosed-value.ts'
+import { overlappingValues } from './overlapping-values.ts'
 
 /** Where a value ends: the place behind it, or undefined when it isn't over before the limit. */
 export type FindEnd = (text: string, from: number, limit: number) => number | undefined
@@ -14,7 +15,7 @@ export interface SecretRule {
 const BLANKS = String.raw`\s{0,999}`
 /** Within scripts and attributes the quotes of a text are escaped. */
 const QUOTE = String.raw`(?:\\{0,7}["'\x60]|&quot;)`
-const ASSIGNED = `${QUOTE}?${BLANKS}[:=]${BLANKS}`
+const IS = `${BLANKS}[:=]${BLANKS}`
 
 /** Blanks stand for "_", "-" or nothing. */
 const names = (...list: string[]): string => `(?:${list.join('|').replaceAll(' ', '[_-]?')})`
@@ -48,13 +49,16 @@ const NAME_ENDINGS = names(
   'ticket',
 )
 
-const ENCLOSED = new RegExp(String.raw`${QUOTE}|[{[]`, 'uy')
+const SECRET_NAME = String.raw`(?<!\w)(?:(?<cookie>${COOKIE_NAMES})|${SECRET_NAMES})`
+
+const ENCLOSED = /["'`{[]/uy
+const QUOTED = new RegExp(QUOTE, 'uy')
 const VALUE_END = /[\r\n,;}\]<>]/gu
 /**
  * A header's cookies have a ";" between them and end with its line. The line of a packed script is all
  * of it, so a cookie in its code must not end there.
  */
-const HEADER_COOKIE = /[\w!#$%&'*+.^`|~-]{1,256}=(?![=>])/uy
+const HEADER_COOKIE = /[\w!#$%&'*+.^`|~-]{1,256}(?:=(?![=>])|; )/uy
 const COOKIES_END = /[\r\n<]/gu
 const ADDRESS_END = /[\s<>"']/gu
 
@@ -63,13 +67,7 @@ const ADDRESS_END = /[\s<>"']/gu
  * "u" flag, with which they take three times as long.
  */
 export const SECRETS: readonly SecretRule[] = [
-  {
-    opening: new RegExp(
-      String.raw`(?<!\w)(?:(?<cookie>${COOKIE_NAMES})|${SECRET_NAMES})${ASSIGNED}|${NAME_ENDINGS}${ASSIGNED}(?=${QUOTE})`,
-      'gi',
-    ),
-    replace: (opening) => ({ by: `${opening[0]}"[REDACTED]"`, findEnd: assignedValue(opening) }),
-  },
+  namedValues(`${SECRET_NAME}["']?${IS}`),
   {
     opening: /-----BEGIN [^\r\n-]{0,40}PRIVATE KEY[^\r\n-]{0,40}-----/gu,
     replace: () => ({
@@ -91,6 +89,8 @@ export const SECRETS: readonly SecretRule[] = [
     opening: /\bBearer\s{1,999}(?=[\w.~+/-])/gi,
     replace: () => ({ by: 'Bearer [REDACTED]', findEnd: upTo(/[^\w.~+/=-]/gu) }),
   },
+  // Longer names and escaped ones come only now: what they take for a value may hold any of the above.
+  namedValues(`${SECRET_NAME}${QUOTE}?${IS}|${NAME_ENDINGS}${QUOTE}?${IS}(?=${QUOTE})`),
   {
     opening:
       /[?&](?:amp;)?(?:token|access_token|csrf|ticket|sid|session|auth|key|code|sign|signature)=(?=[^\s"'<>])/gi,
@@ -98,13 +98,27 @@ export const SECRETS: readonly SecretRule[] = [
   },
 ]
 
-function assignedValue({ 0: opening, input, index, groups }: RegExpExecArray): FindEnd {
+function namedValues(pattern: string): SecretRule {
+  const opening = new RegExp(pattern, 'gi')
+  return {
+    opening,
+    replace: (name) => ({
+      by: `${name[0]}"[REDACTED]"`,
+      findEnd: overlappingValues(name, opening, valueEnds),
+    }),
+  }
+}
+
+/** Every way to read the value behind a name; the longest holds. */
+function valueEnds({ 0: opening, input, index, groups }: RegExpExecArray): FindEnd[] {
   const startsWith = (form: RegExp): boolean => {
     form.lastIndex = index + opening.length
     return form.test(input)
   }
-  if (startsWith(ENCLOSED)) return enclosedValue()
-  return upTo(groups?.cookie && startsWith(HEADER_COOKIE) ? COOKIES_END : VALUE_END)
+  if (startsWith(ENCLOSED)) return [enclosedValue()]
+  const bare = upTo(VALUE_END)
+  if (startsWith(QUOTED)) return [bare, enclosedValue()]
+  return groups?.cookie && startsWith(HEADER_COOKIE) ? [bare, upTo(COOKIES_END)] : [bare]
 }
 
 const MAX_ADDRESS = 8192

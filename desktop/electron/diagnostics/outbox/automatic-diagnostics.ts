@@ -5,7 +5,7 @@ import type { StringEncryption } from '../../core/string-encryption.ts'
 import { after } from '../../core/timers.ts'
 import type { ClientInfo, LinkedLogin } from '../../link/connection-info.ts'
 import { DiagnosticBundleCache } from '../bundles/bundle-cache.ts'
-import { isAssistReport, type DetailFilters } from '../events/diagnostic-details.ts'
+import type { DetailFilters } from '../events/diagnostic-details.ts'
 import { diagnosticEvent, type DiagnosticEvent } from '../events/diagnostic-event.ts'
 import { environment } from './outbox-file.ts'
 import { OwnerOutbox } from './owner-outbox.ts'
@@ -211,7 +211,7 @@ export class AutomaticDiagnostics {
     // Each automatic check of a result has an order of its own; what it finds is the same.
     const automaticCheck = kind === 'publishing' && resultCheckTrigger === 'automatic'
     const text = JSON.stringify(automaticCheck ? { ...event, commandId: undefined } : event)
-    const once = kind === 'publishing' || isAssistReport(event)
+    const once = kind === 'publishing' || event.action === 'aiAssist'
     return sha256(once ? text : text + Math.floor(this.clock() / REPEAT_MS))
   }
 }

@@ -90,6 +90,7 @@ test.each<[DiagnosticEvent, string]>([
     'platform-auth csdn: AUTH_PAGE_LOAD_FAILED / ERR_FAILED',
   ],
   [{ ...operation, channel: 'monitor', code: 'HEARTBEAT_FAILED' }, 'monitor: HEARTBEAT_FAILED'],
+  [{ ...assisted, code: 'CLOUD_UNAVAILABLE' }, 'AI兜底未决 · publishing · unknown'],
   [{ kind: 'lifecycle', code: 'UNRESPONSIVE' }, 'desktop: UNRESPONSIVE'],
 ])('%j', (event, summary) => {
   expect(reportOf(event).errorSummary).toBe(summary)

@@ -1,6 +1,5 @@
 import { isWhole } from '#bridge/shapes.ts'
 import type { ClientInfo } from '../../link/connection-info.ts'
-import { isAssistReport } from '../events/diagnostic-details.ts'
 import type { DiagnosticEvent } from '../events/diagnostic-event.ts'
 
 export interface ReportedEvent {
@@ -46,7 +45,7 @@ function summaryOf(event: DiagnosticEvent): string {
   const { kind, channel = 'desktop', action, code, platformKey, engine, reason } = event
   const stage = event.platformStage ?? event.stage
   const failedCapture = event.pageBundleCapture === 'failed'
-  if (isAssistReport(event)) {
+  if (action === 'aiAssist') {
     const { aiStage = 'unknown', aiSelector, aiHardWall } = event
     const found = typeof aiSelector === 'string' ? aiSelector.slice(0, 80) : aiHardWall
     const place = platformKey ?? engine ?? channel

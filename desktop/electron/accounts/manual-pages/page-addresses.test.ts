@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { PLATFORM_KEYS } from '#bridge/platforms.ts'
 import { allowedAuthNavigation } from '../login-rules/platform-navigation.ts'
 import { platformPageOpenError } from './platform-page-failures.ts'
-import { platformHome, platformPage } from './platform-pages.ts'
+import { platformHome, platformPage } from './page-addresses.ts'
 
 test.each(PLATFORM_KEYS)('a window of %s may show every page that it is sent to', (platform) => {
   const addresses = (['editor', 'management', 'drafts'] as const).map((purpose) =>

@@ -13,6 +13,8 @@ export interface ServiceFailures {
   unavailable: Failure
   /** The answer is no JSON. */
   unreadable: Failure
+  /** A 204 is an answer too. */
+  allowsEmpty?: true
   /** The service refused, with this status and whatever its reply holds. */
   refused: (status: number, reply: unknown) => Failure
 }
@@ -36,7 +38,7 @@ export interface ServiceRequest {
   body?: unknown
 }
 
-/** Sends one request for the signed-in user and answers the JSON reply, undefined when it is empty. */
+/** Sends one request for the signed-in user and answers the JSON reply. */
 export async function askService(
   { apiBase, fetch }: { apiBase: string; fetch: HttpFetch },
   { path, token, method = 'GET', body }: ServiceRequest,
@@ -63,7 +65,7 @@ export async function askService(
   const reply = parseJson(text)
   const { ok, status } = response
   if (!ok) throw new ServiceRequestError(failures.refused(status, reply), status)
-  if (reply === undefined && status !== 204) {
+  if (reply === undefined && !(status === 204 && failures.allowsEmpty)) {
     throw new ServiceRequestError(failures.unreadable, status)
   }
   return reply
@@ -81,7 +83,6 @@ const REFUSALS: Record<number, Failure> = {
   401: ['SESSION_EXPIRED', '登录已失效，请重新登录客户端'],
   403: ['FORBIDDEN', '当前账号没有此操作权限'],
   404: ['ACCOUNT_NOT_FOUND', '账号不存在或不属于当前用户'],
-  409: ['ACCOUNT_CHANGED', '账号状态已变化，请刷新账号列表后重试'],
 }
 
 /** Whether the client's own login has ended, and with it every right to go on. */
@@ -101,12 +102,21 @@ const FINAL_CONFLICTS = new Map<unknown, Failure>([
   ['ACCOUNT_UNBOUND', ['ACCOUNT_UNBOUND', '该账号已解绑，请返回列表重新添加账号。']],
 ])
 
-/** The failures of everything that concerns bound accounts. */
+const CONFLICT: Failure = ['ACCOUNT_CHANGED', '账号状态已变化，请刷新账号列表后重试']
+
+/** The failures of what the console asks about bound accounts. */
 export const ACCOUNT_REQUEST_FAILURES: ServiceFailures = {
   unavailable: ['CLOUD_UNAVAILABLE', '无法连接服务，请检查网络后重试'],
   unreadable: ['INVALID_SERVER_RESPONSE', '服务响应格式无效'],
   refused(status, reply) {
-    const conflict = status === 409 && isRecord(reply) && FINAL_CONFLICTS.get(reply.code)
-    return conflict || REFUSALS[status] || ['CLOUD_REQUEST_FAILED', '账号信息同步失败，请重试']
+    if (status === 409) return (isRecord(reply) && FINAL_CONFLICTS.get(reply.code)) || CONFLICT
+    return REFUSALS[status] ?? ['CLOUD_REQUEST_FAILED', '账号信息同步失败，请重试']
   },
+}
+
+/** The failures of a check that the service has ordered; it learns their codes. */
+export const LOGIN_CHECK_FAILURES: ServiceFailures = {
+  ...ACCOUNT_REQUEST_FAILURES,
+  allowsEmpty: true,
+  refused: (status) => REFUSALS[status] ?? ['CLOUD_REQUEST_FAILED', '账号状态同步失败，请重试'],
 }

@@ -77,6 +77,16 @@ export function inspectPlatformLogin(
     : notReady(CREDENTIAL_MISSING)
 }
 
+/** Whether the platform's server vouches for a login that looks complete. */
+export function isLiveServerVerified(
+  platform: PlatformKey,
+  verification: LoginVerification | undefined,
+): boolean {
+  // Its back office opens to nobody else.
+  if (platform === 'wechat_mp') return true
+  return verification?.ready === true || verification?.identityHash !== undefined
+}
+
 const notReady = (reason: string): LoginVerdict => ({ ready: false, reason })
 
 function reaches(cookie: BrowserCookie, host: string, path: string): boolean {

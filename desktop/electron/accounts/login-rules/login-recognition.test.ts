@@ -1,6 +1,10 @@
 import { expect, test } from 'vitest'
 import type { BrowserCookie } from '../outside-windows/browser-cookie.ts'
-import { inspectPlatformLogin, platformCookies, type LoginVerification } from './platform-login.ts'
+import {
+  inspectPlatformLogin,
+  platformCookies,
+  type LoginVerification,
+} from './login-recognition.ts'
 
 const NOW = Date.parse('2026-03-01T00:00:00Z')
 const SECONDS = NOW / 1000

@@ -4,7 +4,7 @@ import { sleep } from '../../core/timers.ts'
 import type { AuthLoadError } from '../outside-windows/auth-load-error.ts'
 import type { BrowserCookie } from '../outside-windows/browser-cookie.ts'
 import type { AuthWindowHandle, AuthWindowOptions } from '../binding/platform-auth-window.ts'
-import { inspectPlatformLogin, type LoginVerification } from '../login-rules/platform-login.ts'
+import { inspectPlatformLogin, isLiveServerVerified } from '../login-rules/login-recognition.ts'
 
 /** What a check has found out about one stored login. */
 export interface AccountVerdict {
@@ -165,26 +165,21 @@ class LiveLogin {
     const seen: Sight = { ready: false, reason: 'live_check_pending', unproven: false }
     do {
       signal.throwIfAborted()
-      const { url, cookies, verification } = await this.window.inspect()
+      const { url, cookies, verification, errorPage } = await this.window.inspect()
       const login = inspectPlatformLogin(platformKey, url, cookies, now(), verification)
-      // Before the first page is there, or while a captcha service's stands in its place, nothing speaks
-      // for the login, nor against it.
-      if (login.reason !== 'unsupported_page') {
-        seen.reason = login.reason
-        seen.ready = login.ready && (await this.isProven(verification))
-        seen.unproven ||= login.ready && !seen.ready
-      }
+      // Before the first page is there, or while a captcha service's or an error stands in its place,
+      // nothing speaks for the login, nor against it, whatever came before.
+      const telling = !errorPage && login.reason !== 'unsupported_page'
+      seen.reason = telling ? login.reason : 'live_check_pending'
+      // The cookies are those that the window was given, and they stay when a login has ended.
+      seen.ready = telling && login.ready && isLiveServerVerified(platformKey, verification)
+      // Baijiahao passes through its sign-in page to renew a login; elsewhere that page settles it.
+      const staysUnproven = seen.unproven && platformKey === 'baijiahao'
+      seen.unproven = staysUnproven || (login.ready && !seen.ready)
       if (seen.ready || this.loadError() || now() >= endMs) break
       await sleep(POLL_MS, signal)
     } while (now() < endMs)
     return seen
-  }
-
-  private async isProven(verification: LoginVerification | undefined): Promise<boolean> {
-    const { platformKey } = this.login
-    // Baijiahao's cookies stay when the login behind them has ended.
-    if (this.rules.allowExpire && platformKey !== 'baijiahao') return true
-    return isLiveServerVerified(platformKey, this.window, verification)
   }
 
   /** The assistance may help to find a login. That there is none, it can't decide. */
@@ -206,19 +201,4 @@ class LiveLogin {
     consultRes.reportUnconfirmedFailure('platform_recheck_unverified')
     return { ...undecided, aiVerdict: kind === 'acted' ? aiVerdict : 'logged-in-unverified' }
   }
-}
-
-/** Whether the platform's server vouches for a login that looks complete. */
-async function isLiveServerVerified(
-  platform: PlatformKey,
-  window: AuthWindowHandle,
-  verification: LoginVerification | undefined,
-): Promise<boolean> {
-  // Its back office opens to nobody else.
-  if (platform === 'wechat_mp') return true
-  if (verification?.ready || verification?.identityHash !== undefined) return true
-  // Their servers are asked for nothing but the account's name.
-  if (!['bilibili', 'csdn', 'ctrip'].includes(platform)) return false
-  const name = await window.profileName().catch(() => undefined)
-  return name !== undefined && name.trim() !== ''
 }
