@@ -3,20 +3,20 @@ import './styles/index.css'
 import { createRoot } from 'react-dom/client'
 import { BrowserRouter } from 'react-router'
 import { AppRoutes } from './app/AppRoutes.tsx'
-import { PageFailureBoundary } from './app/PageFailureBoundary.tsx'
+import { PageFailureBoundary } from './app/routing/PageFailureBoundary.tsx'
 import { installRendererDiagnostics } from './diagnostics/install.ts'
 import { persistDetectedRuntime } from './session/runtime-mode.ts'
-import { returnFocusToEnabledControls } from './ui/disabled-focus.ts'
+import { keepFocusInPlace } from './ui/focus/keep-focus.ts'
 import { applyTheme, readStoredTheme, ThemeProvider } from './ui/theme.tsx'
 
 if (import.meta.env.DEV && new URLSearchParams(location.search).get('desktop') === 'demo') {
-  window.vyrDesktop = (await import('./desktop/demo-bridge.ts')).createDemoBridge()
+  window.vyrDesktop = (await import('./app/demo-bridge/demo-bridge.ts')).createDemoBridge()
 }
 persistDetectedRuntime()
 // Before the first render, so that no window flashes in the other theme.
 applyTheme(readStoredTheme())
 installRendererDiagnostics()
-returnFocusToEnabledControls()
+keepFocusInPlace()
 
 createRoot(document.getElementById('root')!).render(
   // Router transitions would keep the old page on screen, without a sign, while the next one loads.

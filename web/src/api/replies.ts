@@ -1,8 +1,25 @@
 import { isRecord } from '#bridge/shapes.ts'
 import { ensure } from '../contracts/readers.ts'
 
-export function errorMessage(error: unknown, fallback = 'fail'): string {
-  return error instanceof Error ? error.message : fallback
+/**
+ * What the user reads of a failure: its own words, or `fallback` where it has none or only the
+ * browser's, such as "Failed to fetch".
+ */
+export function errorMessage(error: unknown, fallback?: string): string {
+  if (error instanceof Error && error.message && !isBrowserFailure(error)) return error.message
+  return fallback ?? (isNetworkFailure(error) ? '网络连接失败，请检查网络后重试' : 'fail')
+}
+
+/** No answer came, so nobody knows whether the request arrived. */
+export function isNetworkFailure(error: unknown): boolean {
+  if (error instanceof DOMException) return error.name === 'TimeoutError'
+  return error instanceof TypeError && /fetch|network|load failed/iu.test(error.message)
+}
+
+/** The console throws some of these kinds itself, but then in the user's language. */
+function isBrowserFailure(error: Error): boolean {
+  const kinds = [DOMException, TypeError, SyntaxError, RangeError]
+  return kinds.some((kind) => error instanceof kind) && !/\p{Script=Han}/u.test(error.message)
 }
 
 export function isNonEmptyString(value: unknown): value is string {

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { PublishTask } from '../../../service/families/publishing/publish-tasks.ts'
 import { DEMO_KEYS } from '../../../service/seed/publishing-sources.ts'
-import { parsePublishTasks } from '../contracts/publishing-task.ts'
+import { parsePublishTasks } from '../contracts/publishing/publishing-task.ts'
 import { asObject } from '../contracts/readers.ts'
 import { sha256Hex } from '../domain/digest.ts'
 import { newRequestId } from '../domain/request-id.ts'

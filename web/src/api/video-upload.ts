@@ -1,6 +1,6 @@
 import type { VideosFacet } from '#bridge/video-upload-channel.ts'
 import { asObject, ensure, pick, text, textOr } from '../contracts/readers.ts'
-import { desktopBridge } from '../desktop/bridge.ts'
+import { desktopBridge } from '../session/bridge.ts'
 import { newRequestId } from '../domain/request-id.ts'
 import { getSessionToken } from '../session/session-store.ts'
 

@@ -1,12 +1,12 @@
 import { Fragment, Suspense, type ReactNode } from 'react'
 import { Navigate, Route, Routes, useParams } from 'react-router'
-import { landingRoute } from '../contracts/user-record.ts'
-import { WalletProvider } from '../funds/WalletProvider.tsx'
+import { landingRoute } from '../contracts/accounts/user-record.ts'
+import { WalletProvider } from '../features/wallets/WalletProvider.tsx'
 import { getSessionUser } from '../session/session-store.ts'
-import { PageLoading } from './PageLoading.tsx'
+import { PageLoading } from './routing/PageLoading.tsx'
 import * as Page from './pages.ts'
-import { RequireSession } from './RequireSession.tsx'
-import { WorkspaceLayout } from './WorkspaceLayout.tsx'
+import { RequireSession } from './routing/RequireSession.tsx'
+import { WorkspaceLayout } from './workspace/WorkspaceLayout.tsx'
 
 /**
  * Every path of the console. Which role may open what is decided in `access.ts`. Routes that show the

@@ -1,7 +1,7 @@
-import { lazyPage } from './lazy-page.ts'
+import { lazyPage } from './routing/lazy-page.ts'
 
-export const LoginPage = lazyPage(() => import('./LoginPage.tsx'), 'LoginPage')
-export const StudioShell = lazyPage(() => import('./StudioLayout.tsx'), 'StudioShell')
+export const LoginPage = lazyPage(() => import('./sign-in/LoginPage.tsx'), 'LoginPage')
+export const StudioShell = lazyPage(() => import('./studio/StudioLayout.tsx'), 'StudioShell')
 
 export const PublishingPage = lazyPage(
   () => import('../pages/publishing/PublishingPage.tsx'),
@@ -113,7 +113,7 @@ export const KeywordGeneratePage = lazyPage(
   'KeywordGeneratePage',
 )
 export const KeywordDetailPage = lazyPage(
-  () => import('../pages/brand/KeywordDetailPage.tsx'),
+  () => import('../pages/brand/keyword-detail/KeywordDetailPage.tsx'),
   'KeywordDetailPage',
 )
 export const KnowledgePage = lazyPage(
@@ -193,7 +193,7 @@ export const SettingsPage = lazyPage(
   () => import('../pages/settings/SettingsPage.tsx'),
   'SettingsPage',
 )
-export const LogsPage = lazyPage(() => import('../pages/settings/LogsPage.tsx'), 'LogsPage')
+export const LogsPage = lazyPage(() => import('../pages/settings/logs/LogsPage.tsx'), 'LogsPage')
 export const ArticleApiSettingsPage = lazyPage(
   () => import('../pages/settings/ArticleApiSettingsPage.tsx'),
   'ArticleApiSettingsPage',

@@ -98,6 +98,11 @@ export function numberOr<F>(value: unknown, fallback: F): number | F {
   return isNumber(value) ? value : fallback
 }
 
+/** An id as text, also where the service counts its records. Empty without one. */
+export function readId(value: unknown): string {
+  return isNumber(value) ? String(value) : textOr(value, '')
+}
+
 /** The non-empty texts of a list, and nothing of anything else. */
 export function nameList(value: unknown): string[] {
   return Array.isArray(value) ? value.filter(text(1)) : []

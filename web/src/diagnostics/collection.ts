@@ -1,5 +1,5 @@
 import { asObject, numberOr, textOr } from '../contracts/readers.ts'
-import { callFacet, desktopBridge } from '../desktop/bridge.ts'
+import { callFacet, desktopBridge } from '../session/bridge.ts'
 import { siteOrigin } from '../session/page-address.ts'
 import { clientToken, getSessionToken } from '../session/session-store.ts'
 import { diagnosticPath } from './diagnostic-path.ts'

@@ -1,4 +1,4 @@
-import { desktopBridge } from '../desktop/bridge.ts'
+import { desktopBridge } from '../session/bridge.ts'
 import { clientToken } from '../session/session-store.ts'
 
 const RETRY_MS = 30_000

@@ -1,5 +1,5 @@
 import { oneOf } from '#bridge/shapes.ts'
-import { desktopBridge } from '../desktop/bridge.ts'
+import { desktopBridge } from '../session/bridge.ts'
 import { clientToken } from '../session/session-store.ts'
 import { isExpectedFailure } from './expected-failure.ts'
 

@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { VyrDesktop } from '#bridge/vyr-desktop.ts'
+// oxlint-disable-next-line console/order -- the real class, which this layer knows by its name only
 import { ApiError } from '../api/request.ts'
-import type { UserRecord } from '../contracts/user-record.ts'
+import type { UserRecord } from '../contracts/accounts/user-record.ts'
 import { clearSession, setSession } from '../session/session-store.ts'
 import { installRendererDiagnostics } from './install.ts'
 import { rendererErrors } from './renderer-errors.ts'

@@ -1,4 +1,4 @@
-import { desktopBridge } from '../desktop/bridge.ts'
+import { desktopBridge } from './bridge.ts'
 
 const DESKTOP_ORIGIN = 'vyr://app'
 
@@ -10,7 +10,7 @@ export function pageAddress(): string {
   return siteOrigin() + location.pathname + location.search + location.hash
 }
 
-/** What API, upload and share addresses begin with. */
+/** What API and upload addresses begin with. Links for others are made in `share-links.ts`. */
 export function siteOrigin(): string {
   return desktopBridge() ? DESKTOP_ORIGIN : location.origin
 }

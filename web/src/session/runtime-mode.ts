@@ -1,6 +1,6 @@
 import { isRecord, oneOf } from '#bridge/shapes.ts'
 import { isBoolean, recordOf, type Shape } from '../contracts/readers.ts'
-import { desktopBridge } from '../desktop/bridge.ts'
+import { desktopBridge } from './bridge.ts'
 
 /** Key of the stored mode, and the query parameter that chooses one. */
 const MODE_KEY = 'vyr_runtime'

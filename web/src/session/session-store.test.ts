@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { VyrDesktop } from '#bridge/vyr-desktop.ts'
-import type { UserRecord } from '../contracts/user-record.ts'
+import type { UserRecord } from '../contracts/accounts/user-record.ts'
 import {
   clearSession,
   getSessionToken,

@@ -1,6 +1,6 @@
 import { isRecord } from '#bridge/shapes.ts'
-import { parseUserRecord, type UserRecord } from '../contracts/user-record.ts'
-import { desktopBridge } from '../desktop/bridge.ts'
+import { parseUserRecord, type UserRecord } from '../contracts/accounts/user-record.ts'
+import { desktopBridge } from './bridge.ts'
 import { isDesktopMode, persistRuntimeMode, type RuntimeMode } from './runtime-mode.ts'
 
 /**

@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { page } from 'vitest/browser'
 import { copyText } from './copy-text.ts'
-import { ModalDialog } from './ModalDialog.tsx'
+import { ModalDialog } from './dialogs/ModalDialog.tsx'
 
 afterEach(() => vi.restoreAllMocks())
 

@@ -1,4 +1,4 @@
-import { topDialog } from './top-dialog.ts'
+import { topDialog } from './dialogs/top-dialog.ts'
 
 /** Puts a text on the clipboard and tells whether that worked. Call it from a click. */
 export async function copyText(text: string): Promise<boolean> {

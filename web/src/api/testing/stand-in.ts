@@ -1,7 +1,7 @@
 import { vi } from 'vitest'
 import { createDemoService, type DemoServiceOptions } from '../../../../service/app.ts'
 import { signIn } from '../../../../service/testing.ts'
-import { requireUserRecord } from '../../contracts/user-record.ts'
+import { requireUserRecord } from '../../contracts/accounts/user-record.ts'
 import { setSession } from '../../session/session-store.ts'
 
 /** Puts a new stand-in of the service behind `fetch`, with demo accounts that can sign in. */

@@ -1,0 +1,62 @@
+import {
+  checkArticleCatalogue,
+  type ArticleQuery,
+} from '../../contracts/content/article-catalogue.ts'
+import {
+  parseArticleList,
+  parseArticleRecord,
+  type ArticleEdit,
+  type ArticleRecord,
+} from '../../contracts/content/article.ts'
+import { ensure, listOf, type Test } from '../../contracts/readers.ts'
+import { CONTROL_OR_DELETE } from '../../contracts/text-rules.ts'
+import { call, path } from '../call.ts'
+
+const CATALOGUE = { summary: '1', view: 'catalog' }
+
+export const articles = {
+  articlesPage: (filters: ArticleQuery) => {
+    const { page, pageSize, search, source, state } = filters
+    const query = { ...CATALOGUE, page, pageSize, search, source, state }
+    return call('GET', '/generation/list', { query }).then((reply) =>
+      checkArticleCatalogue(reply, filters),
+    )
+  },
+
+  /** Takes up to 200 ids. Articles that no longer exist are missing from the result. */
+  articlesByIds: async (ids: readonly string[]): Promise<ArticleRecord[]> => {
+    ensure(listOf(isArticleId, 200)(ids), '文章标识列表无效')
+    if (ids.length === 0) return []
+    return parseArticleList(
+      await call('GET', '/generation/list', { query: { ...CATALOGUE, articleId: ids } }),
+    )
+  },
+
+  getArticle: (articleId: string) =>
+    call('GET', path`/generation/${articleId}`).then(parseArticleRecord),
+  updateArticle: (articleId: string, edit: ArticleEdit, idempotencyKey?: string) =>
+    call('PUT', path`/generation/${articleId}`, { body: edit, idempotencyKey }).then(
+      parseArticleRecord,
+    ),
+  deleteArticle: (articleId: string) => call('DELETE', path`/generation/${articleId}`),
+  batchDeleteArticles: (ids: readonly string[]) =>
+    call('DELETE', '/generation/batch/delete', { body: { ids } }),
+
+  /** Confirmed articles are offered to desktop clients. */
+  confirmArticle: (articleId: string) =>
+    call('POST', path`/generation/${articleId}/confirm-client`),
+  unconfirmArticle: (articleId: string) =>
+    call('POST', path`/generation/${articleId}/unconfirm-client`),
+  batchConfirm: (ids: readonly string[]) =>
+    call('POST', '/generation/confirm-client', { body: { ids } }),
+
+  pushWebsite: (articleId: string) => call('POST', path`/generation/${articleId}/push-website`),
+  unpublishWebsite: (articleId: string) =>
+    call('POST', path`/generation/${articleId}/unpublish-website`),
+}
+
+const isArticleId: Test<string> = (value): value is string =>
+  typeof value === 'string' &&
+  value.length <= 200 &&
+  value.trim() !== '' &&
+  !CONTROL_OR_DELETE.test(value)

@@ -1,0 +1,52 @@
+import {
+  parsePromptRequestState,
+  parsePromptResult,
+} from '../../contracts/content/command-prompt.ts'
+import {
+  parseCommandTemplate,
+  parseCommandTemplates,
+  type CommandFields,
+  type CommandTemplateSave,
+} from '../../contracts/content/command-template.ts'
+import { call, path, type Version } from '../call.ts'
+
+/** Whose prompt template: the account's own, or the one for all that have none. */
+type PromptScope = 'account' | 'platform'
+
+/** Writing commands, and the template from which their prompts are made. */
+export const commands = {
+  commandTemplates: () => call('GET', '/command/templates?summary=1').then(parseCommandTemplates),
+  getTemplate: (templateId: string) =>
+    call('GET', path`/command/templates/${templateId}`).then(parseCommandTemplate),
+  createTemplate: (template: CommandTemplateSave, idempotencyKey: string) =>
+    call('POST', '/command/templates', { body: template, idempotencyKey }).then(
+      parseCommandTemplate,
+    ),
+  updateTemplate: (templateId: string, template: CommandTemplateSave, idempotencyKey: string) =>
+    call('PUT', path`/command/templates/${templateId}`, { body: template, idempotencyKey }).then(
+      parseCommandTemplate,
+    ),
+  deleteTemplate: (templateId: string) => call('DELETE', path`/command/templates/${templateId}`),
+
+  generatePrompt: (request: CommandFields, idempotencyKey: string) =>
+    call('POST', '/command/generate-prompt', { body: request, idempotencyKey }).then(
+      parsePromptResult,
+    ),
+  commandPromptRequest: (requestId: string) =>
+    call('GET', path`/command/prompt-requests/${requestId}`).then(parsePromptRequestState),
+
+  promptTemplate: (scope: PromptScope = 'account') =>
+    call('GET', path`/command/prompt-template?scope=${scope}`),
+  savePromptTemplate: (
+    promptTemplate: string,
+    scope: PromptScope = 'account',
+    expectedVersion: Version,
+  ) =>
+    call('PUT', path`/command/prompt-template?scope=${scope}`, {
+      body: { prompt_template: promptTemplate, expectedVersion },
+    }),
+  resetPromptTemplate: (scope: PromptScope = 'account', expectedVersion: Version) =>
+    call('DELETE', path`/command/prompt-template?scope=${scope}`, {
+      body: { expectedVersion },
+    }),
+}

@@ -1,0 +1,72 @@
+import type { WalletAsset } from '../../session/wallet-refresh.ts'
+import { call } from '../call.ts'
+
+export const FUNDS_ACTIONS = [
+  'recharge',
+  'deduct',
+  'media-grant',
+  'media-deduct',
+  'media-transfer',
+] as const
+export type FundsAction = (typeof FUNDS_ACTIONS)[number]
+
+/** One movement of money. Sending it again under the same id never moves it twice. */
+export interface FundsRequest {
+  readonly requestId: string
+  readonly action: FundsAction
+  readonly targetId: string
+  /** Plain decimal text. */
+  readonly amount: string
+  readonly reason: string
+  /** Days after which recharged credit is lost; without it the credit stays. */
+  readonly expiryDays?: number
+}
+
+const ADDRESSES: Readonly<Record<FundsAction, string>> = {
+  recharge: '/credits/recharge',
+  deduct: '/credits/deduct',
+  'media-grant': '/media-balance/grant',
+  'media-deduct': '/media-balance/deduct',
+  'media-transfer': '/media-balance/transfer',
+}
+
+export const funds = {
+  accountFundsBalance: (asset: WalletAsset, signal?: AbortSignal) =>
+    call('GET', asset === 'credit' ? '/credits/balance' : '/media-balance/balance', { signal }),
+
+  accountFundsOperation: (request: FundsRequest, signal?: AbortSignal) => {
+    const { requestId, action, targetId, amount, reason, expiryDays } = request
+    return call('POST', ADDRESSES[action], {
+      body: {
+        [action === 'media-transfer' ? 'toUserId' : 'userId']: targetId,
+        amount,
+        reason,
+        expiryDays: (action === 'recharge' && expiryDays) || undefined,
+      },
+      idempotencyKey: requestId,
+      signal,
+    })
+  },
+
+  creditsBalance: (signal?: AbortSignal) => call('GET', '/credits/balance', { signal }),
+
+  creditsTransactions: (
+    { page = 1, pageSize = 20, userId }: { page?: number; pageSize?: number; userId?: string } = {},
+    signal?: AbortSignal,
+  ) => call('GET', '/credits/transactions', { query: { page, pageSize, userId }, signal }),
+
+  creditCosts: () => call('GET', '/credits/costs'),
+
+  saveCreditCosts: (costs: object) => call('PUT', '/credits/costs', { body: costs }),
+
+  expiryOptions: (signal?: AbortSignal) => call('GET', '/credits/expiry-options', { signal }),
+
+  recharge: (userId: string, amount: string, idempotencyKey: string, expiryDays?: number) =>
+    call('POST', '/credits/recharge', { body: { userId, amount, expiryDays }, idempotencyKey }),
+
+  deduct: (userId: string, amount: string, idempotencyKey: string, reason?: string) =>
+    call('POST', '/credits/deduct', { body: { userId, amount, reason }, idempotencyKey }),
+
+  mediaTransfer: (toUserId: string, amount: string, idempotencyKey: string) =>
+    call('POST', '/media-balance/transfer', { body: { toUserId, amount }, idempotencyKey }),
+}

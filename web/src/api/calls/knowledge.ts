@@ -1,0 +1,33 @@
+import {
+  parseKnowledgeExtract,
+  parseKnowledgeItem,
+  parseKnowledgeOptions,
+  parseKnowledgeSummaries,
+  type KnowledgeItem,
+} from '../../contracts/brand/knowledge.ts'
+import { call, filesForm, path } from '../call.ts'
+
+export const knowledge = {
+  knowledgeSummaries: () =>
+    call('GET', '/settings/knowledge?view=summary').then(parseKnowledgeSummaries),
+  knowledgeOptions: () =>
+    call('GET', '/settings/knowledge?view=options').then(parseKnowledgeOptions),
+  knowledgeById: (knowledgeId: string) =>
+    call('GET', path`/settings/knowledge/${knowledgeId}`).then(parseKnowledgeItem),
+
+  addKnowledge: (item: KnowledgeItem, idempotencyKey?: string) =>
+    call('POST', '/settings/knowledge', { body: item, idempotencyKey }).then(parseKnowledgeItem),
+  updateKnowledge: (knowledgeId: string, item: KnowledgeItem, idempotencyKey?: string) =>
+    call('PUT', path`/settings/knowledge/${knowledgeId}`, { body: item, idempotencyKey }).then(
+      parseKnowledgeItem,
+    ),
+  deleteKnowledge: (knowledgeId: string) =>
+    call('DELETE', path`/settings/knowledge/${knowledgeId}`),
+
+  fetchKnowledgeUrl: (url: string) =>
+    call('POST', '/settings/knowledge/fetch-url', { body: { url } }).then(parseKnowledgeExtract),
+  uploadKnowledgeFile: (file: File) =>
+    call('POST', '/settings/knowledge/upload', { body: filesForm('file', [file]) }).then(
+      parseKnowledgeExtract,
+    ),
+}

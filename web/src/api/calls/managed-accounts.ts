@@ -1,0 +1,30 @@
+import { parseAccountDirectory } from '../../contracts/accounts/account-directory.ts'
+import { requireUserRecord } from '../../contracts/accounts/user-record.ts'
+import { call, path } from '../call.ts'
+
+/** The `dryRun` tells how many accounts the confirmed run would change. */
+type ModelMarkClearing = ({ dryRun: true } | { confirm: true }) & { agentId?: string }
+
+interface AccountMigration {
+  sourceAgentId: string
+  targetAgentId: string
+  accountId: string
+  accountType: string
+}
+
+export const managedAccounts = {
+  accountDirectory: (signal?: AbortSignal) =>
+    call('GET', '/auth/accounts', { signal }).then(parseAccountDirectory),
+
+  createManagedAccount: (account: object) =>
+    call('POST', '/auth/accounts', { body: account }).then(requireUserRecord),
+
+  updateManagedAccount: (accountId: string, changes: object) =>
+    call('PATCH', path`/auth/accounts/${accountId}`, { body: changes }).then(requireUserRecord),
+
+  clearIndependentModelMarks: (request: ModelMarkClearing) =>
+    call('POST', '/auth/accounts/clear-independent-model-marks', { body: request }),
+
+  migrateManagedAccount: (request: AccountMigration) =>
+    call('POST', '/auth/migrate-account', { body: request }),
+}

@@ -1,0 +1,79 @@
+import { parsePublicMonitorReport } from '../../contracts/monitoring/monitor-report.ts'
+import { parseMonitorShareState } from '../../contracts/monitoring/report-share.ts'
+import { call, path, type CallOptions, type Version } from '../call.ts'
+import { publicApiRequest } from '../request.ts'
+
+interface MonitorTask {
+  brandName: string
+  brandDomain?: string
+}
+
+type RetestStep = 'create' | 'submit' | 'finalize'
+
+/** Monitoring tasks: what answer engines say about a brand. */
+export const monitor = {
+  monitor: () => call('GET', '/monitor'),
+  createMonitor: (task: MonitorTask) => call('POST', '/monitor', { body: task }),
+  getMonitor: (taskId: string) => call('GET', path`/monitor/${taskId}`),
+  updateMonitor: (taskId: string, changes: object) =>
+    call('PUT', path`/monitor/${taskId}`, { body: changes }),
+  engineLoginStatus: () => call('GET', '/monitor/engines/login-status'),
+
+  executeMonitor: (
+    taskId: string,
+    questionIds: readonly string[],
+    engines: readonly string[],
+    idempotencyKey: string,
+  ) =>
+    call('POST', path`/monitor/${taskId}/execute`, {
+      body: { questionIds, engines },
+      idempotencyKey,
+    }),
+  monitorJobs: (taskId: string) => call('GET', path`/monitor/${taskId}/jobs`),
+  cancelMonitorJob: (taskId: string, jobId: string) =>
+    call('POST', path`/monitor/${taskId}/jobs/${jobId}/cancel`, { body: {} }),
+
+  monitorResults: (taskId: string, startDate?: string, endDate?: string) =>
+    call('GET', path`/monitor/${taskId}/results`, {
+      query: { startDate: startDate || undefined, endDate: endDate || undefined },
+    }),
+  deleteMonitorResult: (taskId: string, resultId: string) =>
+    call('DELETE', path`/monitor/${taskId}/results/${resultId}`),
+  monitorReport: (taskId: string) => call('GET', path`/monitor/${taskId}/report`),
+  deleteMonitorCitation: (taskId: string, citationId: string) =>
+    call('DELETE', path`/monitor/${taskId}/citation-sources/${citationId}`),
+
+  monitorPlans: (taskId: string) => call('GET', path`/monitor/${taskId}/plans`),
+  createMonitorPlan: (taskId: string, plan: object) =>
+    call('POST', path`/monitor/${taskId}/plans`, { body: plan }),
+  changeMonitorPlan: (taskId: string, planId: string, decision: string, expectedVersion: Version) =>
+    call('PATCH', path`/monitor/${taskId}/plans/${planId}`, {
+      body: { decision, expectedVersion },
+    }),
+
+  monitorRetests: (taskId: string) => call('GET', path`/monitor/${taskId}/retests`),
+  /** Only a new retest has no id yet. A `requestId` in the body keeps a step from happening twice. */
+  writeRetest: (taskId: string, step: RetestStep, body: object, retestId = '') =>
+    call(
+      'POST',
+      step === 'create'
+        ? path`/monitor/${taskId}/retests`
+        : path`/monitor/${taskId}/retests/${retestId}/${step}`,
+      { body },
+    ),
+
+  monitorShare: (taskId: string) =>
+    call('GET', path`/monitor/${taskId}/share`).then(parseMonitorShareState),
+  createMonitorShare: (taskId: string) =>
+    call('POST', path`/monitor/${taskId}/share`, { body: {} }).then(parseMonitorShareState),
+  revokeMonitorShare: (taskId: string) =>
+    call('DELETE', path`/monitor/${taskId}/share`).then(parseMonitorShareState),
+  publicMonitorReport: (shareToken: string, { signal }: Pick<CallOptions, 'signal'> = {}) =>
+    publicApiRequest(path`/public/monitor-report/${shareToken}`, { signal }).then(
+      parsePublicMonitorReport,
+    ),
+
+  monitorReportCustomers: () => call('GET', '/monitor/reports/customers'),
+  monitorMonthlyReport: (month: string, customerId: string) =>
+    call('GET', '/monitor/monthly-report', { query: { month, customerId } }),
+}

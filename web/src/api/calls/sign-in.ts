@@ -1,0 +1,18 @@
+import { parseLoginReply } from '../../contracts/accounts/user-record.ts'
+import { desktopDeviceId } from '../../session/session-store.ts'
+import { call, type CallOptions } from '../call.ts'
+
+export const signIn = {
+  login: (username: string, password: string, options?: CallOptions) =>
+    call('POST', '/auth/login', { ...options, body: { username, password } }).then(parseLoginReply),
+
+  loginClient: (username: string, password: string) =>
+    call('POST', '/client-auth/login', {
+      body: { username, password, desktopDeviceId: desktopDeviceId() },
+    }).then(parseLoginReply),
+
+  me: (options?: CallOptions) => call('GET', '/auth/me', options),
+
+  changePassword: (oldPassword: string, newPassword: string) =>
+    call('PUT', '/auth/password', { body: { oldPassword, newPassword } }),
+}

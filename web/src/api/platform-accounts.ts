@@ -1,9 +1,0 @@
-import { parsePlatformAccounts } from '../contracts/platform-account.ts'
-import { call, path } from './call.ts'
-
-export const platformAccounts = {
-  platformAccounts: () => call('GET', '/platform-accounts').then(parsePlatformAccounts),
-
-  accountUnbind: (platformAccountId: string) =>
-    call('POST', path`/platform-accounts/${platformAccountId}/unbind`),
-}

@@ -1,0 +1,19 @@
+import { expect, test } from 'vitest'
+import { errorMessage } from './replies.ts'
+import { ApiError } from './request.ts'
+
+test.each([
+  [new ApiError(502, 'Bad Gateway'), 'Bad Gateway'],
+  [new Error('请输入提问词'), '请输入提问词'],
+  [new DOMException('视频上传已取消', 'AbortError'), '视频上传已取消'],
+  [new TypeError('Failed to fetch'), '保存失败'],
+  [new DOMException('Write permission denied.', 'NotAllowedError'), '保存失败'],
+  [new Error(''), '保存失败'],
+  ['no error at all', '保存失败'],
+])('%s reads "%s"', (failure, text) => {
+  expect(errorMessage(failure, '保存失败')).toBe(text)
+})
+
+test('a page without a sentence of its own says that the network failed', () => {
+  expect(errorMessage(new TypeError('Load failed'))).toBe('网络连接失败，请检查网络后重试')
+})

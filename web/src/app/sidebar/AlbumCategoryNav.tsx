@@ -1,0 +1,110 @@
+import { useState } from 'react'
+import { useLocation, useNavigate } from 'react-router'
+import { ConsoleApi } from '../../api/index.ts'
+import { IconButton } from '../../ui/controls/Button.tsx'
+import { useConfirm } from '../../ui/dialogs/ConfirmDialog.tsx'
+import { Icon } from '../../ui/Icon.tsx'
+import {
+  notifyAlbumCategoriesChanged,
+  useAlbumCategories,
+  type AlbumCategory,
+} from '../../features/album/album-categories.ts'
+import { AlbumCategoryForm } from './AlbumCategoryForm.tsx'
+import { focusOnMount } from '../../ui/focus/focus-on-mount.ts'
+import { useAction } from '../../ui/hooks/use-action.ts'
+
+const ALBUM = '/enterprise-album'
+
+/** The album's categories below its sidebar entry: chosen, created and deleted here. */
+export function AlbumCategoryNav() {
+  const navigate = useNavigate()
+  const { pathname, search } = useLocation()
+  const categories = useAlbumCategories()
+  const { busy, error, run, dismiss } = useAction()
+  const { confirm, dialog } = useConfirm()
+  /** Undefined until the form was opened once: closing it gives the focus back to its button. */
+  const [naming, setNaming] = useState<boolean>()
+
+  const current = pathname === ALBUM ? selectedCategory(search) : undefined
+  const problem = error || categories.error
+
+  const create = (name: string) =>
+    run('创建分类失败', async (step) => {
+      // The album page must hear of it even when this list was folded away meanwhile.
+      await step(() => ConsoleApi.createAlbumCategory(name).then(notifyAlbumCategoriesChanged))
+      setNaming(false)
+    })
+
+  const remove = async ({ id, name }: AlbumCategory) => {
+    const confirmed = await confirm({
+      title: '删除相册分类',
+      message: `删除分类“${name}”？`,
+      confirmLabel: '确认删除',
+      danger: true,
+    })
+    if (!confirmed) return
+    await run('删除分类失败', async (step) => {
+      await step(() => ConsoleApi.deleteAlbumCategory(id).then(notifyAlbumCategoriesChanged))
+      // The user may have gone elsewhere meanwhile.
+      if (selectedCategory(location.search) === id) void navigate(ALBUM)
+    })
+  }
+
+  return (
+    <div className="vyr-side-sub">
+      <button
+        type="button"
+        aria-current={current === '' ? 'page' : undefined}
+        onClick={() => void navigate(ALBUM)}
+      >
+        <Icon name="image" />
+        全部
+      </button>
+      {categories.data?.map((category) => (
+        <div key={category.id} className="vyr-side-item">
+          <button
+            type="button"
+            aria-current={current === category.id ? 'page' : undefined}
+            onClick={() => void navigate(`${ALBUM}?category=${encodeURIComponent(category.id)}`)}
+          >
+            <Icon name="folder" />
+            <span className="truncate">{category.name}</span>
+            <span className="num">{category.count}</span>
+          </button>
+          {!category.protected && (
+            <IconButton
+              icon="trash-2"
+              iconSize={14}
+              label={`删除分类 ${category.name}`}
+              disabled={busy || categories.locked}
+              onClick={() => void remove(category)}
+            />
+          )}
+        </div>
+      ))}
+      {naming ? (
+        <AlbumCategoryForm busy={busy} onSubmit={create} onClose={() => setNaming(false)} />
+      ) : (
+        <button
+          type="button"
+          ref={naming === false ? focusOnMount : undefined}
+          onClick={() => {
+            dismiss()
+            setNaming(true)
+          }}
+        >
+          <Icon name="folder-plus" />
+          新建分类
+        </button>
+      )}
+      {problem && (
+        <p className="err" role="alert">
+          {problem}
+        </p>
+      )}
+      {dialog}
+    </div>
+  )
+}
+
+const selectedCategory = (search: string) => new URLSearchParams(search).get('category') ?? ''

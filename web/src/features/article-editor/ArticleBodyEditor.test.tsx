@@ -1,0 +1,97 @@
+import '../../styles/index.css'
+import { useState } from 'react'
+import { afterEach, expect, test, vi } from 'vitest'
+import { render } from 'vitest-browser-react'
+import { page, userEvent } from 'vitest/browser'
+import { stubService } from '../../api/testing/stub-service.ts'
+import { ArticleBodyEditor } from './ArticleBodyEditor.tsx'
+
+afterEach(() => vi.unstubAllGlobals())
+
+const text = page.getByRole('textbox', { name: '文章正文' })
+const button = (name: string) => page.getByRole('button', { name, exact: true })
+
+/** Shows the editor as a page does, and gives what the page holds. */
+async function edit(body: string) {
+  const changes: string[] = []
+  let replace!: (html: string) => void
+  function ArticlePage() {
+    const [value, setValue] = useState(body)
+    replace = setValue
+    const change = (html: string) => {
+      changes.push(html)
+      setValue(html)
+    }
+    return <ArticleBodyEditor value={value} onChange={change} />
+  }
+  await render(<ArticlePage />)
+  await expect.element(text).toBeVisible()
+  return { changes, replace: (html: string) => replace(html) }
+}
+
+test('another article takes the place of the text, and undo does not bring the former back', async () => {
+  const { changes, replace } = await edit('<p>旧文</p>')
+  await expect.element(button('撤销')).toBeDisabled()
+  await text.click()
+  await userEvent.keyboard('!')
+  expect(changes).toEqual(['<p>旧文!</p>'])
+
+  replace('<h2>新文</h2>')
+  await expect.element(text).toHaveTextContent('新文')
+  await expect.element(page.getByLabelText('段落格式')).toHaveValue('h2')
+  await expect.element(button('撤销')).toBeDisabled()
+  expect(changes).toHaveLength(1)
+})
+
+test('tools act on the selection, and a text that was emptied is empty', async () => {
+  const { changes } = await edit('<p>滤芯</p>')
+  await text.click()
+  await userEvent.keyboard('{ControlOrMeta>}a{/ControlOrMeta}')
+  await button('加粗').click()
+  await expect.element(button('加粗')).toHaveAttribute('aria-pressed', 'true')
+  await page.getByLabelText('段落格式').selectOptions('三级标题')
+  await button('居中对齐').click()
+  expect(changes.at(-1)).toBe('<h3 style="text-align: center;"><strong>滤芯</strong></h3>')
+  await button('清除格式').click()
+  expect(changes.at(-1)).toBe('<p>滤芯</p>')
+  await userEvent.keyboard('{Delete}')
+  expect(changes.at(-1)).toBe('')
+})
+
+test('a table typed as source survives a look at the rich text', async () => {
+  const table = '<table><tbody><tr><td>滤芯</td></tr></tbody></table>'
+  const { changes } = await edit('')
+  await button('HTML 源码').click()
+  await text.fill(table)
+  await button('富文本').click()
+  await expect.element(text).toHaveTextContent('滤芯')
+  await button('HTML 源码').click()
+  await expect.element(text).toHaveValue(table)
+  expect(changes).toEqual([table])
+})
+
+test.each([
+  [200_000, 'false', 0],
+  [200_001, 'true', 1],
+])('a body of %i characters', async (length, over, alerts) => {
+  await edit('a'.repeat(length))
+  expect(document.querySelector<HTMLElement>('[data-article-length]')?.dataset.over).toBe(over)
+  expect(page.getByRole('alert').elements()).toHaveLength(alerts)
+})
+
+test('the album offers stored images only and puts the chosen one into the text', async () => {
+  const name = '滤芯'.repeat(100)
+  stubService({
+    'GET /album/list': [
+      { id: '1', url: 'https://x.cn/1.png', name: '外站图片' },
+      { id: '2', url: '/uploads/2.png', name },
+    ],
+  })
+  const { changes } = await edit('<p>正文</p>')
+  await button('插入图片').click()
+  await expect.element(button(`插入图片 ${name}`)).toBeVisible()
+  await expect.element(button('插入图片 外站图片')).not.toBeInTheDocument()
+  await button(`插入图片 ${name}`).click()
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
+  expect(changes.at(-1)).toContain(`<img src="/uploads/2.png" alt="${name.slice(0, 120)}">`)
+})

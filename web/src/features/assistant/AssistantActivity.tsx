@@ -1,0 +1,175 @@
+import { useState } from 'react'
+import { Link } from 'react-router'
+import type { PublishingFacet } from '#bridge/publishing-channel.ts'
+import { getSessionToken } from '../../session/session-store.ts'
+import { Button, Ring } from '../../ui/controls/Button.tsx'
+import { Icon } from '../../ui/Icon.tsx'
+import { InlineMessage } from '../../ui/status/InlineMessage.tsx'
+import { Note } from '../../ui/status/Note.tsx'
+import {
+  publishFailureAdvice,
+  publishFailureText,
+} from '../publishing-queue/publish-failure-text.ts'
+import { usePublishingQueue } from '../publishing-queue/publishing-queue.tsx'
+import type {
+  PublishingQueueSnapshot,
+  PublishingTaskSnapshot,
+} from '../publishing-queue/publishing-snapshots.ts'
+
+/** What the queue is doing, what it did last and what it can't do by itself. */
+export function AssistantActivity({ publishing }: { publishing: PublishingFacet }) {
+  const { state, error } = usePublishingQueue()
+  return (
+    <>
+      <div className="vyr-assistant-live">
+        {state?.enabled && <QueueFigures state={state} />}
+        {state?.activeTask && <ActiveTask task={state.activeTask} />}
+        {state && state.waitingTasks.length > 0 && (
+          <WaitingTasks tasks={state.waitingTasks} publishing={publishing} />
+        )}
+        {state && !state.activeTask && <LastTask task={state.lastTask} enabled={state.enabled} />}
+      </div>
+      {state && state.unavailableTaskCount > 0 && (
+        <Note tone="warning">
+          {state.unavailableTaskCount} 条任务的原账号已失效，已从到期等待中排除。请在{' '}
+          <Link to="/publishing/records">发布记录「需要你操作」</Link> 中恢复账号或处理旧任务。
+        </Note>
+      )}
+      <InlineMessage text={error || state?.error || ''} ok={false} />
+      {state && state.pausedAccountCount > 0 && (
+        <Note tone="warning">
+          {`${state.pausedAccountCount} 个账号连续遇到相同问题，已暂停本轮自动处理。你仍可手动发布；其他账号继续。处理好后，暂停并重新启动助手即可再试。`}
+        </Note>
+      )}
+      {!publishing.automaticSubmission && (
+        <Note>当前版本提供自动填写；更新客户端后可选择自动发布。</Note>
+      )}
+    </>
+  )
+}
+
+function QueueFigures({ state }: { state: PublishingQueueSnapshot }) {
+  const { accountCheckPending, dueCount, nextDueAt, unsupportedCount, dailyScheduleMessage } = state
+  const figures = [
+    accountCheckPending ? '正在重新核对账号状态，暂不领取新任务' : `到期等待 ${dueCount} 条`,
+    nextDueAt && `下次排期 ${dueTimes.format(new Date(nextDueAt))}`,
+    unsupportedCount > 0 && `${unsupportedCount} 条需要手动处理`,
+  ]
+  return (
+    <div className="num">
+      <p>{figures.filter(Boolean).join(' · ')}</p>
+      <p className="flex gap-3">
+        <Link to="/publishing/calendar">排期日历</Link>
+        <Link to="/publishing/plans">周期选稿</Link>
+      </p>
+      {dailyScheduleMessage && <p className="soft">{dailyScheduleMessage}</p>}
+    </div>
+  )
+}
+
+const dueTimes = new Intl.DateTimeFormat('zh-CN', {
+  dateStyle: 'short',
+  timeStyle: 'short',
+  timeZone: 'Asia/Shanghai',
+  hourCycle: 'h23',
+})
+
+function ActiveTask({ task }: { task: PublishingTaskSnapshot }) {
+  return (
+    <div className="vyr-assistant-task" role="status">
+      <Ring large />
+      <div>
+        <b>{task.title}</b>
+        <p>
+          {task.accountName} · {task.message}
+        </p>
+      </div>
+    </div>
+  )
+}
+
+interface WaitingTasksProps {
+  tasks: PublishingTaskSnapshot[]
+  publishing: PublishingFacet
+}
+
+function WaitingTasks({ tasks, publishing }: WaitingTasksProps) {
+  const [problem, setProblem] = useState('')
+  const focusWindow = async (taskId: string) => {
+    const token = getSessionToken()
+    if (!token) return
+    try {
+      const reply = await publishing.focus(token, taskId)
+      setProblem(reply.ok ? '' : reply.message)
+    } catch {
+      setProblem('暂时无法打开平台窗口，请稍后重试')
+    }
+  }
+  return (
+    <div>
+      <h3>后台检查 {tasks.length} 条 · 其他账号的任务继续处理</h3>
+      <ul>
+        {tasks.map(({ taskId, title, accountName, message, canFocus }) => (
+          <li key={taskId} className="vyr-assistant-task">
+            <Icon name="hourglass" />
+            <div>
+              <b>
+                {title} · {accountName}
+              </b>
+              <p>{message}；完成后会自动继续核验。</p>
+            </div>
+            {canFocus && (
+              <Button small onClick={() => void focusWindow(taskId)}>
+                打开此平台窗口
+              </Button>
+            )}
+          </li>
+        ))}
+      </ul>
+      <InlineMessage text={problem} ok={false} />
+    </div>
+  )
+}
+
+/** The platform has the post, and only time is needed. */
+const PENDING_CODE = /_(?:REVIEW|RESULT_LINK)_PENDING$/u
+
+/** The phases of a task that may have reached its platform. */
+const SUBMITTED_PHASES = ['submit-intent', 'executing', 'receipt', 'uncertain']
+
+interface LastTaskProps {
+  task: PublishingTaskSnapshot | undefined
+  /** A stopped queue shows its last task only as long as that is good news or still watched. */
+  enabled: boolean
+}
+
+function LastTask({ task, enabled }: LastTaskProps) {
+  if (!task || !(enabled || task.phase === 'done' || task.observingManualReceipt)) return null
+  const { title, message, failure, observingManualReceipt } = task
+  const failed = failure !== undefined && !observingManualReceipt
+  return (
+    <div className={`vyr-assistant-task ${failed ? 'is-warning' : 'is-success'}`}>
+      <Icon name={failed ? 'triangle-alert' : 'circle-check'} size={18} />
+      <div>
+        <b>上次任务：{title}</b>
+        <p>
+          {failed && !PENDING_CODE.test(failure.code)
+            ? '需要你继续处理；可以在平台手动完成，其他任务不受影响。'
+            : publishFailureText(message)}
+        </p>
+        {failure && (
+          <details>
+            <summary>查看原因</summary>
+            <p>{publishFailureText(message, explainFailure(task))}</p>
+          </details>
+        )}
+      </div>
+    </div>
+  )
+}
+
+function explainFailure({ platformKey, phase, failure }: PublishingTaskSnapshot): string {
+  const notSubmitted = phase === 'stopped' ? 'not-submitted' : undefined
+  const outcome = SUBMITTED_PHASES.includes(phase) ? 'uncertain' : notSubmitted
+  return publishFailureAdvice({ platformKey, ...failure, outcome })
+}

@@ -1,0 +1,101 @@
+import { MemoryRouter } from 'react-router'
+import { afterEach, expect, test, vi } from 'vitest'
+import { render } from 'vitest-browser-react'
+import { page } from 'vitest/browser'
+import { stubService } from '../../api/testing/stub-service.ts'
+import { beijingDay } from '../../domain/beijing-time.ts'
+import { setSession } from '../../session/session-store.ts'
+import { PublishAssistantPanel } from './PublishAssistantPanel.tsx'
+import { PublishingQueueProvider } from '../publishing-queue/publishing-queue.tsx'
+
+afterEach(() => {
+  vi.unstubAllGlobals()
+  localStorage.clear()
+})
+
+const CLIENT = { id: 'c1', username: 'client', role: 'client' } as const
+
+async function show(queue: object, account: object = {}) {
+  setSession('token', { ...CLIENT, ...account })
+  const reply = async () => ({ ok: true, data: queue })
+  const publishing = {
+    automaticSubmission: true,
+    queueStatus: reply,
+    queueStart: vi.fn<() => Promise<object>>(reply),
+    detach: reply,
+  }
+  vi.stubGlobal('vyrDesktop', { publishing })
+  await render(
+    <MemoryRouter>
+      <PublishingQueueProvider>
+        <PublishAssistantPanel />
+      </PublishingQueueProvider>
+    </MemoryRouter>,
+  )
+  return publishing
+}
+
+const SAVED = { canDailySchedule: true, dailySchedule: { startDate: '2026-01-05' } }
+const AUTOMATIC = { mode: 'automatic', imagePolicy: 'require-images' }
+const REVIEW = { mode: 'review', imagePolicy: 'require-images' }
+
+test.each<[string, object, object, string[], object]>([
+  ['as it was saved', SAVED, {}, [], { ...AUTOMATIC, dailySchedule: SAVED.dailySchedule }],
+  [
+    'on a host without daily limits',
+    {},
+    {},
+    ['仅发文字'],
+    { ...AUTOMATIC, imagePolicy: 'text-only' },
+  ],
+  [
+    'by hand, which clears the schedule',
+    SAVED,
+    {},
+    ['填写后由我发布'],
+    { ...REVIEW, dailySchedule: null },
+  ],
+  [
+    'with a person who confirms',
+    SAVED,
+    { manualPublishConfirm: true },
+    [],
+    { ...REVIEW, dailySchedule: null },
+  ],
+  [
+    'with a new schedule, which publishes by itself',
+    { canDailySchedule: true },
+    {},
+    ['填写后由我发布', '快捷开启早中晚限量'],
+    { ...AUTOMATIC, dailySchedule: { startDate: beijingDay(1) } },
+  ],
+])('starts the queue %s', async (_case, queue, account, choices, options) => {
+  const { queueStart } = await show(queue, account)
+  for (const choice of choices) await page.getByText(choice).click()
+  await page.getByRole('button', { name: '启动发布助手' }).click()
+  expect(queueStart).toHaveBeenCalledWith('token', options)
+})
+
+test('demanding a confirmation is saved for the account before it counts', async () => {
+  await show({})
+  const replies: Record<string, unknown> = {}
+  stubService(replies)
+  const box = page.getByRole('checkbox', { name: '发布前需要我确认' })
+  await box.click()
+  await expect
+    .element(page.getByRole('alert'))
+    .toHaveTextContent('未能保存发布确认设置，请稍后重试')
+  await expect.element(box).not.toBeChecked()
+
+  replies['PATCH /auth/accounts/c1'] = CLIENT
+  replies['GET /auth/me'] = { ...CLIENT, manualPublishConfirm: true }
+  await box.click()
+  await expect.element(box).toBeChecked()
+  await expect.element(page.getByRole('radio', { name: '自动发布' })).not.toBeInTheDocument()
+})
+
+test('a browser has no queue to steer', async () => {
+  setSession('token', CLIENT)
+  const { container } = await render(<PublishAssistantPanel />)
+  expect(container.innerHTML).toBe('')
+})

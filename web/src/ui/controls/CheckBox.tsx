@@ -1,0 +1,29 @@
+import type { ComponentProps, ReactNode } from 'react'
+import { classNames } from '../class-names.ts'
+
+interface CheckBoxProps extends Omit<ComponentProps<'input'>, 'type' | 'ref'> {
+  /** Part of the group below is chosen. */
+  mixed?: boolean
+  /** The label; a box in a table row goes without and is named by aria-label. */
+  children?: ReactNode
+}
+
+export function CheckBox({ mixed = false, children, className, ...props }: CheckBoxProps) {
+  const box = (
+    <input
+      type="checkbox"
+      ref={(element) => {
+        if (element) element.indeterminate = mixed
+      }}
+      {...props}
+    />
+  )
+  return children ? (
+    <label className={classNames('vyr-check', className)}>
+      {box}
+      {children}
+    </label>
+  ) : (
+    box
+  )
+}

@@ -1,0 +1,71 @@
+import { createContext, useContext, useId, type ComponentProps, type ReactNode } from 'react'
+import { classNames } from '../class-names.ts'
+
+interface FieldProps {
+  label: ReactNode
+  hint?: ReactNode
+  /** Takes the place of the hint and marks the control as wrong. */
+  error?: string
+  className?: string
+  /** One Input, Select or TextArea. */
+  children: ReactNode
+}
+
+interface ControlAttributes {
+  id?: string
+  'aria-describedby'?: string
+  'aria-invalid'?: true
+}
+
+const ControlContext = createContext<ControlAttributes>({})
+
+/** A control with its label above, and its hint or error below. */
+export function Field({ label, hint, error = '', className, children }: FieldProps) {
+  const id = useId()
+  const noteId = `${id}-note`
+  const control: ControlAttributes = {
+    id,
+    'aria-describedby': error || hint ? noteId : undefined,
+    'aria-invalid': error ? true : undefined,
+  }
+  return (
+    <div className={classNames('vyr-field', className)}>
+      <label htmlFor={id}>{label}</label>
+      <ControlContext value={control}>{children}</ControlContext>
+      {error ? (
+        <p id={noteId} className="err" role="alert">
+          {error}
+        </p>
+      ) : (
+        hint && <small id={noteId}>{hint}</small>
+      )}
+    </div>
+  )
+}
+
+interface ControlSize {
+  small?: boolean
+  large?: boolean
+}
+
+type ControlProps<Element extends 'input' | 'select' | 'textarea'> = ComponentProps<Element> &
+  ControlSize
+
+export function Input({ small, large, className, ...props }: ControlProps<'input'>) {
+  const control = useContext(ControlContext)
+  return <input {...control} className={controlClass({ small, large }, className)} {...props} />
+}
+
+export function Select({ small, large, className, ...props }: ControlProps<'select'>) {
+  const control = useContext(ControlContext)
+  return <select {...control} className={controlClass({ small, large }, className)} {...props} />
+}
+
+export function TextArea({ small, large, className, ...props }: ControlProps<'textarea'>) {
+  const control = useContext(ControlContext)
+  return <textarea {...control} className={controlClass({ small, large }, className)} {...props} />
+}
+
+function controlClass({ small, large }: ControlSize, className?: string): string {
+  return classNames('vyr-control', small && 'is-s', large && 'is-l', className)
+}

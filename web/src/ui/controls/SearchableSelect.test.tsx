@@ -1,0 +1,60 @@
+import { useState } from 'react'
+import { expect, test } from 'vitest'
+import { render } from 'vitest-browser-react'
+import { page, userEvent } from 'vitest/browser'
+import { ModalDialog } from '../dialogs/ModalDialog.tsx'
+import { SearchableSelect, type SelectOption } from './SearchableSelect.tsx'
+
+const KEYWORDS = ['家用净水器', '净水器滤芯', '商用直饮机'].map((label, index) => ({
+  value: String(index),
+  label,
+}))
+
+function KeywordForm() {
+  const [keyword, setKeyword] = useState<SelectOption>({ value: '', label: '' })
+  const [open, setOpen] = useState(true)
+  return (
+    open && (
+      <ModalDialog title="表单" onClose={() => setOpen(false)}>
+        <SearchableSelect
+          id="keyword"
+          {...keyword}
+          options={KEYWORDS}
+          placeholder="选择关键词"
+          searchPlaceholder="搜索关键词"
+          allowCustom
+          onChange={setKeyword}
+        />
+        <output>{JSON.stringify(keyword)}</output>
+      </ModalDialog>
+    )
+  )
+}
+
+test('chooses by keyboard, offers the search text itself, and Escape closes only the list', async () => {
+  await render(<KeywordForm />)
+  const button = page.getByRole('button', { name: '选择关键词' })
+  const list = page.getByRole('listbox', { name: '选择关键词' })
+  const chosen = page.getByRole('status')
+
+  await button.click()
+  await expect.element(page.getByRole('searchbox')).toHaveFocus()
+  await userEvent.keyboard('滤芯{ArrowDown}{Enter}')
+  await expect.element(chosen).toHaveTextContent('{"value":"1","label":"净水器滤芯"}')
+  await expect.element(list).not.toBeInTheDocument()
+  const chosenButton = page.getByRole('button', { name: '净水器滤芯' })
+  await expect.element(chosenButton).toHaveFocus()
+
+  await userEvent.keyboard('{Enter}')
+  await expect.element(page.getByRole('searchbox')).toHaveFocus()
+  await userEvent.keyboard('软水机')
+  await expect.element(page.getByRole('option')).toHaveTextContent('使用“软水机”')
+  await userEvent.keyboard('{Enter}')
+  await expect.element(chosen).toHaveTextContent('{"value":"","label":"软水机"}')
+
+  await userEvent.keyboard('{Enter}')
+  await expect.element(page.getByRole('searchbox')).toHaveFocus()
+  await userEvent.keyboard('{Escape}')
+  await expect.element(list).not.toBeInTheDocument()
+  await expect.element(page.getByRole('dialog', { name: '表单' })).toBeVisible()
+})

@@ -1,0 +1,150 @@
+import { useRef, useState, type KeyboardEvent } from 'react'
+import { classNames } from '../class-names.ts'
+import { focusNeighbour } from '../focus/focus-neighbour.ts'
+import { Icon } from '../Icon.tsx'
+
+export interface SelectOption {
+  value: string
+  label: string
+}
+
+interface SearchableSelectProps {
+  /** Also names the list of options: id + "-options". */
+  id: string
+  value: string
+  /** The text of what is chosen. */
+  label: string
+  options: readonly SelectOption[]
+  placeholder?: string
+  /** With it the list can be searched. */
+  searchPlaceholder?: string
+  /** Offers the search text itself; it is reported with an empty value. */
+  allowCustom?: boolean
+  /** Accessible name of the list. */
+  listLabel?: string
+  width?: number
+  disabled?: boolean
+  onChange: (option: SelectOption) => void
+}
+
+/** For a choice among many; up to ten options are better served by a native select. */
+export function SearchableSelect({
+  id,
+  value,
+  label,
+  options,
+  placeholder = '',
+  searchPlaceholder,
+  allowCustom = false,
+  listLabel = placeholder,
+  width,
+  disabled,
+  onChange,
+}: SearchableSelectProps) {
+  const panel = useRef<HTMLDivElement>(null)
+  const [open, setOpen] = useState(false)
+  const [search, setSearch] = useState('')
+
+  const wanted = search.toLocaleLowerCase()
+  const matching = options.filter((option) => option.label.toLocaleLowerCase().includes(wanted))
+  const text = search.trim()
+  const custom =
+    allowCustom && text !== '' && !options.some((option) => option.label === text)
+      ? { value: '', label: text }
+      : undefined
+
+  const choose = (option: SelectOption) => {
+    // Closing first brings the focus back to the button, where a dialog opened by the choice finds it.
+    panel.current?.hidePopover()
+    onChange(option)
+  }
+
+  const handleKey = (event: KeyboardEvent) => {
+    if (!open || !panel.current) return
+    // The browser closes the list; whatever stands around it must not close as well.
+    if (event.key === 'Escape') event.stopPropagation()
+    if (event.key === 'ArrowDown' || event.key === 'ArrowUp') {
+      event.preventDefault()
+      const shown = panel.current.querySelectorAll<HTMLElement>('[role="option"]')
+      focusNeighbour(shown, event.key === 'ArrowDown' ? 1 : -1)
+    }
+  }
+
+  return (
+    <span role="presentation" className="inline-flex max-w-full" onKeyDown={handleKey}>
+      <button
+        type="button"
+        id={id}
+        className="vyr-btn-secondary"
+        style={{ width }}
+        disabled={disabled}
+        aria-haspopup="listbox"
+        aria-expanded={open}
+        aria-controls={`${id}-options`}
+        popoverTarget={`${id}-panel`}
+      >
+        <span className={classNames('truncate', !label && 'muted')}>{label || placeholder}</span>
+        <Icon name="chevron-down" size={14} className="ml-auto" />
+      </button>
+      <div
+        ref={panel}
+        id={`${id}-panel`}
+        className="vyr-menu"
+        popover="auto"
+        onBeforeToggle={(event) => {
+          setOpen(event.newState === 'open')
+          setSearch('')
+        }}
+        onToggle={(event) => {
+          if (event.newState === 'open') event.currentTarget.querySelector('input')?.focus()
+        }}
+      >
+        {searchPlaceholder !== undefined && (
+          <label className="vyr-search-box">
+            <Icon name="search" />
+            <input
+              type="search"
+              value={search}
+              placeholder={searchPlaceholder}
+              aria-label={searchPlaceholder}
+              onChange={(event) => setSearch(event.target.value)}
+              onKeyDown={(event) => {
+                if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
+                event.preventDefault()
+                const first = custom ?? matching[0]
+                if (first) choose(first)
+              }}
+            />
+          </label>
+        )}
+        <div id={`${id}-options`} role="listbox" aria-label={listLabel}>
+          {open &&
+            matching.map((option) => (
+              <button
+                key={option.value}
+                type="button"
+                role="option"
+                aria-selected={option.value === value}
+                onClick={() => choose(option)}
+              >
+                <Icon name="check" className={option.value === value ? '' : 'invisible'} />
+                {option.label}
+              </button>
+            ))}
+          {custom && (
+            <button
+              type="button"
+              role="option"
+              aria-selected={false}
+              onClick={() => choose(custom)}
+            >
+              <Icon name="plus" />
+              {`使用“${custom.label}”`}
+            </button>
+          )}
+        </div>
+        {matching.length === 0 && !custom && <p className="muted px-2.5 py-1.5">暂无匹配项</p>}
+      </div>
+    </span>
+  )
+}

@@ -1,0 +1,46 @@
+import { useCallback, useState, type ReactNode } from 'react'
+import { Button } from '../controls/Button.tsx'
+import { ModalDialog } from './ModalDialog.tsx'
+
+interface FeedbackDialogProps {
+  text: string
+  ok: boolean
+  onClose: () => void
+}
+
+/** Tells whether an action was completed. */
+export function FeedbackDialog({ text, ok, onClose }: FeedbackDialogProps) {
+  return (
+    <ModalDialog
+      title={ok ? '操作完成' : '操作未完成'}
+      outcome={ok ? 'success' : 'danger'}
+      width={420}
+      onClose={onClose}
+    >
+      <p className="vyr-feedback-message" role={ok ? 'status' : 'alert'}>
+        {text}
+      </p>
+      <div className="vyr-feedback-actions">
+        <Button kind="primary" data-autofocus onClick={onClose}>
+          知道了
+        </Button>
+      </div>
+    </ModalDialog>
+  )
+}
+
+interface Notifier {
+  /** Reports a failure unless `ok` is true. A later notice replaces the one shown. */
+  notify: (text: string, ok?: boolean) => void
+  clear: () => void
+  /** Belongs anywhere in the page's output. */
+  dialog: ReactNode
+}
+
+/** Shows the outcomes of a page's actions, one at a time. */
+export function useNotify(): Notifier {
+  const [notice, setNotice] = useState<{ text: string; ok: boolean }>()
+  const notify = useCallback((text: string, ok = false) => setNotice({ text, ok }), [])
+  const clear = useCallback(() => setNotice(undefined), [])
+  return { notify, clear, dialog: notice && <FeedbackDialog {...notice} onClose={clear} /> }
+}

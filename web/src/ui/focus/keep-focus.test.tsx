@@ -1,0 +1,117 @@
+import { useState } from 'react'
+import { beforeEach, expect, test } from 'vitest'
+import { render } from 'vitest-browser-react'
+import { page, userEvent } from 'vitest/browser'
+import { InlineForm } from '../controls/InlineForm.tsx'
+import { ModalDialog } from '../dialogs/ModalDialog.tsx'
+import { SelectionBar } from '../lists/SelectionBar.tsx'
+import { focusOnMount } from './focus-on-mount.ts'
+import { keepFocusInPlace } from './keep-focus.ts'
+
+beforeEach(() => keepFocusInPlace())
+
+function Words({ locked = false }: { locked?: boolean }) {
+  const [words, setWords] = useState(['甲', '乙', '丙'])
+  const [editing, setEditing] = useState('')
+  const [removing, setRemoving] = useState('')
+  const [picked, setPicked] = useState('')
+  const remove = () => {
+    setWords(words.filter((word) => word !== removing))
+    setRemoving('')
+  }
+  return (
+    <fieldset disabled={locked && !editing}>
+      <ul>
+        {words.map((word) => (
+          <li key={word} aria-label={word}>
+            <button onClick={() => setPicked(word)}>选择</button>
+            {editing === word ? (
+              <InlineForm onSubmit={() => setEditing('')} onCancel={() => setEditing('')}>
+                <input ref={focusOnMount} />
+              </InlineForm>
+            ) : (
+              <button onClick={() => setEditing(word)}>编辑</button>
+            )}
+            <button onClick={() => setRemoving(word)}>删除</button>
+          </li>
+        ))}
+      </ul>
+      {removing && (
+        <ModalDialog title="删除" onClose={() => setRemoving('')}>
+          <button data-autofocus onClick={remove}>
+            确定
+          </button>
+        </ModalDialog>
+      )}
+      {picked && (
+        <SelectionBar summary={picked}>
+          <button onClick={() => setPicked('')}>清空</button>
+        </SelectionBar>
+      )}
+    </fieldset>
+  )
+}
+
+const row = (name: string) => page.getByRole('listitem', { name })
+const button = (word: string, name: string) => row(word).getByRole('button', { name })
+
+test.each(['{Escape}', '{Enter}'])('%s in a form leads back to its edit button', async (key) => {
+  await render(<Words />)
+  await button('乙', '编辑').click()
+  await userEvent.keyboard(key)
+  await expect.element(button('乙', '编辑')).toHaveFocus()
+})
+
+test('an edit button that comes back locked gets the focus when the rows are free', async () => {
+  const screen = await render(<Words />)
+  await button('乙', '编辑').click()
+  await screen.rerender(<Words locked />)
+  await userEvent.keyboard('{Enter}')
+  await expect.element(button('乙', '编辑')).toBeDisabled()
+  await screen.rerender(<Words />)
+  await expect.element(button('乙', '编辑')).toHaveFocus()
+})
+
+test.each([
+  ['乙', '丙'],
+  ['丙', '乙'],
+])('after %s is deleted the row %s has the focus, not its button', async (deleted, next) => {
+  await render(<Words />)
+  await button(deleted, '删除').click()
+  await userEvent.keyboard('{Enter}')
+  await expect.element(row(next)).toHaveFocus()
+})
+
+test('a cleared selection leads back to the row that was chosen last', async () => {
+  await render(<Words />)
+  await button('乙', '选择').click()
+  await page.getByRole('button', { name: '清空' }).click()
+  await expect.element(button('乙', '选择')).toHaveFocus()
+})
+
+test('a control that was disabled for a while has the focus again, unless the user left it', async () => {
+  await render(
+    <>
+      <fieldset>
+        <input />
+      </fieldset>
+      <p>elsewhere</p>
+    </>,
+  )
+  const [fieldset, input] = [document.querySelector('fieldset')!, document.querySelector('input')!]
+  const disableForAWhile = async () => {
+    fieldset.disabled = true
+    await expect.poll(() => document.activeElement).toBe(document.body)
+  }
+
+  input.focus()
+  await disableForAWhile()
+  fieldset.disabled = false
+  await expect.poll(() => document.activeElement).toBe(input)
+
+  await disableForAWhile()
+  await page.getByText('elsewhere').click()
+  fieldset.disabled = false
+  await new Promise((resolve) => requestAnimationFrame(resolve))
+  expect(document.activeElement).toBe(document.body)
+})

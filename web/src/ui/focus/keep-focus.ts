@@ -1,0 +1,50 @@
+import { elementAt, placeOf, type FocusPlace } from './focus-place.ts'
+
+/**
+ * The browser drops the focus when its element is disabled or removed, and the keyboard would start
+ * again at the top of the sidebar. This brings it back to where the user was working, for every page:
+ * to the control once it is enabled, to whatever opened a dialog, form or bar that has gone, or to
+ * the spot where a deleted row stood. Answers with a function that ends it.
+ */
+export function keepFocusInPlace(): () => void {
+  /** The last place on the page itself, and the last in each layer that is open; the latest last. */
+  let places: FocusPlace[] = []
+  let focused: HTMLElement | undefined
+  let isLost = false
+
+  const remember = ({ target }: FocusEvent) => {
+    if (!(target instanceof HTMLElement)) return
+    const place = placeOf(target)
+    places = [...places.filter((other) => isOpen(other) && other.layer !== place.layer), place]
+    focused = target
+    isLost = false
+  }
+
+  const letGo = ({ target }: PointerEvent) => {
+    // Whoever clicks elsewhere has left on purpose.
+    if (target instanceof Node && !focused?.contains(target)) focused = undefined
+  }
+
+  const restore = () => {
+    if (!focused) return
+    isLost ||= !focused.isConnected || focused.matches(':disabled')
+    if (!isLost || document.activeElement !== document.body) return
+    const place = places.findLast(isOpen)
+    // A control that is still disabled takes no focus; it is tried again at the next change.
+    if (place) elementAt(place)?.focus({ preventScroll: true })
+  }
+
+  const changes = new MutationObserver(restore)
+  changes.observe(document, { subtree: true, childList: true, attributeFilter: ['disabled'] })
+  document.addEventListener('focusin', remember)
+  document.addEventListener('pointerdown', letGo, true)
+  return () => {
+    changes.disconnect()
+    document.removeEventListener('focusin', remember)
+    document.removeEventListener('pointerdown', letGo, true)
+  }
+}
+
+function isOpen({ layer }: FocusPlace): boolean {
+  return layer?.isConnected ?? true
+}
