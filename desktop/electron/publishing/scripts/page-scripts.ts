@@ -1,7 +1,7 @@
 /** Which page functions, plan and runtime policy a task runs, and how the journal names them. */
 import type { PlatformKey } from '#bridge/platforms.ts'
 import { isRecord, isWhole } from '#bridge/shapes.ts'
-import type { PackBinding, PageScripts } from '../../packs/page-pack.ts'
+import type { PageScripts } from '../../packs/page-pack.ts'
 import { BUILTIN_PUBLISHING_WORKFLOWS, type PublishingWorkflow } from './publishing-workflow.ts'
 
 /**
@@ -74,13 +74,7 @@ export function builtinPageScripts(platformKey: PlatformKey, sequence = 0): Publ
   })
 }
 
-/** Names exactly the bytes that a task runs, without holding them. */
-export function pageScriptBinding(scripts: PackBinding): PackBinding {
-  const { platformKey, contract, sequence } = scripts
-  if (scripts.source === 'builtin') return { platformKey, contract, source: 'builtin', sequence }
-  const { sha256, proof } = scripts
-  return { platformKey, contract, source: 'pack', sequence, sha256, proof }
-}
+export { packBinding as pageScriptBinding } from '../../packs/page-pack.ts'
 
 export function pageScriptMetadata(value: unknown): PageScriptMetadata | undefined {
   if (!isRecord(value)) return undefined

@@ -1,0 +1,26 @@
+import { afterEach, expect, test } from 'vitest'
+import { all, innermost, outermost } from './elements.ts'
+import { CONCEALED, isVisible, type VisibilityRule } from './visibility.ts'
+
+afterEach(() => document.body.replaceChildren())
+
+test.each<[string, VisibilityRule, boolean]>([
+  ['<b></b>', {}, false],
+  ['<p style="visibility: hidden"><b>字</b></p>', {}, false],
+  ['<b style="opacity: 0">字</b>', {}, true],
+  ['<b style="opacity: 0">字</b>', { opacity: true }, false],
+  ['<p style="opacity: 0"><b>字</b></p>', { opacity: true }, true],
+  ['<p style="opacity: 0"><b>字</b></p>', { opacity: true, inherited: true }, false],
+  ['<p aria-hidden="true"><b>字</b></p>', {}, true],
+  ['<p aria-hidden="true"><b>字</b></p>', { outside: CONCEALED }, false],
+])('%s under %o: %s', (html, rule, expected) => {
+  document.body.innerHTML = html
+  expect(isVisible(document.querySelector('b'), rule)).toBe(expected)
+})
+
+test('of nested matches the innermost or the outermost are kept', () => {
+  document.body.innerHTML = '<i id="outer"><i id="inner"></i></i><i id="alone"></i>'
+  const found = all(document, 'i')
+  expect(innermost(found).map(({ id }) => id)).toEqual(['inner', 'alone'])
+  expect(outermost(found).map(({ id }) => id)).toEqual(['outer', 'alone'])
+})

@@ -1,0 +1,69 @@
+import { DATED_TIME, readBeijingTime, TODAY_TIME } from '../../../../page/beijing-time.ts'
+import { ancestorsOf, only } from '../../../../page/elements.ts'
+import { attributeText, textOf } from '../../../../page/page-text.ts'
+import { allVisible, isVisible } from '../../../../page/visibility.ts'
+import { EDITORS, PLATFORMS_OWN, VISIBLE, type ObservedPage } from '../observed-page.ts'
+
+/** The older lists of Baijiahao and WeChat, whose rows are believed only when they hold nothing else. */
+
+const MAX_ANCESTORS = 5
+const MAX_ROW_LENGTH = 700
+
+const STATUS = /^(?:已发表|已发布|审核中|草稿|未发布|待发布|待审核|未通过|已撤回|已下线|发布失败)$/u
+const CONTROL_LABEL = /^(?:撤回|编辑|删除|预览|查看|查看详情|更多)$/u
+const CONTROLS = 'button, [role="button"], a:not([href]), a[href^="#"], a[href^="javascript:" i]'
+const ROWS = 'li, tr, section, [role="listitem"], [role="row"]'
+
+const ASSISTANTS = '[class*="aiHelper"], [class*="floatInputWrap"], [class*="sceneWrap"]'
+const FIELD_HINTS = ['placeholder', 'aria-placeholder', 'data-placeholder', 'aria-label']
+const ASSISTANT_HINT = /搜索|关键词|关键字|链接|最新热点|查热点|创作搭子|作品数据|数据分析/u
+
+export interface FieldRowRules {
+  /** The statuses that are looked for; any other ends the search. */
+  statuses: readonly string[]
+  hasToday?: boolean
+}
+
+/** The time of the row around the page's one title. */
+export function findFieldRowTime(page: ObservedPage, rules: FieldRowRules): number | undefined {
+  const title = only(page.titleNodes)
+  if (!title) return undefined
+  const isTime = (field: string) =>
+    DATED_TIME.test(field) || (rules.hasToday === true && TODAY_TIME.test(field))
+
+  for (const row of ancestorsOf(title, MAX_ANCESTORS)) {
+    if (textOf(row).length > MAX_ROW_LENGTH || !isVisible(row, VISIBLE)) return undefined
+    const fields = fieldsOf(row, title)
+    const statuses = fields.filter((field) => STATUS.test(field))
+    const times = fields.filter(isTime)
+    const hasOtherFields = statuses.length + times.length < fields.length
+    if (hasOtherFields || statuses.length > 1 || times.length > 1) return undefined
+    const [[status], [time]] = [statuses, times]
+    if (status && !rules.statuses.includes(status)) return undefined
+    if (status && time) return readBeijingTime(time, page.now)
+    if (time || row.matches(ROWS)) return undefined
+  }
+  return undefined
+}
+
+/** Whether an article is being written here. */
+export function showsWritingField(): boolean {
+  const fields = allVisible(document, `${EDITORS}, input[placeholder*="标题"]`, VISIBLE)
+  return fields.some((field) => !isAssistantField(field))
+}
+
+/** Search boxes and the platform's chat assistant stand on every page, the lists too. */
+export function isAssistantField(field: Element): boolean {
+  return (
+    field.closest(ASSISTANTS) !== null || ASSISTANT_HINT.test(attributeText(field, FIELD_HINTS))
+  )
+}
+
+function fieldsOf(element: Element, title: Element): string[] {
+  if (element === title || !isVisible(element, PLATFORMS_OWN)) return []
+  if (element.matches(CONTROLS) && CONTROL_LABEL.test(textOf(element))) return []
+  return [...element.childNodes].flatMap((child) => {
+    if (child instanceof Element) return fieldsOf(child, title)
+    return child instanceof Text && textOf(child) ? [textOf(child)] : []
+  })
+}

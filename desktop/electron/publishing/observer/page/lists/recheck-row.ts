@@ -1,0 +1,67 @@
+import { readBeijingTime } from '../../../../page/beijing-time.ts'
+import { ancestorsOf } from '../../../../page/elements.ts'
+import { uncoveredBox } from '../../../../page/hit-test.ts'
+import { textOf } from '../../../../page/page-text.ts'
+import { allVisible } from '../../../../page/visibility.ts'
+import type { RuntimeStateResult } from '../../observer-contract.ts'
+import { EDITORS, isInnermostText, type ObservedPage } from '../observed-page.ts'
+import type { ListAnswer } from '../platform-reader.ts'
+import { isAssistantField } from './field-row.ts'
+import { COMMON_STATUS_WORDS, SHOWN, SHOWN_OUTSIDE_CONTENT, withText } from './list-records.ts'
+import { rowLeaves } from './list-row.ts'
+
+const MAX_ANCESTORS = 7
+const MAX_ROW_LENGTH = 2400
+
+const TITLES = 'a, span, h1, h2, h3, div, [role="link"]'
+const RECORDS = [
+  'section, li, tr, [role="listitem"], [role="row"]',
+  '.client_pages_content_v2_components_articleItem',
+  '.article-card-bone',
+  '.contents-publish-content_list_item',
+  '[class*="video-card"], [class*="note-card"], [class*="work-card"], [class*="content-card"]',
+].join(', ')
+
+/**
+ * Reads the article's row on a management page, never beyond the record that holds the title.
+ * With `isObservedRow` the observer has read that row already.
+ */
+export function recheckRow(
+  page: ObservedPage,
+  observed: RuntimeStateResult,
+  isObservedRow = false,
+): ListAnswer {
+  const hasEditor = allVisible(document, EDITORS, SHOWN).some((field) => !isAssistantField(field))
+  const [title, ...others] = hasEditor || !page.title ? [] : findTitles(page.title)
+  if (!title) return { ...observed, state: 'not-found' }
+  if (others.length > 0) return { ...observed, state: 'ambiguous' }
+
+  const record = title.closest(RECORDS)
+  if (!record) return { state: 'not-found' }
+  if (isObservedRow) return withWayToArticle(observed, title)
+
+  const look = { rule: SHOWN, words: COMMON_STATUS_WORDS, hasShortDates: true }
+  for (const row of ancestorsOf(title, MAX_ANCESTORS)) {
+    if (!record.contains(row) || textOf(row).length > MAX_ROW_LENGTH) break
+    const { states, times } = rowLeaves(row, look, (leaf) => title.contains(leaf))
+    if (states.length > 1 || times.length > 1) break
+    const [[state], [time]] = [states, times]
+    if (!state || !time) continue
+    const submittedAt = readBeijingTime(time, page.now, 'a-day-ahead')
+    if (submittedAt === undefined) return { state: 'ambiguous' }
+    return withWayToArticle({ ...observed, state, titleMatched: true, submittedAt }, title)
+  }
+  return { state: 'not-found' }
+}
+
+function findTitles(title: string): HTMLElement[] {
+  const carriers = withText(allVisible(document, TITLES, SHOWN_OUTSIDE_CONTENT), title)
+  return carriers.filter((carrier) => isInnermostText(carrier, title))
+}
+
+function withWayToArticle(row: RuntimeStateResult, title: Element): RuntimeStateResult {
+  if (row.state !== 'published-record') return row
+  const url = title.closest<HTMLAnchorElement>('a[href]')?.href
+  const target = uncoveredBox(title)
+  return { ...row, ...(url && { url }), ...(target && { target }) }
+}

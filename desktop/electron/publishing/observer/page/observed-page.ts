@@ -1,0 +1,84 @@
+import { all } from '../../../page/elements.ts'
+import { compact, textOf } from '../../../page/page-text.ts'
+import {
+  allVisible,
+  CONCEALED,
+  HOST_NOTICES,
+  isVisible,
+  type VisibilityRule,
+} from '../../../page/visibility.ts'
+import type { RuntimeStateInput } from '../observer-contract.ts'
+
+const MAX_MESSAGE_LENGTH = 240
+const READABLE = 'a, h1, h2, h3, p, div, span, section, [role="dialog"], [role="alert"]'
+const ARTICLE_HOLDERS = '[contenteditable="true"], article, [role="textbox"], textarea'
+
+export const EDITORS = '[contenteditable="true"], textarea'
+
+export const VISIBLE: VisibilityRule = { outside: `${CONCEALED}, ${HOST_NOTICES}`, opacity: true }
+
+/** An article may say anything, a challenge's instructions too: only the platform's words count. */
+export const PLATFORMS_OWN: VisibilityRule = {
+  outside: `${CONCEALED}, ${HOST_NOTICES}, ${ARTICLE_HOLDERS}, .ProseMirror`,
+  opacity: true,
+}
+
+/** The page as one call finds it, and what the host asked about it. All texts are compact. */
+export interface ObservedPage {
+  address: URL
+  /** The path, on the platform's creator host only. */
+  path: string | undefined
+  title: string
+  /** Not finite when the host gave no time. */
+  now: number
+  nonce: string
+  /** What the platform itself says, element by element. */
+  texts: string[]
+  /** The short ones among them. */
+  messages: string[]
+  /** The innermost elements that carry the whole title. */
+  titleNodes: HTMLElement[]
+}
+
+export function observePage(input: RuntimeStateInput, creatorHost?: string): ObservedPage {
+  const address = new URL(document.URL)
+  const title = compact(input.title)
+  const readable = allVisible(document, READABLE, PLATFORMS_OWN)
+    .filter((element) => !element.querySelector(ARTICLE_HOLDERS))
+    .map((element) => ({ element, text: textOf(element) }))
+    .filter(({ text }) => text !== '')
+  const texts = readable.map(({ text }) => text)
+  return {
+    address,
+    path: address.origin === `https://${creatorHost}` ? address.pathname : undefined,
+    title,
+    now: input.now ?? Number.NaN,
+    nonce: input.nonce ?? '',
+    texts,
+    messages: texts.filter((text) => text.length <= MAX_MESSAGE_LENGTH),
+    titleNodes: readable
+      .filter(({ element, text }) => text === title && isInnermostText(element, title))
+      .map(({ element }) => element),
+  }
+}
+
+/** Whether no child of an element that carries the text carries it too. */
+export function isInnermostText(element: Element, text: string): boolean {
+  return ![...element.children].some((child) => textOf(child) === text)
+}
+
+/** Whether the page is one of the creator host's, with or without a final slash. */
+export function isAt(page: ObservedPage, path: string): boolean {
+  return page.path === path || page.path === `${path}/`
+}
+
+export function showsEditor(rule: VisibilityRule, root: Document = document): boolean {
+  return all(root, EDITORS).some((editor) => isVisible(editor, rule))
+}
+
+/** The platform's own visible elements of a kind whose text is exactly one of the labels. */
+export function labelled(selector: string, labels: readonly string[]): HTMLElement[] {
+  return allVisible(document, selector, PLATFORMS_OWN).filter((element) =>
+    labels.includes(textOf(element)),
+  )
+}

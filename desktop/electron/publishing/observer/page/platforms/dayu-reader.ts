@@ -1,0 +1,29 @@
+import { DAYU } from '../../../../core/settings/platforms.ts'
+import { allVisible } from '../../../../page/visibility.ts'
+import { recheckRow } from '../lists/recheck-row.ts'
+import { EDITORS, isAt, VISIBLE } from '../observed-page.ts'
+import type { PlatformReader } from '../platform-reader.ts'
+
+const ARTICLE_ENTRY = '/dashboard/article/write'
+const CONTENT_LIST = '/dashboard/contents'
+
+const ADMISSION_REVIEW = /入驻资料正在审核中.*写文章功能暂未开通/u
+const ROW_HEADER =
+  '.contents-publish-content_list_item_content > .contents-publish-content_list_item_content_header'
+
+export const dayuReader: PlatformReader = {
+  creatorHost: DAYU.creatorHost,
+
+  findAccountState(page) {
+    const isUnderReview =
+      page.path === ARTICLE_ENTRY &&
+      page.messages.some((message) => ADMISSION_REVIEW.test(message)) &&
+      allVisible(document, `${EDITORS}, [role="textbox"]`, VISIBLE).length === 0
+    if (!isUnderReview) return undefined
+    return { state: 'account-action', evidence: 'account-review', refreshable: true }
+  },
+
+  rowRules: (page) => (isAt(page, CONTENT_LIST) ? { header: ROW_HEADER } : undefined),
+  recheck: (page, observed) =>
+    page.path === CONTENT_LIST ? recheckRow(page, observed) : undefined,
+}

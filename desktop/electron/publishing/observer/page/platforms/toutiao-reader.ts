@@ -1,0 +1,19 @@
+import { TOUTIAO } from '../../../../core/settings/platforms.ts'
+import { recheckRow } from '../lists/recheck-row.ts'
+import type { PlatformReader, RowRules } from '../platform-reader.ts'
+
+const ARTICLE_LIST = '/profile_v4/graphic/articles'
+
+const ROW_RULES: RowRules = {
+  hasHiddenEditors: true,
+  hasShortDates: true,
+  header: '.article-card-bone > .title-wrap',
+  outranksRequirement: true,
+}
+
+export const toutiaoReader: PlatformReader = {
+  creatorHost: TOUTIAO.creatorHost,
+  rowRules: (page) => (page.path === ARTICLE_LIST ? ROW_RULES : undefined),
+  recheck: (page, observed) =>
+    page.path === ARTICLE_LIST ? recheckRow(page, observed) : undefined,
+}

@@ -1,0 +1,84 @@
+import { isRecord } from '#bridge/shapes.ts'
+import type { DocumentBinding } from '../command-contract.ts'
+import { isTimeUp, type ControlledWindow } from '../host/controlled-window.ts'
+import type { WindowScripts } from '../host/window-scripts.ts'
+import { CommandExecution, type CommandOutcome } from './command-execution.ts'
+
+const COMMAND_LIMIT_MS = 5000
+
+export type CommandAnswer = Record<string, unknown>
+
+/** The page guard that was installed last, and the document that holds it. */
+export interface InstalledGuard {
+  input: Record<string, unknown>
+  binding: DocumentBinding
+}
+
+/**
+ * Runs a named command in the document that the window shows now, or answers why it can't. An answer
+ * from a document that has since been replaced never gets out.
+ */
+export class CommandRunner {
+  private readonly controlled: ControlledWindow
+  private readonly execution: CommandExecution
+  private installed: InstalledGuard | undefined
+
+  constructor(controlled: ControlledWindow, scripts: WindowScripts) {
+    this.controlled = controlled
+    this.execution = new CommandExecution(controlled, scripts)
+  }
+
+  get guard(): InstalledGuard | undefined {
+    return this.installed
+  }
+
+  async run(name: string, input: object = {}): Promise<CommandAnswer> {
+    const { controlled } = this
+    controlled.assertLive()
+    if (controlled.isLoading) return { ready: false, loading: true }
+    if (!controlled.isOnCommandHost) {
+      return URL.canParse(controlled.address) ? { ready: false, login: true } : { ready: false }
+    }
+
+    const document = controlled.document()
+    const deadline = Date.now() + COMMAND_LIMIT_MS
+    // A navigation that has only begun may yet be cancelled, and then the script still runs.
+    const signal = AbortSignal.any([controlled.stopped, document.replaced])
+    const outcome: CommandOutcome & { broken?: true } = await this.execution
+      .execute({ name, input, document, deadline, signal })
+      .catch((error: unknown) => (isTimeUp(error) ? { expired: true } : { broken: true }))
+    controlled.assertLive()
+    if (outcome.stale || !document.isCurrent()) return { ready: false, loading: true }
+    if (outcome.expired || outcome.exception || outcome.broken) throw this.failure(name, outcome)
+
+    const { value, binding } = outcome
+    if (!isRecord(value)) return { ready: false }
+    if (name === 'guard' && value.installed === true && binding) {
+      this.installed = { input: structuredClone({ ...input }), binding }
+    }
+    return value
+  }
+
+  private failure(command: string, { expired, exception }: CommandOutcome): Error {
+    const { controlled } = this
+    const { name } = controlled.definition
+    const step = /^[a-z][A-Za-z-]{0,39}$/u.test(command) ? command : 'unknown'
+    const detail = `步骤=${step}，页面加载=${controlled.isLoading ? '进行中' : '已结束'}`
+    if (expired) {
+      return controlled.error(
+        'EDITOR_TIMEOUT',
+        `${name}编辑器等待超时，请保留窗口并反馈诊断信息（${detail}）`,
+      )
+    }
+    if (exception) {
+      return controlled.error(
+        'EDITOR_SCRIPT_FAILED',
+        `${name}页面适配执行异常，请保留窗口并反馈诊断信息（${detail}，异常=${exception}）`,
+      )
+    }
+    return controlled.error(
+      'EDITOR_EXECUTION_FAILED',
+      `${name}页面执行连接中断，请核对当前页面后重试（${detail}）`,
+    )
+  }
+}

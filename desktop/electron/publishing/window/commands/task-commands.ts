@@ -1,0 +1,72 @@
+import type { RuntimeContext } from '../../adapter-contract.ts'
+import type { WindowAssistance } from '../assistance-seam.ts'
+import type { PublishingSessionGuard } from '../host/session-guard.ts'
+import { publishingClickAllowed } from '../input/click-policy.ts'
+import { sendClick, type NativeInput } from '../input/native-input.ts'
+import type { ControlledWindow } from '../host/controlled-window.ts'
+import type { WindowDiagnostics } from '../observation/window-diagnostics.ts'
+import type { WindowWaits } from '../waits/window-waits.ts'
+import type { ClickResult } from '../window-contract.ts'
+import type { CommandAnswer, CommandRunner } from './command-runner.ts'
+
+/** These must run whatever the page shows: they read what was submitted, or open and close the guard. */
+const WITHOUT_RUNTIME_CHECK = new Set(['intent', 'guard', 'public', 'longform-public'])
+
+export interface TaskCommandsOptions {
+  controlled: ControlledWindow
+  context: RuntimeContext | undefined
+  runner: CommandRunner
+  waits: WindowWaits
+  sessionGuard: PublishingSessionGuard
+  nativeInput: NativeInput
+  diagnostics: WindowDiagnostics
+  assistance: WindowAssistance | undefined
+}
+
+/** An adapter's commands and clicks, each behind the task's gates: input slot, page state and account. */
+export class TaskCommands {
+  private readonly options: TaskCommandsOptions
+
+  constructor(options: TaskCommandsOptions) {
+    this.options = options
+  }
+
+  async command(name: string, input: object = {}): Promise<CommandAnswer> {
+    const { context, runner, waits, sessionGuard, diagnostics, assistance } = this.options
+    await context?.beforeCommand?.(name, input)
+    if (!WITHOUT_RUNTIME_CHECK.has(name)) await waits.check()
+    // Last, because the check may have waited for a person who then signed in as somebody else.
+    await sessionGuard.assert(name, input)
+
+    const startedAt = Date.now()
+    const answer = await runner.run(name, input)
+    if (name === 'intent' && answer.nonce && answer.nonce === Reflect.get(input, 'nonce')) {
+      waits.submitted()
+    }
+    await diagnostics.recordCommand(name, answer, startedAt)
+    return (await assistance?.afterCommand(name, input, answer)) ?? answer
+  }
+
+  async click(name: string, input: object = {}): Promise<ClickResult> {
+    const { controlled, context, runner, waits, nativeInput, assistance } = this.options
+    controlled.assertLive()
+    if (!publishingClickAllowed(name, controlled.definition.platformKey)) {
+      return { clicked: false, reason: 'command' }
+    }
+    await waits.check()
+    await context?.beforeCommand?.('native-input')
+    if (!(await nativeInput.prepare())) return { clicked: false, reason: 'input-not-ready' }
+
+    // Focus may have moved things: no box from before it is ever clicked.
+    const answer = await runner.run(name, input)
+    const point =
+      nativeInput.pointOf(name, answer) ?? (await assistance?.findClickPoint(name, input))
+    if (!point) return { clicked: false, reason: 'target-unavailable' }
+    controlled.assertLive()
+    sendClick(controlled.page, point)
+    if (point.action === 'submit') waits.submitted()
+    await assistance?.afterClick(point)
+    const { action, step } = point
+    return { clicked: true, action, ...(step !== undefined && { step }) }
+  }
+}

@@ -1,0 +1,49 @@
+import { expect, test } from 'vitest'
+import { handoffNotice, type HandoffCase } from './handoff-notice.ts'
+
+const like = (pattern: RegExp): unknown => expect.stringMatching(pattern)
+
+test.each<[string, Partial<HandoffCase>, object]>([
+  [
+    'a failure',
+    {},
+    { text: like(/^需要你继续操作：失败。你可以直接/u), nextStep: like(/^可以手动继续/u) },
+  ],
+  ['a page that did not answer', { manual: false }, { nextStep: like(/^窗口暂未就绪/u) }],
+  [
+    'a review',
+    { code: 'TT_REVIEW_PENDING' },
+    { title: '已提交，待平台审核', nextStep: like(/^请等待平台审核/u) },
+  ],
+  [
+    'a published record',
+    { code: 'TT_RESULT_LINK_PENDING' },
+    { nextStep: like(/请勿再次发表。$/u) },
+  ],
+  [
+    'a watched window',
+    { code: 'ZH_REVIEW_PENDING', observeReceipt: true },
+    { nextStep: like(/8 小时内/u) },
+  ],
+  ['a whole sentence', { message: '失败！' }, { text: like(/失败！你可以/u) }],
+  ['a long message', { message: '长'.repeat(600) }, { text: like(/：长{500}。/u) }],
+  [
+    "Sohu's identity check",
+    { platformKey: 'sohu', code: 'SH_REALNAME_REQUIRED' },
+    { text: like(/：搜狐账号尚未完成实名认证/u) },
+  ],
+  [
+    'a draft',
+    { kind: 'draft', code: 'TT_REVIEW_PENDING', message: '' },
+    { text: like(/^草稿已填好：内容填写已完成。/u) },
+  ],
+])('the notice for %s', (_what, handoff, expected) => {
+  const notice = handoffNotice({ platformKey: 'zhihu', message: '失败', manual: true, ...handoff })
+  expect(notice).toMatchObject(expected)
+})
+
+test.each(['ZH_secret', 'ZH FAILED', 'A'.repeat(81)])('%s is no code to show', (code) => {
+  expect(
+    handoffNotice({ platformKey: 'zhihu', message: '', manual: true, code }).code,
+  ).toBeUndefined()
+})

@@ -1,0 +1,77 @@
+import type { PlatformKey } from '#bridge/platforms.ts'
+import type { HandoffNotice } from '../command-contract.ts'
+import type { HandoffOptions } from '../window-contract.ts'
+
+const MAX_MESSAGE = 500
+const MAX_TITLE = 60
+
+const SOHU_IDENTITY =
+  '搜狐账号尚未完成实名认证，暂时不能发布文章。请在搜狐完成实名认证，再回到 VYR 的发布记录重试。'
+
+const ENDINGS = {
+  observed:
+    '你可以在此窗口继续发布。8 小时内打开发布后的文章，VYR 会自动核验并同步结果，无需再次确认；核验完成前请保留窗口。其他任务会继续，本条不会自动重发。',
+  published:
+    '请在发表记录中打开本篇文章，核对后回到 VYR 确认结果。可以关闭此窗口，其他任务会继续，请勿再次发表。',
+  inReview:
+    '请等待平台审核，之后到平台后台核对结果并回到 VYR 确认。可以关闭此窗口，其他任务会继续，本条不会重复投稿。',
+  unfinished:
+    '你可以直接在此窗口补齐内容并继续发布。若已提交，请先查看平台结果；完成后回到 VYR 确认发布结果。也可以先保存草稿再关闭窗口，其他任务会继续，本条不会自动重试。',
+}
+
+export interface HandoffCase extends HandoffOptions {
+  platformKey: PlatformKey
+  message: string
+  /** The page's guard lets the user's own clicks pass. */
+  manual: boolean
+}
+
+/** What happened, and what the user can do in the window now. */
+export function handoffNotice(handoff: HandoffCase): HandoffNotice {
+  return handoff.kind === 'draft' ? draftNotice(handoff) : failureNotice(handoff)
+}
+
+function draftNotice({ message, title, observeReceipt }: HandoffCase): HandoffNotice {
+  const heading = title?.slice(0, MAX_TITLE) || '草稿已填好'
+  const ending = observeReceipt ? ENDINGS.observed : ENDINGS.unfinished
+  return {
+    role: 'status',
+    title: heading,
+    text: noticeText(heading, message || '内容填写已完成', ending),
+    nextStep: '本窗口仅核对草稿，不提交发布。可以保存草稿再关闭窗口。',
+  }
+}
+
+function failureNotice(handoff: HandoffCase): HandoffNotice {
+  const { platformKey, message, code = '', observeReceipt, manual } = handoff
+  const outcome = outcomeOf(platformKey, code)
+  const ending = observeReceipt ? ENDINGS.observed : outcome.ending
+  const needsIdentity = platformKey === 'sohu' && code === 'SH_REALNAME_REQUIRED'
+  const reason = needsIdentity ? SOHU_IDENTITY : message || '发布失败'
+  const byHand = manual
+    ? '可以手动继续，也可保存草稿后关闭。'
+    : '窗口暂未就绪。可在平台后台检查草稿并继续发布。'
+  return {
+    role: 'alert',
+    title: outcome.title,
+    text: noticeText(outcome.title, reason, ending ?? ENDINGS.unfinished),
+    ...(/^[A-Z][A-Z0-9_]{1,79}$/u.test(code) && { code }),
+    nextStep: ending ?? byHand,
+  }
+}
+
+function outcomeOf(platformKey: PlatformKey, code: string): { title: string; ending?: string } {
+  if (code.endsWith('_RESULT_LINK_PENDING')) {
+    return { title: '平台已发表，待核验结果', ending: ENDINGS.published }
+  }
+  if (code.endsWith('_REVIEW_PENDING')) {
+    return { title: '已提交，待平台审核', ending: ENDINGS.inReview }
+  }
+  const unconfirmed = platformKey === 'xiaohongshu' && code === 'XHS_PUBLICATION_UNCONFIRMED'
+  return { title: unconfirmed ? '请确认发布结果' : '需要你继续操作' }
+}
+
+function noticeText(title: string, message: string, ending: string): string {
+  const reason = message.slice(0, MAX_MESSAGE)
+  return `${title}：${reason}${/[。！？]$/u.test(reason) ? '' : '。'}${ending}`
+}

@@ -1,0 +1,87 @@
+import type { CommandRunner } from '../commands/command-runner.ts'
+import {
+  callScript,
+  publishingCommandScript,
+  publishingGuideObserverScript,
+} from '../commands/command-scripts.ts'
+import type { ControlledWindow } from '../host/controlled-window.ts'
+import type { WindowScripts } from '../host/window-scripts.ts'
+import type { WindowDiagnostics } from '../observation/window-diagnostics.ts'
+import enterManualMode from '../page/enter-manual-mode.page.ts?page'
+import showNotice from '../page/show-notice.page.ts?page'
+import type { HandoffOptions } from '../window-contract.ts'
+import { handoffNotice } from './handoff-notice.ts'
+
+const STEP_LIMIT_MS = 500
+const MANUAL_MODE_LIMIT_MS = 1000
+
+export interface HandoffParts {
+  controlled: ControlledWindow
+  scripts: WindowScripts
+  runner: CommandRunner
+  diagnostics: WindowDiagnostics
+  wipe: () => Promise<void>
+}
+
+/**
+ * Leaves the window to the user with its page as it is. A page that doesn't answer can't hold this up:
+ * each of its steps has a short limit, and one that fails is skipped.
+ */
+export async function handOver(
+  parts: HandoffParts,
+  message: string,
+  options: HandoffOptions = {},
+): Promise<void> {
+  const { controlled, diagnostics, wipe } = parts
+  const { window, definition } = controlled
+  const isFirst = !controlled.isRetained
+  controlled.markRetained()
+  if (controlled.isGone) return wipe()
+  // Before anything can fail or wait, so that no login outlives the window.
+  if (isFirst) window.once('closed', () => void wipe())
+
+  await revokeGuard(parts)
+  let manual = false
+  if (options.kind !== 'draft') {
+    manual =
+      (await controlled.tryScript(callScript(enterManualMode), MANUAL_MODE_LIMIT_MS)) === true
+    if (!manual) diagnostics.note({ manualHandoffUnavailable: true })
+  }
+  if (controlled.isGone) return
+  if (isFirst) keepDismissingGuides(controlled)
+
+  const notice = handoffNotice({ ...options, platformKey: definition.platformKey, message, manual })
+  window.setTitle(`${definition.name} · ${notice.title}`)
+  if (!controlled.isLoading) {
+    const script = callScript(showNotice, { ...notice, deadline: Date.now() + STEP_LIMIT_MS })
+    await controlled.tryScript(script, STEP_LIMIT_MS, { inPageWorld: true })
+  }
+  if (!controlled.isGone) controlled.bringToFront()
+}
+
+/** A permission to publish that the page guard still holds must not outlast the execution. */
+async function revokeGuard({ controlled, scripts, runner }: HandoffParts): Promise<void> {
+  const { guard } = runner
+  if (!guard) return
+  const script = publishingCommandScript(scripts.command, {
+    name: 'guard',
+    input: { ...guard.input, allowConfirm: false, allowPreview: false },
+    deadline: Date.now() + STEP_LIMIT_MS,
+    binding: { token: guard.binding.token, href: controlled.address },
+  })
+  await controlled.tryScript(script, STEP_LIMIT_MS)
+}
+
+function keepDismissingGuides(controlled: ControlledWindow): void {
+  const watch = (): void => {
+    if (controlled.isLoading) return
+    const script = publishingGuideObserverScript({
+      platformKey: controlled.definition.platformKey,
+      href: controlled.address,
+      deadline: Date.now() + STEP_LIMIT_MS,
+    })
+    void controlled.tryScript(script, STEP_LIMIT_MS)
+  }
+  controlled.page.on('did-finish-load', watch).on('did-stop-loading', watch)
+  watch()
+}

@@ -1,0 +1,157 @@
+import type { Session } from 'electron'
+import type { PlatformKey } from '#bridge/platforms.ts'
+import { isRecord } from '#bridge/shapes.ts'
+import {
+  backendCookies,
+  CreatorSessionInspector,
+} from '../../../accounts/inquiry/creator-session.ts'
+import {
+  cookieDomain,
+  type BrowserCookie,
+} from '../../../accounts/outside-windows/browser-cookie.ts'
+import { platformAccountIdentity } from '../../../accounts/vault/account-identity.ts'
+import { sha256 } from '../../../core/digest.ts'
+import { BILIBILI, NETEASE, WECHAT_MP } from '../../../core/settings/platforms.ts'
+import { CodedError } from '../../publishing-error.ts'
+import { publishingWaitRead } from '../wait-policy.ts'
+
+/**
+ * While a task waits for a person, that person may sign in to another media account in its window. The
+ * guard knows the account that the window was opened for, and lets nothing be written to any other.
+ */
+export interface PublishingSessionGuard {
+  assert(name: string, input?: object): Promise<void>
+  dispose(): void
+}
+
+export interface SessionGuardOptions {
+  platformKey: PlatformKey
+  browserSession: Session
+  signal: AbortSignal
+  enabled?: boolean
+  /** Dayu's cookies don't name the account; its creator page does. */
+  createInspector?: (session: Session) => Pick<CreatorSessionInspector, 'inspect' | 'dispose'>
+}
+
+/** Digests that never leave the host. */
+interface AccountProof {
+  identity: string | undefined
+  credentials: string | undefined
+}
+
+interface AccountCookies {
+  /** The cookies that reach the back office. */
+  considered: (cookies: readonly BrowserCookie[]) => BrowserCookie[]
+  /** Those of them that make the login; all of them where none are named. */
+  credentials?: readonly string[]
+}
+
+const ACCOUNT_COOKIES: Partial<Record<PlatformKey, AccountCookies>> = {
+  bilibili: {
+    considered: unexpiredOn(BILIBILI.loginDomains[0], BILIBILI.creatorHost, BILIBILI.articleHost),
+    credentials: ['SESSDATA', 'DedeUserID'],
+  },
+  netease: {
+    considered: unexpiredOn(NETEASE.loginDomains[0], NETEASE.creatorHost),
+    credentials: ['NTES_SESS', 'NTES_PASSPORT'],
+  },
+  wechat_mp: {
+    considered: unexpiredOn(WECHAT_MP.loginDomains[0], WECHAT_MP.creatorHost),
+    credentials: ['bizuin', 'slave_user', 'slave_sid'],
+  },
+  sohu: {
+    considered: (cookies) => backendCookies('sohu', cookies, Date.now()),
+    credentials: ['ppinf', 'pprdig', 'umab_access_token', 'mpToken', 'mpCreatorId'],
+  },
+  dayu: { considered: (cookies) => backendCookies('dayu', cookies, Date.now()) },
+}
+
+const NO_GUARD: PublishingSessionGuard = { assert: async () => {}, dispose: () => {} }
+
+export async function createPublishingSessionGuard({
+  platformKey,
+  browserSession,
+  signal,
+  enabled = true,
+  createInspector = (session) =>
+    new CreatorSessionInspector('dayu', session, { includeIdentity: true }),
+}: SessionGuardOptions): Promise<PublishingSessionGuard> {
+  const rule = ACCOUNT_COOKIES[platformKey]
+  if (!enabled || !rule) return NO_GUARD
+  const inspector = platformKey === 'dayu' ? createInspector(browserSession) : undefined
+  let disposed = false
+
+  const dispose = (): void => {
+    disposed = true
+    inspector?.dispose()
+    signal.removeEventListener('abort', dispose)
+  }
+
+  const readProof = async (): Promise<AccountProof> => {
+    signal.throwIfAborted()
+    const cookies = await browserSession.cookies.get({})
+    const considered = rule.considered(cookies)
+    const identity = inspector
+      ? (await inspector.inspect(cookies)).identityHash
+      : soleIdentity(platformKey, considered)
+    signal.throwIfAborted()
+    return { identity, credentials: credentialDigest(considered, rule.credentials) }
+  }
+
+  signal.addEventListener('abort', dispose)
+  const frozen = await readProof().catch((error: unknown) => {
+    dispose()
+    throw error
+  })
+
+  return {
+    async assert(name, input) {
+      if (!publishingSessionWrite(name, input)) return
+      signal.throwIfAborted()
+      if (disposed) throw new CodedError('EXECUTION_STOPPED', '发布窗口已停止')
+      if (isSameAccount(frozen, await readProof())) return
+      throw new CodedError(
+        'PUBLISH_ACCOUNT_SESSION_CHANGED',
+        '发布窗口的媒体账号已变更或暂时无法核对，已停止自动填写和提交。请切回原媒体账号后继续原任务，不要重新投稿。',
+      )
+    },
+    dispose,
+  }
+}
+
+function publishingSessionWrite(name: string, input: unknown): boolean {
+  if (name !== 'guard') return !publishingWaitRead(name, input)
+  // Closing the page guard must work whoever is signed in.
+  return isRecord(input) && (input.allowConfirm === true || input.allowPreview === true)
+}
+
+/** Where no cookie names the account, only an unchanged login proves it. */
+function isSameAccount(frozen: AccountProof, present: AccountProof): boolean {
+  if (frozen.identity || present.identity) return frozen.identity === present.identity
+  return frozen.credentials !== undefined && frozen.credentials === present.credentials
+}
+
+function soleIdentity(platformKey: string, cookies: readonly BrowserCookie[]): string | undefined {
+  const named = cookies.map((cookie) => platformAccountIdentity(platformKey, [cookie]))
+  const [identity, another] = new Set(named.filter(Boolean))
+  return another ? undefined : identity
+}
+
+function credentialDigest(
+  cookies: readonly BrowserCookie[],
+  names: readonly string[] | undefined,
+): string | undefined {
+  const rows = cookies
+    .filter(({ name }) => names?.includes(name) ?? true)
+    .map(({ name, domain, path, value }) => JSON.stringify([name, domain, path, value]))
+  return rows.length > 0 ? sha256(`[${rows.toSorted().join(',')}]`) : undefined
+}
+
+function unexpiredOn(...domains: string[]): AccountCookies['considered'] {
+  return (cookies) =>
+    cookies.filter(
+      (cookie) =>
+        domains.includes(cookieDomain(cookie)) &&
+        (cookie.expirationDate ?? Infinity) * 1000 > Date.now(),
+    )
+}

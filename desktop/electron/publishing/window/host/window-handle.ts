@@ -1,0 +1,111 @@
+import type { RuntimeContext } from '../../adapter-contract.ts'
+import type { CreateWindowAssistance } from '../assistance-seam.ts'
+import { CommandRunner } from '../commands/command-runner.ts'
+import { TaskCommands } from '../commands/task-commands.ts'
+import {
+  completeRetainedReceipt,
+  readRetainedPage,
+  readRetainedPublic,
+  retainedUrl,
+} from '../handoff/retained-reads.ts'
+import { handOver } from '../handoff/window-handoff.ts'
+import { NativeInput } from '../input/native-input.ts'
+import { NavigationGate } from '../navigation/navigation-gate.ts'
+import { WindowDiagnostics } from '../observation/window-diagnostics.ts'
+import { ResultReads } from '../reads/result-reads.ts'
+import { hasCookies, verifiedSessionCookies } from '../reads/session-reads.ts'
+import { WindowWaits } from '../waits/window-waits.ts'
+import type { PublishingWindow } from '../window-contract.ts'
+import type { ControlledWindow } from './controlled-window.ts'
+import type { PublishingSessionGuard } from './session-guard.ts'
+import type { WindowScripts } from './window-scripts.ts'
+
+/** A window that has its login and its identity, and has shown no page yet. */
+export interface OpenedWindow {
+  controlled: ControlledWindow
+  scripts: WindowScripts
+  context: RuntimeContext | undefined
+  sessionGuard: PublishingSessionGuard
+  allow: (address: string) => boolean
+  userAgent: string
+  wipe: () => Promise<void>
+}
+
+/** Builds the parts of a window. The handle is a plain object, so that platforms can add to a copy. */
+export function createWindowHandle(
+  opened: OpenedWindow,
+  createAssistance: CreateWindowAssistance | undefined,
+): PublishingWindow {
+  const { controlled, scripts, context, wipe } = opened
+  const runner = new CommandRunner(controlled, scripts)
+  const diagnostics = new WindowDiagnostics(controlled, scripts, runner)
+  const gate = new NavigationGate({ ...opened, diagnostics, loadTimeoutMs: scripts.loadTimeoutMs })
+  const policy = scripts.accepted.runtime
+  const waits = new WindowWaits({ controlled, context, policy, runner, gate, diagnostics })
+  const nativeInput = new NativeInput(opened)
+  const assistance =
+    context && createAssistance?.({ controlled, context, runner, nativeInput, waits })
+  const parts = { ...opened, runner, diagnostics, waits, nativeInput, assistance }
+  const commands = new TaskCommands(parts)
+  const results = new ResultReads(parts)
+  registerWithTask(opened, diagnostics)
+
+  return {
+    window: controlled.window,
+    managesWaitRefresh: true,
+    load: (address) => gate.load(address),
+    url() {
+      controlled.assertLive()
+      return controlled.address
+    },
+    command: (name: string, input?: object) => commands.command(name, input),
+    clickCommand: (name: string, input?: object) => commands.click(name, input),
+    prepareNativeInput: () => nativeInput.prepare(),
+    hasCookies: (names, filter) => hasCookies(controlled, names, filter),
+    verifiedSessionCookies: () => verifiedSessionCookies(parts),
+
+    readResultState: (query) => results.read(query),
+    openRecheckResult: (query) => results.openPublished(query),
+    refreshNeteaseResult: (query) => results.refreshNetease(query),
+    refreshSubmittedResult: (confirmed) => results.refreshSubmitted(confirmed),
+
+    focus() {
+      if (controlled.isGone) return false
+      if (!controlled.isRetained) controlled.assertLive()
+      controlled.bringToFront()
+      return true
+    },
+    hasBeenShown: () => controlled.hasBeenShown,
+    onResourceFailure: (listener) => diagnostics.onResourceFailure(listener),
+    diagnostic: () => diagnostics.report(),
+    collectDiagnostic: () => diagnostics.samplePage(),
+    collectFailureBundle: (signal) => diagnostics.collectBundle(signal),
+
+    retain: (message, options) => handOver(parts, message, options),
+    retainedOpen: () => controlled.isRetained && !controlled.isGone,
+    retainedUrl: () => retainedUrl(controlled),
+    readRetainedPage: (input) => readRetainedPage(controlled, input),
+    readRetainedPublic: (input) => readRetainedPublic(controlled, input),
+    completeRetainedReceipt: (receipt) => completeRetainedReceipt(controlled, receipt),
+    async dispose() {
+      if (!controlled.isRetained) await wipe()
+    },
+  }
+}
+
+/** Lets the service ask for a capture of the page, and a later attempt close the window. */
+function registerWithTask(
+  { controlled, context, wipe }: OpenedWindow,
+  diagnostics: WindowDiagnostics,
+): void {
+  const unregister = context?.registerScene?.(async (signal) => {
+    const pageBundle = await diagnostics.collectBundle(signal)
+    return { ...diagnostics.report(), pageBundle }
+  })
+  if (unregister) controlled.window.once('closed', () => unregister())
+  context?.registerRetainedWindow?.(async () => {
+    if (!controlled.isRetained) return false
+    await wipe()
+    return true
+  })
+}

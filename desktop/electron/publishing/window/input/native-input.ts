@@ -1,0 +1,71 @@
+import type { WebContents } from 'electron'
+import { within } from '../../../core/time-limit.ts'
+import type { RuntimeContext } from '../../adapter-contract.ts'
+import { callScript } from '../commands/command-scripts.ts'
+import { isTimeUp, type ControlledWindow } from '../host/controlled-window.ts'
+import type { PublishingSessionGuard } from '../host/session-guard.ts'
+import awaitFocus from '../page/await-focus.page.ts?page'
+import { publishingClick, type ClickPoint } from './click-policy.ts'
+
+const FOCUS_LIMIT_MS = 2000
+
+export interface NativeInputOptions {
+  controlled: ControlledWindow
+  context: RuntimeContext | undefined
+  sessionGuard: PublishingSessionGuard
+}
+
+/** Gets a window ready for input that its page takes for a person's. */
+export class NativeInput {
+  private readonly options: NativeInputOptions
+
+  constructor(options: NativeInputOptions) {
+    this.options = options
+  }
+
+  /** Takes the host's one input slot, and makes sure that the account is still the task's. */
+  async admit(): Promise<void> {
+    const { controlled, context, sessionGuard } = this.options
+    await context?.beforeCommand?.('native-input')
+    await sessionGuard.assert('native-input')
+    controlled.assertLive()
+  }
+
+  /** True when window and page have the focus; the browser promises input to no other. */
+  async prepare(): Promise<boolean> {
+    const { controlled } = this.options
+    const { window, page } = controlled
+    await this.admit()
+    controlled.bringToFront()
+    page.focus()
+    const painted = controlled.evaluate(callScript(awaitFocus))
+    const focused = await within(FOCUS_LIMIT_MS, controlled.stopped, painted).catch(
+      (error: unknown) => {
+        controlled.assertLive()
+        if (!isTimeUp(error)) throw error
+      },
+    )
+    controlled.assertLive()
+    return focused === true && window.isFocused() && page.isFocused()
+  }
+
+  /** Where the answer of a command may be clicked in the window as it is now. */
+  pointOf(command: string, answer: unknown): ClickPoint | undefined {
+    const { controlled } = this.options
+    controlled.assertLive()
+    const { platformKey } = controlled.definition
+    const [width = 0, height = 0] = controlled.window.getContentSize()
+    const zoom = controlled.page.getZoomFactor()
+    return publishingClick(command, answer, { platformKey, width, height, zoom })
+  }
+}
+
+/** One trusted click of the left button, at a point of the window's content area. */
+export function sendClick(
+  page: Pick<WebContents, 'sendInputEvent'>,
+  { x, y }: { x: number; y: number },
+): void {
+  page.sendInputEvent({ type: 'mouseMove', x, y })
+  page.sendInputEvent({ type: 'mouseDown', x, y, button: 'left', clickCount: 1 })
+  page.sendInputEvent({ type: 'mouseUp', x, y, button: 'left', clickCount: 1 })
+}

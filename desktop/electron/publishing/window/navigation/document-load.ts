@@ -1,0 +1,45 @@
+import type { WebContents } from 'electron'
+
+/**
+ * `loadURL`, but it doesn't end before its own document has arrived. The browser's promise also resolves
+ * when the previous document finishes loading, or when one of its frames changes its address.
+ * The signal only makes it let go of the page.
+ */
+export function loadDocument(
+  page: WebContents,
+  address: string,
+  signal: AbortSignal,
+): Promise<void> {
+  return new Promise((resolve, reject) => {
+    let arrived = false
+    let awaitsStop = false
+    let failure: { errno: number; code: string } | undefined
+
+    const onArrival = () => (arrived = true)
+    const onFailure = (
+      _event: unknown,
+      errno: number,
+      code: string,
+      _url: string,
+      main: boolean,
+    ) => {
+      if (main) failure = { errno, code }
+    }
+    const onStop = (): void => {
+      if (!awaitsStop) return
+      if (failure) reject(Object.assign(new Error('The page did not load'), failure))
+      else resolve()
+    }
+    page.on('did-navigate', onArrival).on('did-fail-load', onFailure).on('did-stop-loading', onStop)
+    signal.addEventListener('abort', () => {
+      page.off('did-navigate', onArrival)
+      page.off('did-fail-load', onFailure)
+      page.off('did-stop-loading', onStop)
+    })
+
+    page.loadURL(address).then(() => {
+      if (arrived || page.isDestroyed() || !page.isLoadingMainFrame()) resolve()
+      else awaitsStop = true
+    }, reject)
+  })
+}

@@ -1,0 +1,248 @@
+import { allowedAuthNavigation } from '../../../accounts/login-rules/platform-navigation.ts'
+import {
+  isAbortedLoad,
+  safeAuthLoadErrorDetails,
+} from '../../../accounts/outside-windows/auth-load-error.ts'
+import {
+  bindExternalBrowserPopups,
+  externalWindowOpenable,
+} from '../../../accounts/outside-windows/external-browser.ts'
+import { within } from '../../../core/time-limit.ts'
+import { sleep } from '../../../core/timers.ts'
+import { marksOf } from '../../publishing-error.ts'
+import { isTimeUp, type ControlledWindow } from '../host/controlled-window.ts'
+import type { WindowDiagnostics } from '../observation/window-diagnostics.ts'
+import { loadDocument } from './document-load.ts'
+
+const CANCELLATION_LIMIT_MS = 3000
+const CANCELLATION_POLL_MS = 20
+const SETTLE_LIMIT_MS = 5000
+const SETTLE_POLL_MS = 100
+
+export interface NavigationGateOptions {
+  controlled: ControlledWindow
+  diagnostics: Pick<WindowDiagnostics, 'note'>
+  /** The addresses that the platform's windows may show. */
+  allow: (address: string) => boolean
+  userAgent: string
+  loadTimeoutMs: number
+}
+
+/** A destination that was held back, from its check to the end of its load. */
+interface CheckedNavigation {
+  /** Resolves when it has ended in any way, or as soon as a newer one replaces it. */
+  ended: Promise<void>
+  end: () => void
+}
+
+/** Waits for work until the load's time is up or the window stops. */
+type LoadLimit = <T>(work: Promise<T>) => Promise<T>
+
+/**
+ * Keeps a window on its platform, and holds back the destinations that the platform's module wants to
+ * check while the old document is still there. A failed check is thrown at nobody: it stops the window.
+ */
+export class NavigationGate {
+  private readonly options: NavigationGateOptions
+  private readonly controlled: ControlledWindow
+  private current: CheckedNavigation | undefined
+
+  constructor(options: NavigationGateOptions) {
+    const { controlled, allow, userAgent } = options
+    this.options = options
+    this.controlled = controlled
+    controlled.page.on('will-navigate', (event) => {
+      if (this.holdsBack(event.url, true)) event.preventDefault()
+    })
+    controlled.page.on('will-redirect', (event) => {
+      if (this.holdsBack(event.url, event.isMainFrame)) event.preventDefault()
+    })
+    bindExternalBrowserPopups(controlled.page, {
+      parent: controlled.window,
+      browserSession: controlled.session,
+      userAgent,
+      allow,
+      onNavigate: (address) => this.takesOverPopup(address),
+    })
+  }
+
+  load(address: string): Promise<void> {
+    return this.loadPage(address, false)
+  }
+
+  private holdsBack(address: string, isMainFrame: boolean): boolean {
+    if (!externalWindowOpenable(address, this.options.allow)) return true
+    if (!isMainFrame || this.controlled.isRetained || !this.isGated(address)) return false
+    this.startCheck(address)
+    return true
+  }
+
+  private takesOverPopup(address: string): boolean {
+    const { isRetained, isGone, definition, page } = this.controlled
+    if (!this.isGated(address) || !this.options.allow(address)) return false
+    if (!isRetained) {
+      this.startCheck(address)
+      return true
+    }
+    // Zhihu's article is watched for in this window, so the user must open it here.
+    if (definition.platformKey !== 'zhihu' || isGone) return false
+    page.loadURL(address).catch(() => {})
+    return true
+  }
+
+  private isGated(address: string): boolean {
+    return this.controlled.definition.gateNavigation?.(address) ?? false
+  }
+
+  private async accepts(address: string): Promise<boolean> {
+    if (!this.isGated(address)) return true
+    return (await this.controlled.definition.beforeNavigate?.(address)) === true
+  }
+
+  private startCheck(address: string): void {
+    let end!: () => void
+    const ended = new Promise<void>((resolve) => {
+      end = resolve
+    })
+    const navigation = { ended, end }
+    this.current?.end()
+    this.current = navigation
+    void this.runCheck(navigation, address).finally(end)
+  }
+
+  private async runCheck(navigation: CheckedNavigation, address: string): Promise<void> {
+    const { controlled } = this
+    const { name, errorPrefix } = controlled.definition
+    const isReplaced = () => this.current !== navigation || controlled.isRetained
+    let loading = false
+    try {
+      const accepted = await this.accepts(address)
+      if (isReplaced()) return
+      if (!accepted) {
+        controlled.recordFailure('NAVIGATION_BLOCKED', `${name}窗口出现未支持的跳转，已停止执行`)
+        return
+      }
+      await this.awaitCancellation()
+      if (isReplaced()) return
+      loading = true
+      await this.loadPage(address, true)
+    } catch (error) {
+      if (isReplaced()) return
+      const { code } = marksOf(error)
+      if (typeof code === 'string' && /^[A-Z][A-Z0-9_]{0,79}$/u.test(code)) {
+        this.options.diagnostics.note({ navigationFailureCode: code })
+      }
+      if (loading && code === `${errorPrefix}_LOAD_FAILED`) {
+        controlled.recordFailure('LOAD_FAILED', (error as Error).message)
+      } else {
+        controlled.recordFailure('NAVIGATION_CHECK_FAILED', `${name}页面跳转核对未完成，已停止执行`)
+      }
+    }
+  }
+
+  /**
+   * While the cancelled navigation hasn't stopped, the browser ignores a load of the same address, or
+   * reports the stop as that load's failure.
+   */
+  private async awaitCancellation(): Promise<void> {
+    const { controlled } = this
+    const givesUpAt = Date.now() + CANCELLATION_LIMIT_MS
+    await sleep(0, controlled.stopped)
+    // The old document may itself load for ever.
+    while (controlled.isLoading && Date.now() < givesUpAt) {
+      await sleep(CANCELLATION_POLL_MS, controlled.stopped)
+    }
+  }
+
+  private async loadPage(address: string, checked: boolean): Promise<void> {
+    const { controlled } = this
+    const { platformKey, name } = controlled.definition
+    controlled.assertLive()
+    if (!allowedAuthNavigation(platformKey, address)) {
+      throw controlled.error('NAVIGATION_BLOCKED', `仅可打开${name}页面`)
+    }
+    const before = { address: controlled.address, navigation: this.current }
+    const endsAt = Date.now() + this.options.loadTimeoutMs
+    const limit: LoadLimit = (work) =>
+      within(Math.max(0, endsAt - Date.now()), controlled.stopped, work)
+
+    let failure = await this.attempt(address, limit)
+    if (this.current !== before.navigation) failure = await this.followChecks(limit)
+    controlled.assertLive()
+    if (!failure) return
+    if (isTimeUp(failure.error)) throw this.timeoutError()
+    if (isAbortedLoad(failure.error)) {
+      // The platform's own navigation took its place, which only a checked load has to look at.
+      if (!checked || (await this.hasArrived(address, before.address, limit))) return
+    }
+    throw this.loadError(failure.error)
+  }
+
+  private async attempt(
+    address: string,
+    limit: LoadLimit,
+  ): Promise<{ error: unknown } | undefined> {
+    const ended = new AbortController()
+    try {
+      await limit(loadDocument(this.controlled.page, address, ended.signal))
+      return undefined
+    } catch (error) {
+      return { error }
+    } finally {
+      ended.abort()
+    }
+  }
+
+  /** The gate held a redirect of the load back: the load ends with the newest checked navigation. */
+  private async followChecks(limit: LoadLimit): Promise<{ error: unknown } | undefined> {
+    try {
+      let followed: CheckedNavigation | undefined
+      while (this.current && this.current !== followed) {
+        followed = this.current
+        await limit(followed.ended)
+      }
+      return undefined
+    } catch (error) {
+      return { error }
+    }
+  }
+
+  /** Whether the page's own routing, which cancelled a checked load, led to a page as good as the checked. */
+  private async hasArrived(wanted: string, before: string, limit: LoadLimit): Promise<boolean> {
+    const { controlled } = this
+    const settledBy = Date.now() + Math.min(SETTLE_LIMIT_MS, this.options.loadTimeoutMs)
+    while (!controlled.isGone && controlled.isLoading && Date.now() < settledBy) {
+      await limit(sleep(SETTLE_POLL_MS)).finally(() => controlled.assertLive())
+    }
+    const { address } = controlled
+    const arrived =
+      allowedAuthNavigation(controlled.definition.platformKey, address) &&
+      (address === wanted ||
+        (address !== before &&
+          new URL(address).origin === new URL(wanted).origin &&
+          (await limit(this.accepts(address)).catch(() => false))))
+    controlled.assertLive()
+    return arrived
+  }
+
+  private timeoutError(): Error {
+    const { loadTimeoutMs } = this.options
+    const waited = `已等待 ${Math.ceil(loadTimeoutMs / 1000)} 秒`
+    return this.controlled.error(
+      'LOAD_FAILED',
+      `${this.controlled.definition.name}页面加载超时（${waited}），请先核对平台结果，再决定是否重试`,
+      { reason: 'page-load-timeout', loadTimeoutMs },
+    )
+  }
+
+  /** The browser's own message names the address, which may carry a login. */
+  private loadError(error: unknown): Error {
+    const { networkCode, errorCode } = safeAuthLoadErrorDetails(error)
+    const details = [networkCode, errorCode].filter(Boolean).join(' / ')
+    return this.controlled.error(
+      'LOAD_FAILED',
+      `${this.controlled.definition.name}页面未能加载${details && `（${details}）`}，请先核对平台结果`,
+      { reason: 'page-load-failed', networkCode },
+    )
+  }
+}

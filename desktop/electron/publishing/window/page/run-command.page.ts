@@ -1,0 +1,39 @@
+import type { DocumentBinding, PageCommandEnvelope } from '../command-contract.ts'
+import { hostMarks, isLate } from './host-marks.ts'
+import { dismissGuide, exceptionName, type PageFunction } from './page-functions.ts'
+
+interface CommandCall {
+  name: string
+  input: unknown
+  deadline: number
+  binding?: DocumentBinding
+  platformKey?: string
+}
+
+/** Runs one command, unless it comes too late, into another document, or after a person took over. */
+export default async function runCommand(
+  { name, input, deadline, binding, platformKey }: CommandCall,
+  pageFunction: PageFunction,
+  dismiss?: PageFunction,
+): Promise<PageCommandEnvelope> {
+  if (hostMarks().__vyrPublishingManualMode === true) return { manual: true }
+  if (isLate(deadline)) return { expired: true }
+  if (!holds(binding)) return { stale: true }
+  if (dismiss) {
+    dismissGuide(dismiss, platformKey)
+    // A guide's button may lead elsewhere.
+    if (!holds(binding)) return { stale: true }
+  }
+  try {
+    return { value: await pageFunction(name, input) }
+  } catch (error) {
+    return { exception: exceptionName(error) }
+  }
+}
+
+function holds(binding: DocumentBinding | undefined): boolean {
+  if (!binding) return true
+  return (
+    location.href === binding.href && hostMarks().__vyrPublishingDocumentToken === binding.token
+  )
+}

@@ -1,0 +1,120 @@
+import { expect, test, vi } from 'vitest'
+import { startSites } from '../../../../../sites/server.ts'
+import { prepareWindows } from '../../../accounts/window-testing.ts'
+import {
+  EDITOR,
+  inPage,
+  keepScriptsInTime,
+  openAt,
+  scriptedState,
+  setState,
+  shiftHostClock,
+  smallSite,
+} from '../testing.ts'
+
+const site = smallSite()
+prepareWindows(() => startSites([site]))
+keepScriptsInTime()
+
+const since = Date.now()
+const query = { title: '标题', now: since, since }
+const target = { x: 10, y: 10, width: 20, height: 20 }
+const ROW = {
+  recheckVersion: 1,
+  state: 'published-record',
+  titleMatched: true,
+  submittedAt: since - 120_000,
+  target,
+}
+
+test('the built-in observer is asked on the command hosts; any other page means a login', async () => {
+  const browser = await openAt(EDITOR)
+  await expect.poll(() => browser.readResultState(query)).toMatchObject({ recheckVersion: 1 })
+  const elsewhere = await openAt('https://www.zhihu.com/signin')
+  expect(await elsewhere.readResultState(query)).toEqual({ recheckVersion: 1, state: 'login' })
+})
+
+test('only the published row of this article is clicked, and no other takes the focus', async () => {
+  site.pages.set(
+    EDITOR,
+    '<body><script>clicks = []; onclick = (event) => clicks.push(event.clientX)</script>',
+  )
+  const browser = await openAt(EDITOR, { show: false, pageScripts: scriptedState('zhihu') })
+  for (const other of [
+    { submittedAt: since - 121_000 },
+    { submittedAt: since + 3_600_000 },
+    { submittedAt: String(since) },
+    { state: 'pending-review' },
+    { titleMatched: false },
+    { recheckVersion: undefined },
+    { target: { ...target, y: 890 } },
+  ]) {
+    await setState(browser, { ...ROW, ...other })
+    expect(await browser.openRecheckResult(query), JSON.stringify(other)).toBe(false)
+  }
+  expect(browser.hasBeenShown()).toBe(false)
+  await setState(browser, ROW)
+  await expect.poll(() => browser.openRecheckResult(query)).toBe(true)
+  await expect.poll(() => inPage(browser, 'clicks')).toEqual([20])
+})
+
+test("Bilibili's row is scrolled into view first", async () => {
+  const browser = await openAt('https://member.bilibili.com/', {
+    platformKey: 'bilibili',
+    pageScripts: scriptedState('bilibili'),
+    commandFunction: `function () {
+      document.body.dataset.state = '${JSON.stringify(ROW)}'
+      return { ready: true, action: 'open-result', step: 'result' }
+    }`,
+  })
+  await setState(browser, { ...ROW, target: undefined })
+  await expect.poll(() => browser.openRecheckResult(query)).toBe(true)
+})
+
+test("NetEase's list is reloaded, unless somebody has typed into it", async () => {
+  const home = 'https://mp.163.com/'
+  site.pages.set(home, '<input>')
+  const browser = await openAt(`${home}#/content-manage`, {
+    platformKey: 'netease',
+    pageScripts: scriptedState('netease'),
+  })
+  await setState(browser, { state: 'not-found', neteaseRecheckVersion: 1 })
+  await inPage(browser, `document.querySelector('input').value = '写'`)
+  expect(await browser.refreshNeteaseResult(query)).toBe(false)
+  await inPage(browser, `document.querySelector('input').value = ''`)
+  await expect.poll(() => browser.refreshNeteaseResult(query)).toBe(true)
+  await vi.waitFor(() => expect(site.timesAsked(home)).toBe(2))
+})
+
+const LIST = 'https://mp.toutiao.com/profile_v4/graphic/articles'
+
+test("Toutiao's list is reloaded only after an authorised, confirmed submission", async () => {
+  const isAuthorized = vi.fn(() => true)
+  const browser = await openAt(LIST, {
+    platformKey: 'toutiao',
+    pageScripts: scriptedState('toutiao', { isAuthorized }),
+  })
+  expect(await browser.refreshSubmittedResult(true)).toBe(false)
+  shiftHostClock(61_000)
+  expect(await browser.refreshSubmittedResult(false)).toBe(false)
+  isAuthorized.mockReturnValueOnce(false)
+  expect(await browser.refreshSubmittedResult(true)).toBe(false)
+  expect(await browser.refreshSubmittedResult(true)).toBe(true)
+  expect([site.timesAsked(LIST), browser.diagnostic().waitRefreshAttempts]).toEqual([2, 1])
+})
+
+test('a list that shows the article under review is reloaded while commands poll it', async () => {
+  const onPendingReview = vi.fn()
+  const context = { isAuthorized: () => true, beforeCommand: () => {}, onPendingReview }
+  const browser = await openAt(LIST, {
+    platformKey: 'toutiao',
+    pageScripts: scriptedState('toutiao', context),
+  })
+  const row = { state: 'pending-review', evidence: 'matching-management-row', intent: true }
+  await setState(browser, { ...row, titleMatched: true, submittedAt: Date.now() })
+  await browser.command('status')
+  expect([onPendingReview.mock.calls.length, site.timesAsked(LIST)]).toEqual([1, 1])
+  shiftHostClock(61_000)
+  await browser.command('status')
+  expect(site.timesAsked(LIST)).toBe(2)
+})

@@ -1,0 +1,196 @@
+import type { BrowserWindow, CookiesGetFilter, OnErrorOccurredListenerDetails } from 'electron'
+import type { PlatformKey } from '#bridge/platforms.ts'
+import type { BrowserCookie } from '../../accounts/outside-windows/browser-cookie.ts'
+import type { PageFailureBundle } from '../../diagnostics/bundles/page-bundle.ts'
+import type { TaskPageScripts } from '../adapter-contract.ts'
+import type { RecheckStateResult } from '../observer/observer-contract.ts'
+import type { FailureDetails } from '../publishing-error.ts'
+import type { CreateWindowAssistance } from './assistance-seam.ts'
+import type { AnyCommands, CommandArguments, PageAnswer, PageCommands } from './command-contract.ts'
+
+/**
+ * What adapters, rechecks and probes know of the window in which they drive a platform. The types that
+ * page code shares with them (`PageCommands`, `PageClickTarget`) stand in `command-contract.ts`.
+ */
+
+export interface PublishingWindowOptions {
+  /** The account's cookies; only the platform's own are seeded. */
+  cookies: readonly BrowserCookie[]
+  /** Every wait of the window ends with it. */
+  signal?: AbortSignal
+  partition?: string
+  /** A hidden window appears only through `focus` or native input. */
+  show?: boolean
+  /** Rechecks and recoveries bring only some members of the context, probes none. */
+  pageScripts?: TaskPageScripts
+  createAssistance?: CreateWindowAssistance
+}
+
+/** Written in a platform's module; nothing of it comes from the console, the service or a page. */
+export interface PublishingWindowDefinition {
+  platformKey: PlatformKey
+  /** Opens the window's title and its failure messages. */
+  name: string
+  errorPrefix: string
+  /** The text of the page function that answers commands: `import text from './x.page.ts?page'`. */
+  commandFunction: string
+  /** Anywhere else a command answers that a login is needed. */
+  commandHosts: readonly string[]
+  /** True for destinations of the main frame that `beforeNavigate` must accept before they load. */
+  gateNavigation?: (address: string) => boolean
+  /** Runs while the old document is still there. False stops the window for good. */
+  beforeNavigate?: (address: string) => boolean | Promise<boolean>
+  /** 1 to 120,000; otherwise the workflow's wait for the editor counts, up to two minutes. */
+  loadTimeoutMs?: number
+  /** False keeps `commandFunction` even when the task's pack has one. */
+  pageCommandSlot?: boolean
+  /** Bilibili and Xiaohongshu: the page function that reads the editor's model in the page's own world. */
+  readPageData?: string
+  /** Makes the `pageModel` of a command's input from what `readPageData` answered, if anything. */
+  parsePageData?: (value: unknown) => unknown
+  /** Xiaohongshu: page functions that answer single commands instead of `commandFunction`. */
+  isolatedCommands?: Readonly<Record<string, string>>
+  /** Baijiahao: a pending review doesn't end the run. */
+  followPendingReview?: boolean
+}
+
+export type ClickResult =
+  | { clicked: true; action: string; step?: string }
+  | { clicked: false; reason: 'command' | 'input-not-ready' | 'target-unavailable' }
+
+export interface HandoffOptions {
+  /** The window only shows a filled draft: its page guard stays closed. */
+  kind?: 'draft'
+  /** Of a draft only. */
+  title?: string
+  code?: string
+  /** The user's own publication will be watched for. */
+  observeReceipt?: boolean
+}
+
+export interface ResultQuery {
+  title: string
+  now: number
+}
+
+/** What a page shows of an article. An outdated page function names no `recheckVersion`. */
+export type ResultState = Omit<RecheckStateResult, 'recheckVersion'> & {
+  recheckVersion?: 1
+  reason?: string
+}
+
+/**
+ * Unless a member says otherwise, it fails once the execution has stopped, the window was closed or
+ * handed to the user, or a navigation was refused.
+ */
+export interface PublishingWindow<Commands extends PageCommands<Commands> = AnyCommands> {
+  readonly window: BrowserWindow
+  /** The window itself reloads a list that is waited on. */
+  readonly managesWaitRefresh: true
+
+  load(address: string): Promise<void>
+  url(): string
+  command<Name extends keyof Commands & string>(
+    name: Name,
+    ...input: CommandArguments<Commands[Name]['input']>
+  ): Promise<PageAnswer<Commands[Name]['answer']>>
+  /** Focuses the window, asks the command for its `PageClickTarget` anew and clicks it, once at most. */
+  clickCommand<Name extends keyof Commands & string>(
+    name: Name,
+    ...input: CommandArguments<Commands[Name]['input']>
+  ): Promise<ClickResult>
+  /** Must have answered true right before any native input. */
+  prepareNativeInput(): Promise<boolean>
+  hasCookies(names: readonly string[], filter?: CookiesGetFilter): Promise<boolean>
+  /** The platform's cookies, when a ready editor proves that they are a login. */
+  verifiedSessionCookies(): Promise<BrowserCookie[] | undefined>
+
+  /** Undefined while the page can't be read. */
+  readResultState(query: ResultQuery): Promise<ResultState | undefined>
+  /** Clicks the published row of this article; `since` is when its task was created. */
+  openRecheckResult(query: ResultQuery & { since: number }): Promise<boolean>
+  refreshNeteaseResult(query: ResultQuery): Promise<boolean>
+  refreshSubmittedResult(confirmed: boolean): Promise<boolean>
+
+  // The members below work in every state of the window.
+
+  /** False when the window is gone. Fails for a stopped window that wasn't handed over. */
+  focus(): boolean
+  hasBeenShown(): boolean
+  /** Answers the function that removes the listener. */
+  onResourceFailure(listener: (request: OnErrorOccurredListenerDetails) => void): () => void
+  /** Counts and fixed words from memory; never touches the page. */
+  diagnostic(): FailureDetails
+  /** Lets `diagnostic` tell how the page is built now. */
+  collectDiagnostic(): Promise<void>
+  collectFailureBundle(signal?: AbortSignal): Promise<PageFailureBundle>
+
+  /** Hands the window to the user, for good. */
+  retain(message: string, options?: HandoffOptions): Promise<void>
+  retainedOpen(): boolean
+  /** Where the user is in an open window that was handed over. */
+  retainedUrl(): string | undefined
+  /** The built-in `public` command on whatever page of the command hosts the user has opened. */
+  readRetainedPage(input: object): Promise<Record<string, unknown> | undefined>
+  /** Zhihu: as `readRetainedPage`, but only on the public article of this draft. */
+  readRetainedPublic(input: { draftId: string }): Promise<Record<string, unknown> | undefined>
+  /** Xiaohongshu: tells the user that the note on the page was found published. */
+  completeRetainedReceipt(receipt: { url: string }): Promise<void>
+  /** Closes the window and wipes its session, unless it was handed over. */
+  dispose(): Promise<void>
+}
+
+export interface ImageUploadOptions {
+  /** Where the document may lie that receives an image. */
+  commandHosts: readonly string[]
+  platformName: string
+  errorPrefix: string
+  signal?: AbortSignal
+  /** The editor rewrites its history entry with the same address while it saves. */
+  allowUnchangedHistory?: boolean
+  /** The one root selector whose control creates its file input only when clicked. */
+  transientInputRoot?: string
+  chooserTimeoutMs?: number
+  commandTimeoutMs?: number
+  cleanupTimeoutMs?: number
+  pickerGrantTimeoutMs?: number
+}
+
+export type ImageUploadFailure =
+  | 'not-armed'
+  | 'cancelled'
+  | 'document-changed'
+  | 'command-timeout'
+  | 'unexpected-input'
+  | 'ambiguous-input'
+  | 'missing-node'
+  | 'foreign-frame'
+  | 'unbound-chooser'
+  | 'injection-failed'
+  | 'injection-timeout'
+  | 'chooser-not-opened'
+  | 'ambiguous-local-upload'
+
+/** "Uploaded" means that the page's input has the file; whether the platform took it, only the page tells. */
+export type ImageUploadResult =
+  | { uploaded: true; method: 'DOM.setFileInputFiles' }
+  | { uploaded: false; reason: ImageUploadFailure }
+
+/**
+ * The platform's page command for one image. With `openEntry` the page clicks its upload entry and
+ * answers `clicked`; it answers `inputReady` once it has tagged its one file input with
+ * `data-vyr-image-upload`, or the `reason` "ambiguous-local-upload".
+ */
+export type OpenImagePicker = (uploadId: string, openEntry: boolean) => Promise<unknown>
+
+/** One image at a time: arm it, take the upload, and always discard it. */
+export interface ImageUpload {
+  armImageUpload(image: { mime: string; base64: string }): Promise<true>
+  takeImageUpload(options?: { openPicker?: OpenImagePicker }): Promise<ImageUploadResult>
+  /** Runs a native click that may open the chooser of the one image input below `rootSelector`. */
+  withImagePickerTrigger<T>(action: () => Promise<T>, root: { rootSelector: string }): Promise<T>
+  discardImage(): Promise<void>
+}
+
+export type ImageUploadWindow<Commands extends PageCommands<Commands> = AnyCommands> =
+  PublishingWindow<Commands> & ImageUpload
