@@ -1,11 +1,19 @@
 import { given, type BridgeReply, type ChannelFailures, type SendRequest } from './channel.ts'
 import { PLATFORM_KEYS, type PlatformKey } from './platforms.ts'
+import type { PublishingPlansSnapshot } from './publishing-plans.ts'
+import type { PublishingQueueSnapshot } from './publishing-queue.ts'
+import type { PublishingTaskSnapshot } from './publishing-snapshot.ts'
 
 /** Reviews, approves, runs and follows publishing tasks on this computer. */
 export const PUBLISHING_CHANNEL = 'vyr:publishing'
 
-type Reply = Promise<BridgeReply<unknown>>
-type TaskRequest = (token: string, taskId: string) => Reply
+/** The platforms on which a lost receipt can be read back from a checkpoint. */
+export const RECEIPT_RECOVERY_PLATFORMS = ['bilibili', 'xiaohongshu', 'wechat_mp'] as const
+
+type Reply<T = unknown> = Promise<BridgeReply<T>>
+type TaskRequest<T = PublishingTaskSnapshot> = (token: string, taskId: string) => Reply<T>
+/** Null for a task of which this computer has no record. */
+type LocalTask = PublishingTaskSnapshot | null
 
 export interface PublishingFacet {
   readonly automaticSubmission: true
@@ -13,36 +21,38 @@ export interface PublishingFacet {
   readonly platforms: readonly PlatformKey[]
   readonly receiptRecoveryPlatforms: readonly PlatformKey[]
   readonly resultWatchPlatforms: readonly PlatformKey[]
-  planning(token: string, options: unknown): Reply
-  queueStatus(token: string): Reply
-  queueStart(token: string, options?: unknown): Reply
-  queueStop(token: string): Reply
-  queueFocus(token: string): Reply
-  localTasks(token: string, taskIds: readonly string[]): Reply
-  statuses(token: string, taskIds: readonly string[]): Reply
+  planning(token: string, options: unknown): Reply<PublishingPlansSnapshot>
+  queueStatus(token: string): Reply<PublishingQueueSnapshot>
+  queueStart(token: string, options?: unknown): Reply<PublishingQueueSnapshot>
+  queueStop(token: string): Reply<PublishingQueueSnapshot>
+  queueFocus(token: string): Reply<PublishingQueueSnapshot>
+  localTasks(token: string, taskIds: readonly string[]): Reply<string[]>
+  statuses(token: string, taskIds: readonly string[]): Reply<LocalTask[]>
   prepare: TaskRequest
   retry: TaskRequest
   recoverReceipt: TaskRequest
-  watchResult: TaskRequest
-  status: TaskRequest
-  close: TaskRequest
-  focus: TaskRequest
-  approve(token: string, taskId: string, options?: unknown): Reply
-  detach(): Reply
+  watchResult: TaskRequest<boolean>
+  status: TaskRequest<LocalTask>
+  close: TaskRequest<LocalTask>
+  focus: TaskRequest<LocalTask>
+  approve(token: string, taskId: string, options?: unknown): Reply<PublishingTaskSnapshot>
+  detach(): Reply<null>
 }
 
 export function publishingFacet(send: SendRequest): PublishingFacet {
-  const ask = (action: (typeof PUBLISHING_ACTIONS)[number], rest: Record<string, unknown> = {}) =>
-    send({ action, ...rest }) as Reply
+  const ask = <T>(
+    action: (typeof PUBLISHING_ACTIONS)[number],
+    rest: Record<string, unknown> = {},
+  ) => send({ action, ...rest }) as Reply<T>
   const forTask =
-    (action: (typeof PUBLISHING_ACTIONS)[number]): TaskRequest =>
+    <T>(action: (typeof PUBLISHING_ACTIONS)[number]): TaskRequest<T> =>
     (token, taskId) =>
       ask(action, { token, taskId })
   return {
     automaticSubmission: true,
     singleTaskAutomaticSubmission: true,
     platforms: [...PLATFORM_KEYS],
-    receiptRecoveryPlatforms: Object.freeze(['bilibili', 'xiaohongshu', 'wechat_mp'] as const),
+    receiptRecoveryPlatforms: Object.freeze([...RECEIPT_RECOVERY_PLATFORMS]),
     resultWatchPlatforms: Object.freeze([...PLATFORM_KEYS]),
     planning: (token, options) => ask('planning', { token, options }),
     queueStatus: (token) => ask('queueStatus', { token }),

@@ -7,6 +7,13 @@ export const VIDEO_UPLOAD_PROGRESS = 'vyr:video-upload:progress'
 /** The largest file whose bytes may cross the bridge when the browser knows no path for it. */
 export const VIDEO_BYTES_LIMIT = 64 * 1024 * 1024
 
+export const VIDEO_MAX_BYTES = 500 * 1024 * 1024
+
+/** `status` is that of the target's answer, where there was one. */
+export type VideoUploadReply =
+  | { ok: true; status?: number }
+  | { ok: false; code: string; message: string; status?: number }
+
 export interface UploadProgress {
   loaded: number
   total: number

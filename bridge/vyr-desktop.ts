@@ -7,6 +7,9 @@ import type { PublishingFacet } from './publishing-channel.ts'
 import type { UpdateFacet } from './update-channel.ts'
 import type { VideosFacet } from './video-upload-channel.ts'
 
+/** Names the `<meta>` element by which the host tells the console where its service is on the web. */
+export const SERVICE_ORIGIN_META = 'vyr-service-origin'
+
 /** The one object through which the console reaches the host: `window.vyrDesktop`. */
 export interface VyrDesktop {
   readonly protocolVersion: 1

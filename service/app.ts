@@ -27,7 +27,10 @@ import * as operationLogs from './families/accounts/operation-logs.ts'
 import * as optimization from './families/monitoring/optimization.ts'
 import * as platformAccounts from './families/publishing/platform-accounts.ts'
 import * as platformBrand from './families/accounts/platform-brand.ts'
+import * as publishAttempts from './families/publishing/publish-attempts.ts'
+import * as publishClaims from './families/publishing/publish-claims.ts'
 import * as publishCreation from './families/publishing/publish-creation.ts'
+import * as publishRechecks from './families/publishing/publish-rechecks.ts'
 import * as publishSchedule from './families/publishing/publish-schedule.ts'
 import * as publishTaskActions from './families/publishing/publish-task-actions.ts'
 import * as publishTasks from './families/publishing/publish-tasks.ts'
@@ -37,12 +40,14 @@ import * as reportShares from './families/monitoring/report-shares.ts'
 import * as scriptPacks from './families/desktop/script-packs.ts'
 import * as signIn from './families/accounts/sign-in.ts'
 import * as uploads from './families/media/uploads.ts'
+import * as videoUploads from './families/media/video-uploads.ts'
 import * as wallets from './families/funds/wallets.ts'
 import * as wordLibrary from './families/brand/word-library.ts'
 import { Faults } from './faults.ts'
 import { Refusal, type ServiceEnv } from './http.ts'
 import { idempotency } from './idempotency.ts'
 import { continuePaidRequests } from './families/funds/paid-requests.ts'
+import { expirePublishLeases } from './families/publishing/publish-leases.ts'
 import { seedDemo } from './seed/demo.ts'
 import { authentication } from './sessions.ts'
 import { Store } from './store.ts'
@@ -76,7 +81,10 @@ const FAMILIES = [
   optimization,
   platformAccounts,
   platformBrand,
+  publishAttempts,
+  publishClaims,
   publishCreation,
+  publishRechecks,
   publishSchedule,
   publishTaskActions,
   publishTasks,
@@ -85,6 +93,7 @@ const FAMILIES = [
   reportShares,
   scriptPacks,
   signIn,
+  videoUploads,
   wallets,
   wordLibrary,
 ]
@@ -114,6 +123,7 @@ export function createDemoService(options: DemoServiceOptions = {}) {
   const app = new Hono<ServiceEnv>()
   app.use('/api/*', async (_c, next) => {
     continuePaidRequests(store)
+    expirePublishLeases(store)
     await next()
   })
   app.use('/api/*', authentication(store), idempotency())

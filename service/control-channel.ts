@@ -108,6 +108,18 @@ export class ControlChannel {
     this.find(id)?.socket.close(code)
   }
 
+  /** Hears that a test has moved the time on. No connection outlasts the pings that it missed. */
+  timeMoved(byMs: number): void {
+    for (const connection of this.connections) {
+      if (byMs <= PING_MS) {
+        this.ping(connection)
+      } else {
+        connection.socket.close(1012)
+        this.forget(connection)
+      }
+    }
+  }
+
   private find(id: string): Connection | undefined {
     return [...this.connections].find(
       ({ session }) => session.deviceId === id || session.accountId === id,

@@ -9,6 +9,9 @@ interface Attempt {
   reply: Promise<Response | undefined>
 }
 
+/** A claim that is sent again is answered by how its lease stands by then. */
+const TASK_CLAIM = /^\/api\/desktop\/publish-queue\/[^/]+\/(?:retry-and-)?claim$/u
+
 /**
  * Writes that carry a request id happen once. The same request again, also while the first one
  * still runs, gets the first reply; another request under the same id is refused.
@@ -17,7 +20,8 @@ export function idempotency(): MiddlewareHandler<ServiceEnv> {
   const attempts = new Map<string, Attempt>()
 
   return async (c, next) => {
-    const id = c.req.method === 'GET' ? undefined : await requestId(c)
+    const isExempt = c.req.method === 'GET' || TASK_CLAIM.test(c.req.path)
+    const id = isExempt ? undefined : await requestId(c)
     if (id === undefined) return next()
     const scope = JSON.stringify([c.get('account')?.id, c.req.method, c.req.path, id])
     const digest = await bodyDigest(c)

@@ -17,10 +17,13 @@ import type { Knowledge } from './families/brand/knowledge.ts'
 import type { OperationLog } from './families/accounts/operation-logs.ts'
 import type { PlatformAccount } from './families/publishing/platform-accounts.ts'
 import type { PlatformBrand } from './families/accounts/platform-brand.ts'
+import type { PublishLease } from './families/publishing/publish-leases.ts'
+import type { RecheckClaim } from './families/publishing/publish-rechecks.ts'
 import type { PublishTask } from './families/publishing/publish-tasks.ts'
 import type { QueryPlan } from './families/monitoring/query-plans.ts'
 import type { PackEnvelope, PackEndpoint } from './families/desktop/script-packs.ts'
 import type { Upload } from './families/media/uploads.ts'
+import type { VideoUpload } from './families/media/video-uploads.ts'
 import type { Affix } from './families/brand/word-library.ts'
 import type { LedgerEntry, Wallet } from './families/funds/money.ts'
 import type {
@@ -94,11 +97,16 @@ export class Store {
   /** Where companies are, by their web account. */
   readonly companyPlaces = new Map<string, { name: string; address: string }>()
   readonly publishTasks = new Map<string, PublishTask>()
+  /** By token. */
+  readonly publishLeases = new Map<string, PublishLease>()
+  /** By recheck. */
+  readonly recheckClaims = new Map<string, RecheckClaim>()
   /** The latest check of each task's post, by task. */
   readonly accessChecks = new Map<string, AccessCheck>()
   readonly platformAccounts = new Map<string, PlatformAccount>()
   /** By file name, as in `/uploads/NAME`. */
   readonly uploads = new Map<string, Upload>()
+  readonly videoUploads = new Map<string, VideoUpload>()
 
   readonly deviceCommands = new Map<string, DeviceCommand>()
   readonly errorLogs = new Map<string, ErrorLog>()

@@ -1,6 +1,6 @@
 import type { IncomingMessage } from 'node:http'
-import type { Plugin } from 'vite'
-import { createDemoService } from './app.ts'
+import type { Connect, Plugin } from 'vite'
+import { createDemoService, type DemoService } from './app.ts'
 import { requestListener } from './listen.ts'
 
 const PATHS = '^/(?:api|uploads|downloads|site)(?:[/?]|$)'
@@ -29,14 +29,18 @@ export function demoService(): Plugin {
           }
         : {},
     configureServer(server) {
-      if (target) return
-      const answer = requestListener(createDemoService())
-      const paths = new RegExp(PATHS, 'u')
-      server.middlewares.use((request, response, next) => {
-        if (!paths.test(request.url ?? '') || opensPage(request)) next()
-        else void answer(request, response)
-      })
+      if (!target) server.middlewares.use(serviceMiddleware(createDemoService()))
     },
+  }
+}
+
+/** Lets a stand-in answer the service's paths, and passes all others on. */
+export function serviceMiddleware(service: DemoService): Connect.NextHandleFunction {
+  const answer = requestListener(service)
+  const paths = new RegExp(PATHS, 'u')
+  return (request, response, next) => {
+    if (!paths.test(request.url ?? '') || opensPage(request)) next()
+    else void answer(request, response)
   }
 }
 

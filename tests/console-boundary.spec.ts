@@ -58,6 +58,14 @@ test('a frame in the console has no bridge, and the window hands out none of its
   })
 })
 
+test('the console is told where its service is, for links that open elsewhere', async ({
+  client,
+  service,
+}) => {
+  const told = 'document.querySelector("meta[name=vyr-service-origin]")?.content'
+  await expect.poll(() => client.page(told)).toBe(service.origin)
+})
+
 test("the console's address answers for its own files and the service only", async ({ client }) => {
   const statuses = await client.page(`Promise.all([
     '/login', '/..%2F..%2Fpackage.json', '/%2e%2e%2f%2e%2e%2fpackage.json', '/missing.js', '/api/auth/me',

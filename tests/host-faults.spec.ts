@@ -2,44 +2,17 @@ import { rmSync, symlinkSync } from 'node:fs'
 import { join } from 'node:path'
 import type { DemoService } from '../service/app.ts'
 import type { Fault } from '../service/faults.ts'
-import { PlatformModel } from '../sites/platform-model.ts'
-import { PLATFORM_SITES } from '../sites/platforms.ts'
-import { startSites } from '../sites/server.ts'
+import { authorise, startBinding } from './client/accounts.ts'
 import type { Client } from './client/client.ts'
-import { expect, test as base } from './client/fixtures.ts'
-import { askPlatformAuth } from './client/platform-auth.ts'
+import { expect, test } from './client/fixtures.ts'
 
 const NAME = '净水日记'
 
-/** Starts signed-in clients that find our stand-in of one platform. */
-const test = base.extend<{ startSignedIn: () => Promise<Client> }>({
-  startSignedIn: async ({ startClient, profile }, use) => {
-    const sites = await startSites([PLATFORM_SITES.zhihu(new PlatformModel())])
-    await use(async () => {
-      const client = await startClient({ profile, switches: sites.switches })
-      // The browser may or may not have saved the login of a client that was killed.
-      if (!(await client.page(`localStorage.getItem('vyr_token')`))) await client.signIn('client')
-      await expect.poll(() => client.page('location.pathname')).not.toBe('/login')
-      return client
-    })
-    await sites.close()
-  },
-})
-
 /** Signs in on the platform and answers the authorisation, ready to be completed. */
-async function authorise(client: Client): Promise<string> {
-  const requestId = crypto.randomUUID()
-  const { operationId } = await askPlatformAuth(client, 'start', {
-    platformKey: 'zhihu',
-    requestId,
-  })
-  const window = await client.window('zhihu 账号授权')
-  await window.type('input', NAME)
-  await window.click('button')
-  await expect
-    .poll(async () => (await askPlatformAuth(client, 'status', operationId)).status)
-    .toBe('ready')
-  return operationId
+async function authorised(client: Client): Promise<string> {
+  const operation = await startBinding(client, 'zhihu')
+  await authorise(client, operation, NAME)
+  return operation.operationId
 }
 
 /** The accounts under this name that the service knows. */
@@ -57,7 +30,7 @@ test('a sign-in that goes wrong says so, and the next one works', async ({ clien
   for (const [fault, message] of faults) {
     service.faults.add('POST /api/client-auth/login', fault)
     await client.signIn('client')
-    await expect.poll(() => client.page('document.body.innerText')).toContain(message)
+    await client.see({ text: message })
   }
   await client.signIn('client')
   await expect.poll(() => client.page('location.pathname')).toBe('/')
@@ -69,11 +42,11 @@ test('an account that cannot be stored here is not bound at the service either',
   service,
 }) => {
   const client = await startSignedIn()
-  const operationId = await authorise(client)
+  const operationId = await authorised(client)
   // Leads nowhere, so that not even an administrator can write there.
   const vault = join(profile, 'platform-credentials')
   symlinkSync(join(profile, 'removed', 'disk'), vault)
-  const complete = () => askPlatformAuth(client, 'complete', operationId, NAME)
+  const complete = () => client.ask('auth', 'complete', operationId, NAME)
   await expect(complete()).rejects.toThrow('保存本机登录凭证失败，原登录凭证未更改')
   expect(rows(service)).toEqual([])
 
@@ -87,16 +60,16 @@ test('a host that dies before it hears of a binding finds it again', async ({
   service,
 }) => {
   const killed = await startSignedIn()
-  const operationId = await authorise(killed)
+  const operationId = await authorised(killed)
   service.faults.add('POST /api/platform-accounts/:key/bind', { kind: 'slow', ms: 60_000 })
-  askPlatformAuth(killed, 'complete', operationId, NAME).catch(() => {})
+  killed.ask('auth', 'complete', operationId, NAME).catch(() => {})
   await expect.poll(() => rows(service)).toHaveLength(1)
   await killed.stop('SIGKILL')
 
   const client = await startSignedIn()
-  const [stored] = await askPlatformAuth(client, 'list')
+  const [stored] = await client.ask('auth', 'list')
   expect(stored).toMatchObject({ accountName: NAME, pendingSync: true })
-  await askPlatformAuth(client, 'restore', stored!.accountId)
-  expect(await askPlatformAuth(client, 'list')).toMatchObject([{ pendingSync: false }])
+  await client.ask('auth', 'restore', stored!.accountId)
+  expect(await client.ask('auth', 'list')).toMatchObject([{ pendingSync: false }])
   expect(rows(service)).toHaveLength(1)
 })

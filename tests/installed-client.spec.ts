@@ -1,11 +1,15 @@
 import { mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import type { DemoService } from '../service/app.ts'
 import { publishRelease, RELEASE_KEY_ID } from '../service/families/desktop/desktop-updates.ts'
 import { DEMO_IDS } from '../service/seed/accounts.ts'
 import { startSites } from '../sites/server.ts'
+import { bindAccount } from './client/accounts.ts'
 import type { Client } from './client/client.ts'
+import { SECOND } from './client/clock.ts'
 import { expect, test as base } from './client/fixtures.ts'
 import { installClient } from './client/installed-client.ts'
+import { waitFor } from './client/wait.ts'
 
 const OLD = 'a'.repeat(40)
 const NEW = 'b'.repeat(40)
@@ -59,7 +63,8 @@ const updated = ({ appImage, started }: Fixtures['installation']) =>
   expect
     .poll(
       () => [
-        statSync(appImage).size === installer().length,
+        // Between the old file's leaving and the new one's coming there is none.
+        statSync(appImage, { throwIfNoEntry: false })?.size === installer().length,
         readdirSync(started).some((name) => name.startsWith('tmp.')),
       ],
       { timeout: 20_000 },
@@ -91,25 +96,89 @@ test('an installed client finds a release, asks, and makes room for it', async (
   await updated(installation)
 })
 
-test('the service can order an update, which closes what stands in its way', async ({
+/** A client with an account's page open, and a popup of it, while a new release waits. */
+async function atWork(client: Client, { store, control }: DemoService) {
+  await client.signIn('client')
+  await waitFor('the control channel', () => control.isConnected(DEMO_IDS.client))
+  const account = await bindAccount(client, 'zhihu')
+  await client.ask('auth', 'openPublisher', account.id)
+  await (await client.window({ title: '手动发布页' })).page(`void open('about:blank')`)
+  await waitFor('the popup', async () => (await client.windows()).length === 3)
+  const release = { installer: installer(), version: '0.2.0', revision: NEW }
+  await publishRelease(store, 'linux-x64-appimage', release)
+  return account
+}
+
+const order = async ({ control }: DemoService, kind: Parameters<typeof control.send>[1]) =>
+  expect(await control.send(DEMO_IDS.client, kind)).toMatchObject({ status: 'completed' })
+
+/** What the service hears of the update that it has ordered. */
+const told = ({ store }: DemoService) =>
+  [...store.devices.values()].findLast((device) => device.activity)?.activity?.update
+
+test('an ordered update waits for the work that is going on, and tells which', async ({
   service,
+  sites,
+  clock,
   startInstalled,
   installation,
 }) => {
   const client = await startInstalled()
-  await client.signIn('client')
-  await expect.poll(() => service.control.isConnected(DEMO_IDS.client)).toBe(true)
-  await client.evaluate(async ({ BrowserWindow }) => {
-    await new BrowserWindow().loadURL('about:blank')
-  })
-  await publishRelease(service.store, 'linux-x64-appimage', {
-    installer: installer(),
-    version: '0.2.0',
-    revision: NEW,
-  })
-  const command = await service.control.send(DEMO_IDS.client, 'force-update-client')
-  expect(command.status).toBe('completed')
+  await atWork(client, service)
+  await order(service, 'update-client')
+  const waitsFor = (blockedReason: string) =>
+    expect.poll(() => told(service)).toMatchObject({ status: 'waiting', blockedReason })
+  await waitsFor('platform-window')
+
+  let answer = () => {}
+  const until = new Promise<void>((resolve) => (answer = resolve))
+  sites.faults.add('GET www.zhihu.com/*', { kind: 'held', until }, Infinity)
+  await order(service, 'check-platform-logins')
+  await clock.advance(5 * SECOND)
+  await waitsFor('platform-login-check')
+
+  answer()
+  await (await client.window({ title: '手动发布页' })).close()
   await updated(installation)
+})
+
+test('a forced update closes the windows, takes no new work and lets the old end first', async ({
+  service,
+  clock,
+  startInstalled,
+  installation,
+}) => {
+  const client = await startInstalled()
+  const { id } = await atWork(client, service)
+  // Windows are listed in no fixed order. In this one a popup is gone before its turn comes.
+  await client.evaluate(({ BrowserWindow }) => {
+    const list = BrowserWindow.getAllWindows.bind(BrowserWindow)
+    BrowserWindow.getAllWindows = () => list().toSorted((a, b) => a.id - b.id)
+  })
+  service.faults.add('POST /api/platform-accounts/:id/unbind', { kind: 'slow', ms: 600_000 })
+  client.ask('auth', 'remove', id).catch(() => {})
+  await waitFor('the request', () => service.calls.some((call) => call.endsWith('/unbind')))
+  await order(service, 'force-update-client')
+
+  await waitFor('the windows to close', async () => (await client.windows()).length === 1)
+  await expect(client.ask('auth', 'list')).rejects.toThrow('UPDATE_INSTALLING')
+  const signIn = `vyrDesktop.login.signIn('client', 'vyr-demo').catch(String)`
+  expect(await client.page(signIn)).toContain('UPDATE_INSTALLING')
+  expect(readdirSync(installation.started).join()).not.toContain('tmp.')
+  await clock.advance(20 * SECOND) // the host gives the request up
+  await updated(installation)
+})
+
+test('no update is installed for a login that the service no longer confirms', async ({
+  service,
+  startInstalled,
+}) => {
+  const client = await startInstalled()
+  await atWork(client, service)
+  service.faults.add('GET /api/auth/me', { kind: 'refused', status: 503 }, Infinity)
+  await order(service, 'force-update-client')
+  await expect.poll(() => told(service)).toMatchObject({ status: 'failed' })
+  expect(await client.windows()).toHaveLength(3)
 })
 
 test('an installed build verifies itself against the service that it ships for', async ({

@@ -3,8 +3,6 @@ import { listen } from '../service/listen.ts'
 import { DEMO_IDS } from '../service/seed/accounts.ts'
 import { expect, test } from './client/fixtures.ts'
 
-const path = 'location.pathname'
-
 const accountId = DEMO_IDS.client
 
 /** What the client last told of itself. */
@@ -12,10 +10,10 @@ const activity = ({ store }: Pick<DemoService, 'store'>) =>
   [...store.devices.values()].findLast((device) => device.activity)?.activity
 
 test('a signed-in client reports its health and answers every command', async ({
-  client,
+  startSignedIn,
   service,
 }) => {
-  await client.signIn('client')
+  await startSignedIn()
   await expect.poll(() => activity(service)).toBeDefined()
   await expect.poll(() => service.control.isConnected(accountId)).toBe(true)
 
@@ -45,11 +43,10 @@ test('a signed-in client reports its health and answers every command', async ({
   })
 })
 
-test('a client comes back to a service that was away', async ({ startClient }) => {
+test('a client comes back to a service that was away', async ({ startSignedIn }) => {
   const service = createDemoService()
   const first = await listen(service)
-  const client = await startClient({ api: first.origin })
-  await client.signIn('client')
+  await startSignedIn({ api: first.origin })
   await expect.poll(() => service.control.isConnected(accountId)).toBe(true)
   await first.close()
   await expect.poll(() => service.control.isConnected(accountId)).toBe(false)
@@ -59,17 +56,14 @@ test('a client comes back to a service that was away', async ({ startClient }) =
 })
 
 test('a failure is reported once, without a word of the page, even if the client dies meanwhile', async ({
-  startClient,
-  profile,
+  startSignedIn,
   service,
 }) => {
   const reports = () =>
     [...service.store.errorLogs.values()].filter(({ logContent }) =>
       logContent.includes('"renderer"'),
     )
-  const killed = await startClient({ profile })
-  await killed.signIn('client')
-  await expect.poll(() => killed.page(path)).toBe('/')
+  const killed = await startSignedIn()
   await expect.poll(() => activity(service)).toBeDefined()
   service.faults.add('POST /api/error-logs', { kind: 'reply-lost' }, Infinity)
   await killed.page(`void setTimeout(() => {
@@ -79,9 +73,7 @@ test('a failure is reported once, without a word of the page, even if the client
   await killed.stop('SIGKILL')
   service.faults.clear()
 
-  const client = await startClient({ profile })
-  // The browser may or may not have saved the login before it died.
-  if (!(await client.page(`localStorage.getItem('vyr_token')`))) await client.signIn('client')
+  await startSignedIn()
   await expect.poll(() => service.control.isConnected(accountId)).toBe(true)
   await expect.poll(() => activity(service)).toMatchObject({ diagnostics: { durable: true } })
   expect((await service.control.send(accountId, 'flush-diagnostics')).status).toBe('completed')

@@ -15,6 +15,7 @@ import { PlatformPublishPages } from '../accounts/manual-pages/platform-publish-
 import { readPlatformProfileName } from '../accounts/inquiry/profile-readers.ts'
 import type { SenderRule } from '../core/bridge-sender.ts'
 import type { DiagnosticsBridge } from '../diagnostics/diagnostics-bridge.ts'
+import { observePage } from '../publishing/window/observation/page-observation.ts'
 import type { ChannelRegistrar } from './update-guard.ts'
 
 export interface AccountServicesOptions extends SenderRule {
@@ -26,6 +27,7 @@ export interface AccountServicesOptions extends SenderRule {
 
 /** The user's logins on the content platforms: bound in windows of their own, kept in the vault. */
 export interface AccountServices {
+  vault: CredentialVault
   manager: PlatformAuthManager
   loginCheck: PlatformLoginCheck
   channel: ReturnType<typeof registerPlatformAuthBridge>
@@ -34,6 +36,7 @@ export interface AccountServices {
 const LOGIN_WINDOWS = {
   createInspector: createLoginInspector,
   readProfileName: readPlatformProfileName,
+  observePage,
 }
 
 export function buildAccountServices(options: AccountServicesOptions): AccountServices {
@@ -90,5 +93,5 @@ export function buildAccountServices(options: AccountServicesOptions): AccountSe
     publishPages,
     runQualification,
   })
-  return { manager, loginCheck, channel }
+  return { vault, manager, loginCheck, channel }
 }

@@ -113,6 +113,19 @@ test('the newest of two sign-ins wins; the older one writes nothing', async () =
   expect(readdirSync(root)).toEqual([])
 })
 
+test('an overtaken sign-in hands out no token, and one that still waits sends no password', async () => {
+  const { answers, asked, signIn } = login()
+  let answerFirst: (answer: { body: unknown }) => void = () => {}
+  answers.push(new Promise((resolve) => (answerFirst = resolve)))
+  answers.push({ body: { token: 'token-three', user: client } })
+  const first = signIn('first')
+  await vi.waitFor(() => expect(asked).toHaveLength(1))
+  const calls = Promise.allSettled([first, signIn('second'), signIn('third')])
+  answerFirst({ body: { token: 'token-one', user: client } })
+  expect((await calls).map(({ status }) => status)).toEqual(['rejected', 'rejected', 'fulfilled'])
+  expect(asked.map(({ body }) => body.username)).toEqual(['first', 'third'])
+})
+
 test('quitting during a sign-in ends it before it writes', async () => {
   const { answers, bridge, signIn } = login()
   let answer: (answer: { body: unknown }) => void = () => {}
@@ -209,6 +222,18 @@ test('Linux without a keyring keeps the registration under a key file of its own
     'LOGIN_STORAGE_UNREADABLE',
   )
   expect(readFileSync(join(root, 'login-devices.bin'))).toEqual(blob)
+})
+
+test('a registration made while the keyring was locked still counts once it is open', async () => {
+  const locked = login({ encryption: noKeyring })
+  locked.answers.push({
+    body: { token: 'some-token', user: client, deviceRegistration: registration('device-1') },
+  })
+  await locked.signIn()
+  const open = login()
+  open.answers.push({ body: { token: 'some-token', user: client } })
+  await open.signIn()
+  expect(open.asked[0]?.body.deviceRegistration).toEqual(registration('device-1'))
 })
 
 test('elsewhere nobody signs in without the encryption of the system', async () => {

@@ -57,7 +57,7 @@ export function createLoginDeviceStorage({
     capability,
     isEncryptionAvailable: () => capability.supported,
     getSelectedStorageBackend: () => capability.backend,
-    ...backendOf(capability, encryption, root),
+    ...backendOf(capability, { encryption, root, platform }),
   }
 }
 
@@ -65,14 +65,18 @@ type Backend = Pick<LoginDeviceStorage, 'encryptString' | 'decryptString'>
 
 function backendOf(
   { supported, backend, reason }: LoginStorageCapability,
-  encryption: StringEncryption,
-  root: string,
+  { encryption, root, platform }: LoginDeviceStorageOptions,
 ): Backend {
-  if (backend === 'linux-file-aes') return new KeyFileEncryption(join(root, 'login-device.key'))
+  const keyFile = new KeyFileEncryption(join(root, 'login-device.key'))
+  if (backend === 'linux-file-aes') return keyFile
   if (supported) {
     return {
       encryptString: async (text) => encryption.encryptString(text),
-      decryptString: async (encrypted) => encryption.decryptString(encrypted),
+      // The file says how it is read: the keyring may have been locked when it was written.
+      decryptString: async (encrypted) =>
+        platform === 'linux' && isUnderKeyFile(encrypted)
+          ? keyFile.decryptString(encrypted)
+          : encryption.decryptString(encrypted),
     }
   }
   const refuse = async (): Promise<never> => {
@@ -89,6 +93,10 @@ const IV_BYTES = 12
 const TAG_BYTES = 16
 const HEAD_BYTES = MAGIC.length + IV_BYTES + TAG_BYTES
 const KEY_BYTES = 32
+
+function isUnderKeyFile(encrypted: Buffer): boolean {
+  return encrypted.subarray(0, MAGIC.length).equals(MAGIC)
+}
 
 /** AES-256-GCM under a key file: the magic word, the vector, the tag, then the encrypted text. */
 class KeyFileEncryption implements Backend {
@@ -108,7 +116,7 @@ class KeyFileEncryption implements Backend {
   }
 
   decryptString = async (encrypted: Buffer): Promise<string> => {
-    if (encrypted.length < HEAD_BYTES || !encrypted.subarray(0, MAGIC.length).equals(MAGIC)) {
+    if (encrypted.length < HEAD_BYTES || !isUnderKeyFile(encrypted)) {
       throw new Error('this is no encrypted login registration')
     }
     const iv = encrypted.subarray(MAGIC.length, MAGIC.length + IV_BYTES)

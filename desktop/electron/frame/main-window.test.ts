@@ -7,6 +7,7 @@ import { createMainWindow, type WindowLifecycle } from './main-window.ts'
 /** A console whose first page is never complete, since one of its pictures doesn't come. */
 const pages: Record<string, string> = {
   '/': `<img src="/uploads/logo"><script>location.assign('/login')</script>`,
+  '/stopping': `<img src="/uploads/logo"><script>stop()</script>`,
   '/login': '<title>登录</title>',
 }
 const server = createServer(({ url = '' }, reply) => {
@@ -25,18 +26,28 @@ prepareWindows(async () => {
   }
 })
 
-test('an expired login, which sends the first page to the sign-in, does not end the start', async () => {
+async function start(path: string) {
   const detach = vi.fn()
   const lifecycle = { detach, preloadFailed() {} } as Partial<WindowLifecycle> as WindowLifecycle
   const allowedSenders = new Set<number>()
   const window = await createMainWindow({
-    configuration: { displayName: 'VYR Desktop', apiBase: origin, devUrl: `${origin}/` },
+    configuration: { displayName: 'VYR Desktop', apiBase: origin, devUrl: `${origin}${path}` },
     packaged: false,
     moduleFolder: '/nowhere',
     allowedSenders,
     lifecycle,
     show: false,
   })
+  return { window, allowedSenders, detach }
+}
+
+test('a first page that is stopped after it has come does not end the start', async () => {
+  const { window } = await start('/stopping')
+  expect(window.webContents.getURL()).toBe(`${origin}/stopping`)
+})
+
+test('an expired login, which sends the first page to the sign-in, does not end the start', async () => {
+  const { window, allowedSenders, detach } = await start('/')
   await vi.waitFor(() => expect(window.getTitle()).toBe('登录'))
   expect([...allowedSenders]).toEqual([window.webContents.id])
   expect(detach).toHaveBeenCalledExactlyOnceWith(window.webContents.id)

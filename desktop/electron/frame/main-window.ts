@@ -24,6 +24,9 @@ export interface MainWindowOptions {
   show?: boolean
 }
 
+/** Only the number tells: a load that is stopped after its document came has no name. */
+const LOAD_ABORTED = -3
+
 /** Opens a window with the console, the only kind whose page may call the host. */
 export async function createMainWindow({
   configuration,
@@ -64,7 +67,7 @@ export async function createMainWindow({
 
   await window.loadURL(devUrl ?? `${APP_ORIGIN}/`).catch((error: NodeJS.ErrnoException) => {
     // An expired login sends the console to its sign-in page, maybe before the first one is complete.
-    if (error.code !== 'ERR_ABORTED' || window.isDestroyed()) throw error
+    if (error.errno !== LOAD_ABORTED || window.isDestroyed()) throw error
   })
   // Some systems start applications with their first window hidden; the user asked to see this one.
   if (show && !window.isDestroyed()) window.show()

@@ -2,12 +2,14 @@ import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { app, BrowserWindow, protocol, session } from 'electron'
 import { externalBrowserUserAgent } from '../accounts/outside-windows/external-browser-identity.ts'
+import { httpFetch } from '../core/http.ts'
 import { desktopConfiguration, type DesktopConfiguration } from './app-configuration.ts'
 import { prepareDesktopProfile, type ProfilePreparation } from './app-profile.ts'
 import { openDebugWindows } from './debug-windows.ts'
 import { createMainWindow } from './main-window.ts'
 import { NativeServices } from './native-services.ts'
 import { packageSmoke } from './package-smoke.ts'
+import { publishingPackSmoke } from './publishing-pack-smoke.ts'
 import { createRendererHandler } from './renderer-protocol.ts'
 
 // The order matters: nothing may touch a folder, a session or a service before the configuration
@@ -159,7 +161,7 @@ async function verifyPackage(): Promise<void> {
       distDir,
       preload: join(moduleFolder, 'preload.cjs'),
       publishingPacks: process.argv.includes('--vyr-publishing-pack-smoke')
-        ? verifyPublishingPacks
+        ? (check) => publishingPackSmoke(check, { ...configuration, fetch: httpFetch })
         : undefined,
     })
   } catch {
@@ -168,11 +170,6 @@ async function verifyPackage(): Promise<void> {
   }
   disposeNativeServices()
   app.exit(status)
-}
-
-/** A report must not vouch for packs that nobody has looked at. */
-async function verifyPublishingPacks(): Promise<never> {
-  throw new Error('this client has no publishing packs yet')
 }
 
 function bringForward(): void {

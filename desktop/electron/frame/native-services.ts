@@ -11,11 +11,16 @@ import {
 } from '../diagnostics/diagnostics-bridge.ts'
 import type { ClientInfo, ConnectionHealth } from '../link/connection-info.ts'
 import type { ControlCommandContext } from '../link/control-command.ts'
+import { safeMonitorDiagnostic } from '../engines/scenes/safe-diagnostic.ts'
 import { DesktopControl } from '../link/desktop-control.ts'
 import { DesktopPresence } from '../link/desktop-presence.ts'
 import { createDesktopRequestEvidence } from '../link/request-evidence.ts'
 import { MONITOR_CONTROL_KINDS, monitorControlInput } from '../monitoring/monitor-commands.ts'
 import { PackDownloadSessions } from '../packs/pack-download-sessions.ts'
+import {
+  registerVideoUploadBridge,
+  type VideoUploadBridge,
+} from '../publishing/video-upload/video-upload-bridge.ts'
 import type { RemoteUpdateMode } from '../update/remote-update-history.ts'
 import { buildAccountServices, type AccountServices } from './account-services.ts'
 import type { DesktopConfiguration } from './app-configuration.ts'
@@ -24,6 +29,7 @@ import { loginChannelError, registerLoginBridge } from './login-bridge.ts'
 import { confirmLogin } from './login-confirmation.ts'
 import type { WindowLifecycle } from './main-window.ts'
 import { NativeWork } from './native-work.ts'
+import { buildPublishingServices } from './publishing-services.ts'
 import { registerUnbuiltChannels } from './unbuilt-channels.ts'
 import { guardChannels, type ChannelRegistrar } from './update-guard.ts'
 import { UpdateHost } from './update-host.ts'
@@ -42,6 +48,8 @@ interface LinkServices {
   presence: DesktopPresence
   control: DesktopControl
   diagnostics: DiagnosticsBridge
+  /** The host's HTTP client, with the request evidence. */
+  fetch: HttpFetch
 }
 
 /**
@@ -61,6 +69,7 @@ export class NativeServices implements WindowLifecycle {
   private link: LinkServices | undefined
   private accounts: AccountServices | undefined
   private publishing: PublishingWork | undefined
+  private videoUploads: VideoUploadBridge | undefined
   private monitoring: MonitoringWork | undefined
   private updates: UpdateServices | undefined
   private unbuilt: { dispose(): void } | undefined
@@ -116,6 +125,22 @@ export class NativeServices implements WindowLifecycle {
       diagnostics: link.diagnostics,
     })
     this.accounts = accounts
+    this.publishing = buildPublishingServices({
+      ...rule,
+      ipc: this.guard(link.diagnostics.observedIpc, refuse),
+      userData,
+      apiBase,
+      vault: accounts.vault,
+      packSessions,
+      fetch: link.fetch,
+      diagnostics: link.diagnostics,
+      startAllowed: () => !this.updates?.updater.remotePending,
+    })
+    this.videoUploads = registerVideoUploadBridge({
+      ...rule,
+      ipc: this.guard(link.diagnostics.observedIpc, refuse),
+      apiBase,
+    })
     this.work.blocks.push(
       { reason: 'platform-login-check', busy: () => accounts.loginCheck.busy() },
       { reason: 'publishing', busy: () => this.publishing?.busy() ?? false },
@@ -157,6 +182,8 @@ export class NativeServices implements WindowLifecycle {
     this.accounts?.channel.dispose()
     this.accounts?.loginCheck.dispose()
     this.publishing?.dispose()
+    this.videoUploads?.dispose()
+    this.videoUploads = undefined
     this.monitoring?.dispose()
     this.unbuilt?.dispose()
     this.link?.diagnostics.dispose()
@@ -186,6 +213,7 @@ export class NativeServices implements WindowLifecycle {
   private detachWork(windowId: number): void {
     this.accounts?.channel.detach(windowId)
     this.publishing?.detach(windowId)
+    this.videoUploads?.detach(windowId)
     this.monitoring?.detach(windowId)
   }
 
@@ -222,6 +250,7 @@ export class NativeServices implements WindowLifecycle {
       encryption: safeStorage,
       clientInfo,
       fetch: evidence.fetch,
+      detailFilters: { monitor: safeMonitorDiagnostic },
     })
     const onDiagnostic = outbox.record.bind(outbox)
     const presence = new DesktopPresence({
@@ -273,7 +302,7 @@ export class NativeServices implements WindowLifecycle {
       connection,
       fetch: evidence.fetch,
     })
-    return { presence, control, diagnostics }
+    return { presence, control, diagnostics, fetch: evidence.fetch }
   }
 
   /** How the connections of a window do; without a window, of the first that holds the token. */
@@ -314,6 +343,8 @@ export class NativeServices implements WindowLifecycle {
 
   private closeOutsideWindows(): void {
     for (const window of BrowserWindow.getAllWindows()) {
+      // A popup goes with the window that opened it.
+      if (window.isDestroyed()) continue
       if (!this.options.allowedSenders.has(window.webContents.id)) window.destroy()
     }
   }

@@ -13,6 +13,7 @@ const distDir = join(folder, 'dist')
 beforeAll(() => {
   mkdirSync(join(distDir, 'assets'), { recursive: true })
   writeFileSync(join(distDir, 'index.html'), 'console')
+  writeFileSync(join(distDir, 'page.html'), '<head></head>')
   writeFileSync(join(distDir, 'assets/app.js'), 'script')
   writeFileSync(join(folder, 'secret.txt'), 'secret')
   symlinkSync(join(folder, 'secret.txt'), join(distDir, 'way-out.txt'))
@@ -52,6 +53,11 @@ describe('console files', () => {
 
   test.each([
     ['vyr://app/platform-accounts', 200, 'console'],
+    [
+      'vyr://app/page.html',
+      200,
+      `<head><meta name="vyr-service-origin" content="${SERVICE}"></head>`,
+    ],
     ['vyr://app/assets/app.js', 200, 'script'],
     ['vyr://app/assets/missing', 404, 'Not found'],
     ['vyr://app/missing.png', 404, 'Not found'],

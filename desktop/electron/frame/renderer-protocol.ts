@@ -1,5 +1,6 @@
 import { readFile, realpath, stat } from 'node:fs/promises'
 import { extname, join } from 'node:path'
+import { SERVICE_ORIGIN_META } from '#bridge/vyr-desktop.ts'
 import { isAppAddress, PROXY_PATH, rendererPath } from '../core/console-address.ts'
 import type { HttpFetch } from '../core/http.ts'
 import { discardBody } from '../core/response-body.ts'
@@ -84,14 +85,19 @@ export function createRendererHandler({
       if (PROXY_PATH.test(path)) {
         return await forward(request, path, `${service}${url.pathname}${url.search}`, fetch)
       }
-      return await consoleFile(request.method, path, distDir)
+      return await consoleFile(request.method, path, distDir, service)
     } catch {
       return failure('桌面资源或 API 暂不可用，请检查构建及服务配置')
     }
   }
 }
 
-async function consoleFile(method: string, path: string, distDir: string): Promise<Response> {
+async function consoleFile(
+  method: string,
+  path: string,
+  distDir: string,
+  service: string,
+): Promise<Response> {
   if (method !== 'GET' && method !== 'HEAD') return plain(405, 'Method not allowed')
   let file = join(distDir, path)
   if (!isInside(file, distDir)) return plain(400, 'Invalid path')
@@ -102,7 +108,7 @@ async function consoleFile(method: string, path: string, distDir: string): Promi
   }
   const [realFile, realFolder] = await Promise.all([realpath(file), realpath(distDir)])
   if (!isInside(realFile, realFolder)) return plain(403, 'Invalid path')
-  return new Response(method === 'HEAD' ? null : await readFile(realFile), {
+  return new Response(method === 'HEAD' ? null : await fileContent(realFile, service), {
     headers: {
       'content-type': TYPES[extname(file)] ?? 'application/octet-stream',
       'content-security-policy': CSP,
@@ -110,6 +116,12 @@ async function consoleFile(method: string, path: string, distDir: string): Promi
       'cache-control': 'no-store',
     },
   })
+}
+
+async function fileContent(file: string, service: string): Promise<Buffer | string> {
+  if (extname(file) !== '.html') return readFile(file)
+  const meta = `<meta name="${SERVICE_ORIGIN_META}" content="${service.replaceAll('"', '&quot;')}">`
+  return (await readFile(file, 'utf8')).replace('</head>', (end) => meta + end)
 }
 
 async function isFile(path: string): Promise<boolean> {

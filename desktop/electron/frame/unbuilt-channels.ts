@@ -2,8 +2,6 @@ import type { IpcMain } from 'electron'
 import { channelError, parseChannelRequest, type ChannelFailures } from '#bridge/channel.ts'
 import * as monitor from '#bridge/monitor-channel.ts'
 import * as training from '#bridge/monitor-training-channel.ts'
-import * as publishing from '#bridge/publishing-channel.ts'
-import * as videos from '#bridge/video-upload-channel.ts'
 import { bridgeReply } from '../core/bridge-reply.ts'
 import { isTrustedSender, type SenderRule } from '../core/bridge-sender.ts'
 
@@ -19,18 +17,6 @@ interface Channel {
  * then answer their general failure. A service that arrives takes its line out of here.
  */
 const CHANNELS: readonly Channel[] = [
-  {
-    name: publishing.PUBLISHING_CHANNEL,
-    actions: publishing.PUBLISHING_ACTIONS,
-    keys: publishing.PUBLISHING_KEYS,
-    failures: publishing.PUBLISHING_FAILURES,
-  },
-  {
-    name: videos.VIDEO_UPLOAD_CHANNEL,
-    actions: ['upload', 'cancel', 'detach'],
-    keys: ['action', 'operationId', 'token', 'prepared', 'localPath', 'bytes', 'expectedBytes'],
-    failures: videos.VIDEO_UPLOAD_FAILURES,
-  },
   {
     name: monitor.MONITOR_CHANNEL,
     actions: monitor.MONITOR_ACTIONS,

@@ -53,7 +53,7 @@ export async function buildUpdateServices(options: UpdateServicesOptions): Promi
     channel,
     getBlockReason,
     confirm: (snapshot, signal) =>
-      confirmUpdate(snapshot, installerNote(platform, channel), signal),
+      confirmUpdate(snapshot, installerNote(platform, channel), signal, options.allowedSenders),
     launch: (path, silent) =>
       launchDesktopUpdate(path, { silent, platform, channel, appImage, quit: () => app.quit() }),
   })
@@ -81,6 +81,7 @@ async function confirmUpdate(
   { title, notes, release }: UpdateSnapshot,
   note: string,
   signal: AbortSignal,
+  consoleWindows: ReadonlySet<number>,
 ): Promise<boolean> {
   const published = release ? new Date(release.publishedAt).toLocaleString('zh-CN') : ''
   const box: MessageBoxOptions = {
@@ -94,10 +95,12 @@ async function confirmUpdate(
     noLink: true,
     signal,
   }
-  const [window] = BrowserWindow.getAllWindows()
-  const { response } =
-    window && !window.isDestroyed()
-      ? await dialog.showMessageBox(window, box)
-      : await dialog.showMessageBox(box)
+  // Any other window may be a hidden one, and its box with it.
+  const window = BrowserWindow.getAllWindows().find(({ webContents }) =>
+    consoleWindows.has(webContents.id),
+  )
+  const { response } = window
+    ? await dialog.showMessageBox(window, box)
+    : await dialog.showMessageBox(box)
   return response === 0
 }

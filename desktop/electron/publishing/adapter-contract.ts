@@ -3,6 +3,7 @@
  * that writes to a platform; the engine decides whether it may.
  */
 import type { PlatformKey } from '#bridge/platforms.ts'
+import type { PublishingStage } from '#bridge/publishing-snapshot.ts'
 import type { BrowserCookie } from '../accounts/outside-windows/browser-cookie.ts'
 import type { LoadedContent } from './content/prepared-content.ts'
 import type { PublishingMaterials } from './content/publishing-materials.ts'
@@ -43,7 +44,7 @@ export interface ClaimedTask {
   declareAI: boolean
   imagePolicy?: Exclude<ImagePolicy, 'prefer-images'>
   sohuDeclaration?: 'none' | 'fiction' | 'ai' | 'marketing' | 'reprint' | 'opinion'
-  douyinMusic?: unknown
+  douyinMusic?: { mode: string; keyword?: string }
   douyinMediaKind?: 'video'
   sourceTitle?: string
   publicationProtocol?: 1
@@ -58,7 +59,7 @@ export interface ClaimedArticle {
   materials?: PublishingMaterials
   materialsHash?: string
   sourcePublication?: SourcePublication
-  douyinMusic?: unknown
+  douyinMusic?: { mode: string; keyword?: string }
   douyinVideo?: unknown
 }
 
@@ -103,7 +104,7 @@ export interface RecoverReceiptOptions {
 /** Called as soon as the window exists, and with null when the adapter is done with it. */
 export type WindowReport = (
   focus: (() => boolean) | null,
-  inspect?: () => FailureDetails | Promise<FailureDetails>,
+  inspect?: () => FailureDetails,
   completeRetained?: (receipt: Receipt) => unknown,
 ) => void
 
@@ -155,27 +156,6 @@ export interface ActiveDeadline {
   readonly signal: AbortSignal
   /** The clock without the pauses; adapters measure their waits with it. */
   now: () => number
-  pause: (reason: string, paused: boolean) => void
+  pause: (reason: 'external' | 'input-slot', paused: boolean) => void
   dispose: () => void
 }
-
-export const PUBLISHING_STAGES = [
-  'opening',
-  'login',
-  'account-action',
-  'writing',
-  'images',
-  'cover',
-  'saving',
-  'platform-fields',
-  'ai-declaration',
-  'platform-review',
-  'platform-declaration',
-  'admin-scan',
-  'verification',
-  'pending-review',
-  'content-changed',
-  'result-link',
-  'verifying',
-] as const
-export type PublishingStage = (typeof PUBLISHING_STAGES)[number]

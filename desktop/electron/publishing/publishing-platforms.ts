@@ -25,3 +25,12 @@ export const PUBLISHING_PLATFORMS = {
   csdn: { errorPrefix: 'CSDN', name: 'CSDN', titleLimit: 100 },
   douyin: { errorPrefix: 'DYC', name: '抖音图文', titleLimit: 20 },
 } as const satisfies Record<PlatformKey, PublishingPlatform>
+
+/** Whether a task's failure proves that the login of its account is lost. */
+export function shouldExpirePlatformAccount(
+  platformKey: PlatformKey,
+  code: string | undefined,
+): boolean {
+  const { errorPrefix } = PUBLISHING_PLATFORMS[platformKey]
+  return code === 'CREDENTIAL_MISSING' || code === `${errorPrefix}_LOGIN_REQUIRED`
+}

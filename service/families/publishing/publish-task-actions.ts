@@ -186,7 +186,7 @@ function needsAttention({ status, error, manualResult }: PublishTask): boolean {
   return status === 'uncertain' && !isUnderReview
 }
 
-function isPublicAddress(url: unknown): boolean {
+export function isPublicAddress(url: unknown): boolean {
   if (typeof url !== 'string' || !URL.canParse(url)) return false
   const { protocol, username, password } = new URL(url)
   return protocol === 'https:' && username === '' && password === ''

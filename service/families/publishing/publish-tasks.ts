@@ -2,6 +2,7 @@ import type { PlatformKey } from '#bridge/platforms.ts'
 import { Hono } from 'hono'
 import type { Account } from '../accounts/accounts.ts'
 import { beijingDay, fromBeijing } from '../../support/beijing-time.ts'
+import { sha256Hex } from '../../support/bytes.ts'
 import { found, Refusal, type ServiceContext, type ServiceEnv } from '../../http.ts'
 import type { Recheck } from './rechecks.ts'
 import { revisedList } from '../../support/revised-list.ts'
@@ -147,8 +148,11 @@ export function routes(store: Store) {
   // One address for all lists of tasks; its query tells which.
   app.get('/desktop/publish-tasks', async (c) => {
     const tasks = publishTasksOf(store, caller(c, 'client'))
-    const { recordIndex, articleSummary } = c.req.query()
-    if (!recordIndex) return c.json({ tasks: selected(c, tasks), legacyCount: 0 })
+    const { recordIndex, articleSummary, queueScan } = c.req.query()
+    if (!recordIndex) {
+      const rows = queueScan ? await scanned(c, tasks) : selected(c, tasks)
+      return c.json({ ...paged(c, rows), legacyCount: 0 })
+    }
     if (!articleSummary) {
       const rows = tasks.map((task) => pick(task, INDEX))
       return c.json(await revisedList(c, { recordIndexVersion: 1 }, { tasks: rows }))
@@ -162,7 +166,7 @@ export function routes(store: Store) {
 }
 
 function selected(c: ServiceContext, tasks: PublishTask[]): PublishTask[] {
-  const { taskId, articleId, scope, startDate = '', endDate = '' } = c.req.query()
+  const { taskId, articleId, platformKey, scope, startDate = '', endDate = '' } = c.req.query()
   const recordIds = c.req.queries('recordId')
   if (recordIds) {
     if (recordIds.length > 50) throw new Refusal(400, '每次最多读取 50 条发布记录')
@@ -170,6 +174,7 @@ function selected(c: ServiceContext, tasks: PublishTask[]): PublishTask[] {
   }
   if (taskId) return tasks.filter(({ id }) => id === taskId)
   if (articleId) return tasks.filter((task) => task.articleId === articleId)
+  if (platformKey) return tasks.filter((task) => task.platformKey === platformKey)
   if (!scope) return tasks
   const scheduled = tasks.filter(({ mode }) => mode === 'scheduled')
   if (scope === 'scheduled') return scheduled
@@ -177,6 +182,28 @@ function selected(c: ServiceContext, tasks: PublishTask[]): PublishTask[] {
     const day = beijingDay(scheduledAt)
     return startDate <= day && day <= endDate
   })
+}
+
+/** What a computer's queue needs: all that is still open, and the tasks that it has records of. */
+async function scanned(c: ServiceContext, tasks: PublishTask[]): Promise<PublishTask[]> {
+  const known = c.req.queries('journalHash') ?? []
+  if (known.length > 64) throw new Refusal(400, '本机记录过多', 'INVALID_PUBLISH_REQUEST')
+  const open = ['queued', 'running', 'submitting', 'uncertain']
+  const wanted = await Promise.all(
+    tasks.map(
+      async ({ id, status }) => open.includes(status) || known.includes(await sha256Hex(id)),
+    ),
+  )
+  return tasks.filter((_task, index) => wanted[index])
+}
+
+/** Pages go by id, so that a task that is created meanwhile moves no other to another page. */
+function paged(c: ServiceContext, tasks: PublishTask[]) {
+  const { pageSize, afterTaskId = '' } = c.req.query()
+  if (!pageSize) return { tasks }
+  const rest = tasks.filter(({ id }) => id > afterTaskId).toSorted((a, b) => (a.id < b.id ? -1 : 1))
+  const page = rest.slice(0, Math.min(100, Math.max(1, Number(pageSize) || 100)))
+  return { tasks: page, nextCursor: page.length < rest.length ? page.at(-1)?.id : undefined }
 }
 
 function pick<T, K extends keyof T>(value: T, keys: readonly K[]): Pick<T, K> {

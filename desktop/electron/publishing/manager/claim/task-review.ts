@@ -1,0 +1,71 @@
+import { publishingFailureCode } from '../../../diagnostics/events/failure-code.ts'
+import { pageScriptBinding, pageScriptMetadata } from '../../scripts/page-scripts.ts'
+import { diagnose } from '../failure-diagnostics.ts'
+import { reportFailure } from '../failure-report.ts'
+import { HeldTask } from '../held-task.ts'
+import type { ManagerCore } from '../manager-core.ts'
+import { TaskOperation } from '../task-operation.ts'
+import { latestPageScripts } from '../task-scripts.ts'
+
+/** Freezes the scripts and the login of a claimed task, and holds it for the user's approval. */
+export async function openReview(held: HeldTask): Promise<void> {
+  const { core, context, key } = held
+  try {
+    await retireEarlierWindow(held)
+    await saveReview(held)
+  } catch (error) {
+    await abandonReview(held, error)
+    throw error
+  }
+  context.assertCurrent()
+  core.forget(core.active.get(key))
+  core.assertNotUpdating()
+  const operation = new TaskOperation(context, held.record.taskId)
+  core.active.set(key, operation)
+  keepReviewLease(core, operation)
+}
+
+/** Renews the lease for as long as the task is in review. One failed renewal ends the review. */
+export function keepReviewLease(core: ManagerCore, operation: TaskOperation): void {
+  const { context, taskId } = operation
+  const renew = async (): Promise<void> => {
+    if (!core.holds(operation)) return
+    const held = await HeldTask.read(core, context, taskId)
+    if (held?.record.phase !== 'review') return
+    const row = await held.callLeased('progress', { progress: 0 }).catch(() => undefined)
+    if (row?.status === 'running') return
+    core.forget(operation)
+    await held.save({ phase: 'stopped' })
+  }
+  operation.repeat(core.heartbeatMs, () => core.serial(context, taskId, renew))
+}
+
+/** The draft of an earlier attempt must not stay open beside the new one: both could be sent. */
+async function retireEarlierWindow({ core, key, claim }: HeldTask): Promise<void> {
+  const handoff = core.handoffs.get(key)
+  if (handoff?.attempt === undefined || handoff.attempt >= claim.attempt) return
+  handoff.observation?.stop()
+  await handoff.retire?.()
+  if (core.handoffs.get(key) === handoff) core.dropHandoff(key)
+}
+
+async function saveReview(held: HeldTask): Promise<void> {
+  const binding =
+    held.record.pageScriptBinding ??
+    pageScriptBinding(await latestPageScripts(held.core, held.claim.task.platformKey))
+  held.amend({ pageScriptBinding: binding, pageScripts: pageScriptMetadata(binding) })
+  const { savedAt } = await held.credential()
+  // The lease lives, so a report that an interrupted stop left behind is no longer owed.
+  await held.save({ phase: 'review', credentialSavedAt: savedAt, failureDelivery: undefined })
+}
+
+async function abandonReview(held: HeldTask, error: unknown): Promise<void> {
+  const { core, key } = held
+  const code = publishingFailureCode(error)
+  const lacksLogin = code === 'CREDENTIAL_MISSING'
+  diagnose(held, error, 'preparation')
+  core.forget(core.active.get(key))
+  held.amend({ failure: { code, stage: lacksLogin ? 'login' : 'opening' } })
+  await reportFailure(held, lacksLogin ? 'login_required' : 'interrupted')
+  await held.save({ phase: 'stopped' }).catch(() => {})
+}

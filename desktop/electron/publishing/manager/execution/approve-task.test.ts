@@ -1,0 +1,404 @@
+import { expect, test, vi } from 'vitest'
+import { storedLogin } from '../../../accounts/testing.ts'
+import { publishError, publishFail, type FailureMarks } from '../../publishing-error.ts'
+import {
+  jobOf,
+  lenientResults,
+  OWNER,
+  POST_URL,
+  publishingScene,
+  receiptOf,
+  refusal,
+  ScriptedAdapter,
+  untilStopped,
+  type Execution,
+} from '../../testing.ts'
+import type { PublishingManagerOptions } from '../manager-contract.ts'
+
+async function inReview(options: Partial<PublishingManagerOptions> = {}) {
+  const scene = await publishingScene()
+  const task = await scene.addTask()
+  const host = scene.startHost({ results: lenientResults(), ...options })
+  await host.manager.prepare(host.context, task.id)
+  return {
+    ...scene,
+    ...host,
+    task,
+    approve: () => host.manager.approve(host.context, task.id),
+    status: () => host.manager.status(host.context, task.id),
+  }
+}
+
+type Review = Awaited<ReturnType<typeof inReview>>
+
+function failPastBoundary(code: string, marks: FailureMarks = {}) {
+  return async ({ beforeSubmit }: Execution) => {
+    await beforeSubmit()
+    throw Object.assign(publishError(code, '知乎未确认'), marks)
+  }
+}
+
+test('every confirmation asks the service again, and only its grant authorises', async () => {
+  const { adapter, approve, steps } = await inReview()
+  const authorised: unknown[] = []
+  adapter.script = async (execution) => {
+    for (let step = 0; step < 2; step += 1) {
+      authorised.push(execution.pageScripts.runtimeContext?.isAuthorized?.())
+      await execution.beforeSubmit()
+    }
+    return receiptOf(execution)
+  }
+  await approve()
+  expect(authorised).toEqual([false, true])
+  expect([steps.count('send submit'), steps.count('save submit-intent')]).toEqual([2, 1])
+})
+
+test('an adapter that submits in one go is called only past the boundary', async () => {
+  const { adapter, approve, record, task } = await inReview()
+  adapter.stagedSubmission = false
+  adapter.script = async (execution) => {
+    expect([task.status, (await record(task.id))?.phase]).toEqual(['submitting', 'executing'])
+    return receiptOf(execution)
+  }
+  expect(await approve()).toMatchObject({ phase: 'done' })
+})
+
+const answerSubmit = (changes: object) => async (review: Review) =>
+  review.service.faults.add('POST /api/desktop/publish-queue/:id/submit', {
+    kind: 'garbled',
+    text: JSON.stringify({ ...review.task, status: 'submitting', ...changes }),
+  })
+
+test.each<[string, (review: Review) => Promise<unknown>, string, string]>([
+  [
+    'the account was signed in anew',
+    ({ authorize }) => authorize(),
+    'CREDENTIAL_CHANGED',
+    'stopped',
+  ],
+  [
+    'the service says "running"',
+    answerSubmit({ status: 'running' }),
+    'INVALID_SERVER_RESPONSE',
+    'uncertain',
+  ],
+  [
+    'the grant is for another attempt',
+    answerSubmit({ attempt: 2 }),
+    'INVALID_SERVER_RESPONSE',
+    'uncertain',
+  ],
+  [
+    'the user has cancelled',
+    answerSubmit({ cancelRequested: true }),
+    'INVALID_SERVER_RESPONSE',
+    'uncertain',
+  ],
+])('nobody clicks when %s', async (_name, arrange, code, phase) => {
+  const review = await inReview()
+  review.adapter.script = async (execution) => {
+    await arrange(review)
+    return review.adapter.publish(execution)
+  }
+  await expect(review.approve()).rejects.toEqual(refusal(code))
+  expect([review.steps.count('click'), (await review.status())?.phase]).toEqual([0, phase])
+})
+
+test.each([
+  ['before the intent', 1, 'stopped'],
+  ['while the service was asked', 2, 'uncertain'],
+])('a daily slot that ends %s prevents the click', async (_name, refusedAt, phase) => {
+  const scene = await publishingScene()
+  const { id } = await scene.addTask()
+  const { manager, context, steps, record } = scene.startHost()
+  let calls = 0
+  const job = jobOf(context, {
+    async beforeAutomaticSubmit() {
+      if ((calls += 1) === refusedAt) publishFail('DAILY_PUBLISH_LIMIT', '当前发布时段已结束')
+    },
+  })
+  await manager.prepare(job, id)
+  await expect(manager.approve(job, id, { automatic: true })).rejects.toEqual(
+    refusal('DAILY_PUBLISH_LIMIT'),
+  )
+  expect([steps.count('click'), (await record(id))?.phase]).toEqual([0, phase])
+})
+
+test('a boundary that a failed adapter leaves running writes nothing over the end', async () => {
+  const { adapter, approve, steps, record, task, journal } = await inReview()
+  let boundary = Promise.resolve()
+  adapter.script = ({ beforeSubmit }) =>
+    new Promise((_resolve, reject) => {
+      steps.before = (step) => {
+        if (step === 'save submit-intent') reject(new Error('closed'))
+      }
+      boundary = beforeSubmit()
+      boundary.catch(() => {})
+    })
+  await expect(approve()).rejects.toThrow('closed')
+  await expect(boundary).rejects.toThrow()
+  await journal.drain()
+  expect((await record(task.id))?.phase).toBe('uncertain')
+})
+
+test.each([
+  ['a port of its own', 'https://zhuanlan.zhihu.com:8443/p/42'],
+  ['no encryption', 'http://zhuanlan.zhihu.com/p/42'],
+  ['a secret', `${POST_URL}?X-Token=1`],
+  ['a fragment', `${POST_URL}#top`],
+  ['2049 characters', `${POST_URL}?id=`.padEnd(2049, '1')],
+])('an address with %s is no receipt', async (_name, url) => {
+  const { adapter, approve, task } = await inReview()
+  adapter.script = async (execution) => ({ ...(await adapter.publish(execution)), url })
+  await expect(approve()).rejects.toThrow('平台结果无法确认')
+  expect(task.status).toBe('uncertain')
+})
+
+test('a result without a submission is refused, and the attempt only stopped', async () => {
+  const { adapter, approve, status } = await inReview()
+  adapter.script = async (execution) => receiptOf(execution)
+  await expect(approve()).rejects.toThrow('平台尚未进入正式提交阶段')
+  expect(await status()).toMatchObject({ phase: 'stopped', canFocus: true })
+})
+
+test('a failed preparation leaves the review open for another approval', async () => {
+  const { adapter, approve, status, diagnostics } = await inReview()
+  vi.spyOn(adapter, 'prepare').mockRejectedValueOnce(
+    publishError('ZH_IMAGE_FETCH_FAILED', '网络中断'),
+  )
+  await expect(approve()).rejects.toThrow('网络中断')
+  expect(await status()).toMatchObject({ canApprove: true, failure: { stage: 'images' } })
+  expect(diagnostics).toMatchObject([
+    { code: 'ZH_IMAGE_FETCH_FAILED', stage: 'prepare', attempt: 1, details: { scriptContract: 3 } },
+  ])
+  expect(await approve()).not.toHaveProperty('failure')
+})
+
+test.each<[string, (review: Review) => unknown, string]>([
+  [
+    'the network is down',
+    ({ service }) => service.faults.add('POST /api/*/progress', { kind: 'request-lost' }),
+    'CLOUD_UNAVAILABLE',
+  ],
+  [
+    'the user cancels at the service',
+    ({ task }) => (task.cancelRequested = true),
+    'PUBLISH_LEASE_ENDED',
+  ],
+  ['the account is signed in anew', ({ authorize }) => authorize(), 'CREDENTIAL_CHANGED'],
+])('one renewal stops a waiting execution when %s', async (_name, arrange, code) => {
+  const review = await inReview({ heartbeatMs: 5 })
+  review.adapter.script = async (execution) => {
+    await arrange(review)
+    return untilStopped(execution)
+  }
+  await expect(review.approve()).rejects.toEqual(refusal(code))
+  expect(await review.status()).toMatchObject({ phase: 'stopped', canFocus: false })
+})
+
+test('an account runs one task, and others get the input while that waits for a person', async () => {
+  const scene = await publishingScene()
+  const [waiting, working] = [new ScriptedAdapter(), new ScriptedAdapter()]
+  const { manager, context } = scene.startHost({ adapters: { zhihu: waiting, ctrip: working } })
+  const tasks = [
+    await scene.addTask(),
+    await scene.addTask(),
+    await scene.addTask({ platformKey: 'ctrip' }),
+  ]
+  const [first = '', sameAccount = '', otherAccount = ''] = tasks.map(({ id }) => id)
+  for (const { id } of tasks) await manager.prepare(context, id)
+  const begun = new Promise<Execution>((resolve) => {
+    waiting.script = (execution) => (resolve(execution), untilStopped(execution))
+  })
+  const running = manager.approve(context, first).catch(() => {})
+  const execution = await begun
+  await expect(manager.approve(context, sameAccount)).rejects.toEqual(refusal('ACCOUNT_BUSY'))
+
+  const execute = vi.spyOn(working, 'execute')
+  const acquire = vi.spyOn(manager.executionSlot, 'acquire')
+  const other = manager.approve(context, otherAccount)
+  await vi.waitFor(() => expect(acquire).toHaveBeenCalled())
+  expect(execute).not.toHaveBeenCalled()
+  execution.onStage('platform-review')
+  await execution.pageScripts.runtimeContext?.beforeCommand?.('inspect')
+  expect(await other).toMatchObject({ phase: 'done' })
+  expect(await manager.focus(context, first)).toMatchObject({
+    waitingExternal: true,
+    message: '请核对知乎账号、全文和配图，在知乎窗口确认发布',
+  })
+
+  expect(await manager.close(context, first)).toMatchObject({ phase: 'stopped', canFocus: true })
+  await running
+})
+
+test.each<[string, FailureMarks, number | undefined]>([
+  ['ZH_PUBLIC_MISMATCH', {}, 30_000],
+  ['ZH_RESULT_LINK_PENDING', { receiptFollowup: true }, 0],
+  ['ZH_REVIEW_PENDING', { receiptFollowup: true }, 30_000],
+  ['ZH_PLATFORM_REVIEW_REJECTED', {}, undefined],
+  ['CREDENTIAL_CHANGED', {}, undefined],
+])('after %s with %o the first look is due in %s ms', async (code, marks, delayMs) => {
+  const { adapter, approve, status, now } = await inReview()
+  adapter.script = failPastBoundary(code, marks)
+  await approve().catch(() => {})
+  const followup = (await status())?.receiptFollowup
+  expect(followup && Date.parse(followup.nextCheckAt) - now()).toBe(delayMs)
+})
+
+test('the queue closes a failed job and its post is still looked for; a person ends that', async () => {
+  const scene = await publishingScene()
+  const { id } = await scene.addTask()
+  const { manager, context, adapter, steps } = scene.startHost({ results: lenientResults() })
+  const job = jobOf(context)
+  adapter.script = failPastBoundary('ZH_PUBLIC_MISMATCH')
+  await manager.prepare(job, id)
+  await manager.approve(job, id).catch(() => {})
+
+  expect((await manager.close(job, id))?.receiptFollowup?.state).toBe('waiting')
+  expect((await manager.close(context, id))?.receiptFollowup?.state).toBe('paused')
+  expect(steps.count('send fail')).toBe(1)
+})
+
+test('a service that knows no failure codes gets the report without them, and once', async () => {
+  const { adapter, approve, service, task, manager, context, steps } = await inReview({
+    results: undefined,
+  })
+  service.faults.add('POST /api/*/fail', {
+    kind: 'refused',
+    status: 400,
+    code: 'INVALID_PUBLISH_REQUEST',
+  })
+  adapter.script = failPastBoundary('ZH_PUBLIC_MISMATCH')
+  await approve().catch(() => {})
+
+  expect(await manager.close(context, task.id)).not.toHaveProperty('pendingCloudResult')
+  expect(task).toMatchObject({ status: 'uncertain', error: '本机执行已中断' })
+  expect(steps.count('send fail')).toBe(2)
+})
+
+test('the first candidate is kept, also beside a further confirmation, and no other replaces it', async () => {
+  const { adapter, approve, record, task } = await inReview()
+  let saves: PromiseSettledResult<void>[] = []
+  adapter.script = async (execution) => {
+    await execution.beforeSubmit()
+    const candidates = [{}, { url: POST_URL }, { url: `${POST_URL}3` }]
+    saves = await Promise.allSettled([
+      ...candidates.map(execution.onReceiptCandidate),
+      execution.beforeSubmit(),
+    ])
+    return receiptOf(execution)
+  }
+  await approve()
+  expect(saves.map(({ status }) => status)).toEqual([
+    'rejected',
+    'fulfilled',
+    'rejected',
+    'fulfilled',
+  ])
+  expect((await record(task.id))?.receiptCheckpoint?.url).toBe(POST_URL)
+})
+
+test('cookies that the platform renews are kept without ending the execution', async () => {
+  const { adapter, approve, vault, task } = await inReview()
+  const renewed = [
+    ...storedLogin('zhihu'),
+    { name: 'new', value: '1', domain: '.zhihu.com', path: '/' },
+  ]
+  adapter.script = async (execution) => {
+    await execution.onSessionCookies?.([...renewed, ...storedLogin('sohu')])
+    return adapter.publish(execution)
+  }
+  expect(await approve()).toMatchObject({ phase: 'done' })
+  expect((await vault.read(OWNER, task.accountId))?.cookies).toEqual(renewed)
+})
+
+test('an update ends a review and an execution, reports both, and bars new work until it is released', async () => {
+  const { adapter, approve, manager, context, addTask, task } = await inReview()
+  const [reviewed, later] = [await addTask(), await addTask()]
+  await manager.prepare(context, reviewed.id)
+  const stopped = new Promise((resolve) => {
+    adapter.script = async (execution) => {
+      await execution.beforeSubmit()
+      resolve(manager.stopForUpdate())
+      return untilStopped(execution)
+    }
+  })
+  await expect(approve()).rejects.toEqual(refusal('EXECUTION_STOPPED'))
+  await stopped
+
+  expect([task.status, reviewed.status, manager.busy()]).toEqual(['uncertain', 'failed', false])
+  await expect(manager.prepare(context, later.id)).rejects.toEqual(refusal('UPDATE_INSTALLING'))
+  expect(later.status).toBe('queued')
+  manager.releaseUpdate()
+  expect(await manager.prepare(context, later.id)).toMatchObject({ phase: 'review' })
+})
+
+test('a stop in the last wait of the boundary still keeps it shut', async () => {
+  const { adapter, manager, context, task, steps } = await inReview()
+  const crossed = vi.fn()
+  const beforeAutomaticSubmit = async () => {
+    if (steps.count('save executing') > 0) context.signOut()
+  }
+  adapter.script = (execution) => execution.beforeSubmit().then(crossed)
+  await expect(
+    manager.approve({ ...context, beforeAutomaticSubmit }, task.id, { automatic: true }),
+  ).rejects.toEqual(refusal('SESSION_CHANGED'))
+  expect(crossed).not.toHaveBeenCalled()
+})
+
+test('an account that was signed in anew since the review is not approved', async () => {
+  const { approve, authorize, steps } = await inReview()
+  await authorize()
+  await expect(approve()).rejects.toEqual(refusal('CREDENTIAL_CHANGED'))
+  expect(steps.count('prepare content')).toBe(0)
+})
+
+test("a note whose title has changed in the adapter's hands is not submitted", async () => {
+  const scene = await publishingScene()
+  const titles = { title: '净水小课', sourceTitle: '原来的长标题', publicationProtocol: 1 } as const
+  const { id } = await scene.addTask({ platformKey: 'xiaohongshu', ...titles })
+  const adapter = new ScriptedAdapter()
+  const { manager, context } = scene.startHost({ adapters: { xiaohongshu: adapter } })
+  adapter.script = (execution) => {
+    execution.prepared!.title = titles.sourceTitle
+    return adapter.publish(execution)
+  }
+  await manager.prepare(context, id)
+  await expect(manager.approve(context, id)).rejects.toThrow('平台准备标题与已确认的最终标题不一致')
+})
+
+test('the hash of another text is no receipt', async () => {
+  const { adapter, approve } = await inReview()
+  adapter.script = async (execution) => ({
+    ...(await adapter.publish(execution)),
+    contentHash: 'a',
+  })
+  await expect(approve()).rejects.toThrow('平台结果无法确认')
+})
+
+test('a receipt stays until the service names its very address', async () => {
+  const { approve, service, task, status } = await inReview()
+  const other = { ...task, status: 'published', verification: 'client-reported', publishedUrl: 'x' }
+  service.faults.add('POST /api/*/complete', { kind: 'garbled', text: JSON.stringify(other) })
+  await expect(approve()).rejects.toThrow('结果同步响应无效')
+  expect(await status()).toMatchObject({ phase: 'receipt' })
+  expect(await approve()).toMatchObject({ phase: 'done' })
+})
+
+test("a window belongs to its login, and an earlier attempt's is closed before the next", async () => {
+  const { adapter, approve, manager, context, login, task } = await inReview()
+  const retire = vi.fn(() => true)
+  adapter.script = async ({ pageScripts }) => {
+    pageScripts.runtimeContext?.registerRetainedWindow?.(retire)
+    await manager.focus(login(), task.id)
+    throw new Error('another login was shown the window')
+  }
+  await expect(approve()).rejects.toEqual(refusal('PUBLISH_WINDOW_UNAVAILABLE'))
+  expect(await manager.retry(context, task.id)).toMatchObject({ canFocus: false })
+  expect(retire).toHaveBeenCalledOnce()
+
+  await approve().catch(() => {})
+  expect(await manager.focus(login(), task.id)).toMatchObject({ canFocus: true })
+  context.signOut()
+  expect(await manager.status(login(), task.id)).toMatchObject({ canFocus: false })
+})

@@ -1,0 +1,118 @@
+import type { PublishingStage } from '#bridge/publishing-snapshot.ts'
+import { publishingFailureCode } from '../../../diagnostics/events/failure-code.ts'
+import type { ActiveDeadline } from '../../adapter-contract.ts'
+import { publishError, publishFail } from '../../publishing-error.ts'
+import { EXTERNAL_PUBLISHING_STAGES, publishingWaitRead } from '../../window/wait-policy.ts'
+import { watchForStalls } from '../failure-diagnostics.ts'
+import type { HeldTask } from '../held-task.ts'
+import { publishingStallMs, STAGES } from '../publishing-stages.ts'
+import { executionStopped, type TaskOperation } from '../task-operation.ts'
+
+/** One approval while it runs: whether it still may, how far it is, and whose turn it is. */
+export class TaskRun {
+  readonly held: HeldTask
+  readonly operation: TaskOperation
+  private progress = 0
+  private isReviewPending = false
+  private isOver = false
+  private deadline: ActiveDeadline | undefined
+
+  constructor(held: HeldTask, operation: TaskOperation) {
+    this.held = held
+    this.operation = operation
+    const limits = { thresholdMs: publishingStallMs, assertCurrent: this.assertRunning }
+    watchForStalls(held, operation, limits)
+    // The approval holds the task's chain for hours, so this renewal stays away from the journal.
+    operation.repeat(held.core.heartbeatMs, () => this.renewLease())
+  }
+
+  /** Follows every wait. */
+  readonly assertRunning = (): void => {
+    const { core, context } = this.held
+    const { signal } = this.operation
+    context.assertCurrent()
+    if (core.updateBlocked) publishFail('EXECUTION_STOPPED', '客户端更新，已停止执行并保留记录')
+    if (signal.aborted && hasKnownCode(signal.reason)) signal.throwIfAborted()
+    if (this.isOver || signal.aborted || !core.holds(this.operation)) throw executionStopped()
+  }
+
+  /** Passes once the task may send input. Looking at a page during a wait needs no turn. */
+  readonly beforeCommand = async (name: string, input?: object): Promise<void> => {
+    const { operation } = this
+    this.assertRunning()
+    if (operation.waitingSince && publishingWaitRead(name, input)) return
+    this.setWaiting(false)
+    this.deadline?.pause('input-slot', true)
+    try {
+      await this.held.core.slot.acquire(operation.key, operation.signal)
+      this.assertRunning()
+    } finally {
+      this.deadline?.pause('input-slot', false)
+    }
+  }
+
+  readonly onStage = (reported: PublishingStage): void => {
+    this.assertRunning()
+    if (!Object.hasOwn(STAGES, reported)) publishFail('INVALID_PLATFORM_STAGE', '平台进度无效')
+    if (reported === 'verifying') this.isReviewPending = false
+    const stage = reported === 'result-link' && this.isReviewPending ? 'pending-review' : reported
+    this.operation.stage = stage
+    this.progress = Math.max(this.progress, STAGES[stage].progress)
+    this.operation.watchdog?.advance(stage, this.progress)
+    this.setWaiting(EXTERNAL_PUBLISHING_STAGES.has(stage))
+  }
+
+  setReviewPending(isPending: boolean): void {
+    this.isReviewPending = isPending
+    this.onStage(isPending ? 'pending-review' : 'result-link')
+  }
+
+  readonly registerDeadline = (deadline: ActiveDeadline): void => {
+    this.deadline = deadline
+    if (this.operation.waitingSince) deadline.pause('external', true)
+  }
+
+  /** From now on nothing that the adapter has left running can write or submit. */
+  end(): void {
+    this.isOver = true
+    this.deadline?.dispose()
+    this.operation.watchdog?.close()
+    this.held.core.slot.release(this.operation.key)
+  }
+
+  private setWaiting(isWaiting: boolean): void {
+    const { operation } = this
+    const { core, context } = this.held
+    if (isWaiting === (operation.waitingSince !== undefined)) return
+    operation.waitingSince = isWaiting ? core.timestamp() : undefined
+    this.deadline?.pause('external', isWaiting)
+    if (!isWaiting) return
+    core.slot.release(operation.key)
+    context.onExternalWait?.(operation.taskId)
+  }
+
+  private async renewLease(): Promise<void> {
+    const { held, operation } = this
+    if (this.isOver || operation.signal.aborted) return
+    try {
+      await held.unchangedCredential('平台账号授权已变化')
+      const row = await held.callLeased('progress', { progress: this.progress })
+      this.assertRunning()
+      const isLeased = row?.status === 'running' || row?.status === 'submitting'
+      if (!isLeased || row.cancelRequested) {
+        publishFail('PUBLISH_LEASE_ENDED', '发布任务执行权限已结束，请先核对平台结果')
+      }
+    } catch (error) {
+      // The operation may have gone back to its review meanwhile.
+      if (this.isOver) return
+      const unrenewed = '发布任务续租未完成，已停止自动操作，请先核对平台结果'
+      operation.controller.abort(
+        hasKnownCode(error) ? error : publishError('CLOUD_UNAVAILABLE', unrenewed),
+      )
+    }
+  }
+}
+
+function hasKnownCode(error: unknown): boolean {
+  return publishingFailureCode(error) !== 'PUBLISH_OPERATION_FAILED'
+}

@@ -1,0 +1,88 @@
+import type { ReceiptFollowup } from '#bridge/publishing-snapshot.ts'
+import { oneOf } from '#bridge/shapes.ts'
+import { RECEIPT_FOLLOWUP_MS } from '../../journal/journal-record.ts'
+import { marksOf } from '../../publishing-error.ts'
+import { failureCodeOf } from '../failure-diagnostics.ts'
+
+const MINUTE_MS = 60_000
+
+const isPassingCode = oneOf([
+  'CLOUD_UNAVAILABLE',
+  'CLOUD_REQUEST_FAILED',
+  'XHS_RECOVERY_UNCONFIRMED',
+  'XHS_RECOVERY_LOAD_FAILED',
+  'EXECUTION_STOPPED',
+  'SESSION_CHANGED',
+  'JOURNAL_WRITE_FAILED',
+  'JOURNAL_READ_FAILED',
+])
+/** Not the failures that one read tries again: CSDN's are waited out here, and Douyin's are not. */
+const PASSING_WINDOW_FAILURE =
+  /^(?:ZH|SH|SOHU|NE|CTRIP|CSDN|BJH|TT|WX|BL|DY)_(?:LOAD_FAILED|EDITOR_TIMEOUT|EDITOR_EXECUTION_FAILED|WINDOW_CLOSED)$/u
+const isPassingCreatorReason = oneOf([
+  'creator-manager-pending',
+  'creator-disconnected',
+  'response-timeout',
+  'response-read-failed',
+])
+
+/** Seven days of looking for a post, from now on. */
+export function newFollowup(
+  attempt: number,
+  state: ReceiptFollowup['state'],
+  now: number,
+  firstCheckMs = 0,
+): ReceiptFollowup {
+  return {
+    attempt,
+    state,
+    startedAt: instant(now),
+    expiresAt: instant(now + RECEIPT_FOLLOWUP_MS),
+    nextCheckAt: instant(now + firstCheckMs),
+  }
+}
+
+export function followupIn(
+  state: ReceiptFollowup['state'],
+  followup: ReceiptFollowup,
+  nextCheckAt: number,
+): ReceiptFollowup {
+  return { ...followup, state, nextCheckAt: instant(nextCheckAt) }
+}
+
+/** After a look that found the post not yet public. */
+export function deferredFollowup(followup: ReceiptFollowup, now: number): ReceiptFollowup {
+  const expiresAt = Date.parse(followup.expiresAt)
+  const nextCheckAt = Math.min(now + backOffMs(followup, now), expiresAt)
+  return followupIn(now >= expiresAt ? 'expired' : 'waiting', followup, nextCheckAt)
+}
+
+/** After a look that failed, or that the user stopped. */
+export function failedFollowup(
+  followup: ReceiptFollowup,
+  now: number,
+  { error, isTakenOver }: { error: unknown; isTakenOver: boolean },
+): ReceiptFollowup {
+  const nextCheckAt = now + backOffMs(followup, now)
+  if (isTakenOver) return followupIn('paused', followup, nextCheckAt)
+  if (now >= Date.parse(followup.expiresAt)) return followupIn('expired', followup, nextCheckAt)
+  return followupIn(mayPass(error) ? 'waiting' : 'paused', followup, nextCheckAt)
+}
+
+function backOffMs({ startedAt }: ReceiptFollowup, now: number): number {
+  const ageMs = now - Date.parse(startedAt)
+  if (ageMs >= 6 * 60 * MINUTE_MS) return 30 * MINUTE_MS
+  return ageMs >= 30 * MINUTE_MS ? 5 * MINUTE_MS : MINUTE_MS
+}
+
+function mayPass(error: unknown): boolean {
+  const code = failureCodeOf(error)
+  if (code === 'XHS_PUBLICATION_UNCONFIRMED') {
+    return isPassingCreatorReason(marksOf(error).diagnostic?.creatorReason)
+  }
+  return isPassingCode(code) || PASSING_WINDOW_FAILURE.test(code)
+}
+
+function instant(timeMs: number): string {
+  return new Date(timeMs).toISOString()
+}

@@ -1,0 +1,294 @@
+import { randomUUID } from 'node:crypto'
+import { describe, expect, test, vi } from 'vitest'
+import type { PublishTask } from '../../../../../service/families/publishing/publish-tasks.ts'
+import type { PublishingAdapter, Receipt } from '../../adapter-contract.ts'
+import { publishFail } from '../../publishing-error.ts'
+import {
+  lenientResults,
+  OWNER,
+  POST_URL,
+  publishingScene,
+  receiptOf,
+  refusal,
+  ScriptedAdapter,
+  untilStopped,
+} from '../../testing.ts'
+import type { PublishingManagerOptions, RecheckCommand, ResultRules } from '../manager-contract.ts'
+
+const MINUTE_MS = 60_000
+
+/** A host whose executions click, name their post and then lose sight of it. */
+async function afterLostPost(
+  options: Partial<PublishingManagerOptions> = {},
+  abilities: Partial<PublishingAdapter<{ title: string }>> = {},
+) {
+  const scene = await publishingScene()
+  const adapter = Object.assign(new ScriptedAdapter(), abilities)
+  const window = { isOpen: true, shows: undefined as string | undefined, complete: vi.fn() }
+  adapter.script = async (execution) => {
+    execution.onWindowReady(() => window.isOpen, undefined, window.complete)
+    await execution.beforeSubmit()
+    await execution.onReceiptCandidate({ url: POST_URL })
+    execution.onManualObservation?.({
+      draftId: '42',
+      isOpen: () => window.isOpen,
+      read: async () => (window.shows ? receiptOf(execution, window.shows) : null),
+    })
+    return publishFail('ZH_PUBLIC_MISMATCH', '知乎未确认')
+  }
+  const hostOptions = {
+    adapters: { zhihu: adapter },
+    results: lenientResults(),
+    manualPollMs: 2,
+    ...options,
+  }
+  const host = scene.startHost(hostOptions)
+  const { manager, context } = host
+  const lose = async (): Promise<PublishTask> => {
+    const task = await scene.addTask()
+    await manager.prepare(context, task.id)
+    await manager.approve(context, task.id).catch(() => {})
+    return task
+  }
+  const task = await lose()
+  const status = async () => (await manager.status(context, task.id))!
+  return {
+    ...scene,
+    ...host,
+    task,
+    window,
+    lose,
+    status,
+    restart: () => scene.startHost(hostOptions),
+  }
+}
+
+describe('a post that the user sends by hand', () => {
+  const watched = () => afterLostPost({}, { manualReceiptObservation: true })
+
+  test('is delivered, though the task has moved at the service meanwhile', async () => {
+    const { window, task, steps, status } = await watched()
+    expect(await status()).toMatchObject({ observingManualReceipt: true })
+    steps.before = (step) => {
+      if (step === 'send observed-complete') task.updatedAt = '2026-03-04T04:00:00.000Z'
+    }
+    window.shows = POST_URL
+    await vi.waitFor(async () => expect((await status()).phase).toBe('done'))
+    expect([task.publishedUrl, steps.count('send observed-complete')]).toEqual([POST_URL, 2])
+  })
+
+  test.each<[string, (scene: Awaited<ReturnType<typeof watched>>) => unknown]>([
+    ['at another address', ({ window }) => (window.shows = `${POST_URL}3`)],
+    [
+      'after the window was closed',
+      ({ window }) => Object.assign(window, { isOpen: false, shows: POST_URL }),
+    ],
+    [
+      'under a new login',
+      async ({ window, authorize }) => (await authorize(), (window.shows = POST_URL)),
+    ],
+    [
+      'after eight hours',
+      ({ window, advance }) => (advance(481 * MINUTE_MS), (window.shows = POST_URL)),
+    ],
+  ])('does not count %s', async (_name, arrange) => {
+    const scene = await watched()
+    await arrange(scene)
+    await vi.waitFor(async () =>
+      expect(await scene.status()).not.toHaveProperty('observingManualReceipt'),
+    )
+    expect(await scene.record(scene.task.id)).not.toHaveProperty('receipt')
+  })
+
+  test.each(['resumeObservedReceipts', 'status'] as const)(
+    'outlives the host, and %s delivers it',
+    async (way) => {
+      const { window, task, service, status, manager, restart } = await watched()
+      service.faults.add('POST /api/*/observed-complete', { kind: 'request-lost' }, Infinity)
+      window.shows = POST_URL
+      await vi.waitFor(async () => expect((await status()).phase).toBe('receipt'))
+      manager.dispose()
+      const next = restart()
+      await next.journal.drain()
+      service.faults.clear()
+
+      await next.manager[way](next.context, task.id)
+      await vi.waitFor(() => expect(task.status).toBe('published'))
+    },
+  )
+})
+
+describe('a recheck', () => {
+  async function rechecked(recheckResult?: ResultRules['recheckResult'], options = {}) {
+    const results = lenientResults(recheckResult && { recheckResult })
+    const scene = await afterLostPost({ results, ...options })
+    const reported: Record<string, unknown>[] = []
+    const begin = (taskId = scene.task.id, more: Partial<RecheckCommand> = {}) =>
+      scene.manager.beginRecheck(scene.context, taskId, {
+        commandId: randomUUID(),
+        signal: new AbortController().signal,
+        reportControlResult: async (result) => reported.push(result),
+        ...more,
+      })
+    const recheck = (more = {}) =>
+      new Promise<void>(
+        (finished, reject) => void begin(undefined, { ...more, finished }).catch(reject),
+      )
+    return { ...scene, reported, begin, recheck }
+  }
+
+  test('that proves the post delivers it, and tells the window and the service', async () => {
+    const { recheck, status, task, window, reported, diagnostics } = await rechecked(
+      async (input) => {
+        await input.onObservation('published-record')
+        return receiptOf(input.record.claim!)
+      },
+    )
+    await recheck()
+
+    const snapshot = await status()
+    expect(snapshot).toMatchObject({ phase: 'done', receiptFollowup: { state: 'done' } })
+    expect(snapshot.resultCheck).not.toHaveProperty('pageScriptBinding')
+    expect(task).toMatchObject({ status: 'published', publishedUrl: POST_URL })
+    expect(window.complete).toHaveBeenCalledOnce()
+    expect(reported).toMatchObject([
+      { revision: 1, status: 'running' },
+      { revision: 2, status: 'running', waitingReason: 'published-record' },
+      { revision: 3, status: 'completed', verdict: 'verified', publishedUrl: POST_URL },
+    ])
+    expect(diagnostics.slice(-2)).toMatchObject([
+      { code: 'ZH_RECHECK_STARTED' },
+      { code: 'ZH_RECHECK_VERIFIED' },
+    ])
+  })
+
+  test('whose delivery went unanswered is finished by the next, without another look', async () => {
+    const look = vi.fn<ResultRules['recheckResult']>(async ({ record }) => receiptOf(record.claim!))
+    const { recheck, status, service } = await rechecked(look)
+    service.faults.add('POST /api/*/complete', { kind: 'reply-lost' })
+    await recheck()
+    expect(await status()).toMatchObject({
+      phase: 'receipt',
+      receiptFollowup: { state: 'waiting' },
+    })
+    await recheck()
+    expect(await status()).toMatchObject({ phase: 'done', resultCheck: { state: 'verified' } })
+    expect(look).toHaveBeenCalledOnce()
+  })
+
+  test.each([
+    [10, 'waiting', 1],
+    [40, 'waiting', 5],
+    [7 * 60, 'waiting', 30],
+    [7 * 24 * 60 - 2, 'waiting', 2],
+    [7 * 24 * 60, 'expired', 0],
+  ])('that finds nothing after %i minutes is %s for %i more', async (age, state, minutes) => {
+    const { recheck, status, advance, now } = await rechecked(async () => ({
+      pending: true,
+      state: 'x',
+    }))
+    advance(age * MINUTE_MS)
+    await recheck({ automatic: true })
+    const nextCheckAt = new Date(now() + minutes * MINUTE_MS).toISOString()
+    expect(await status()).toMatchObject({
+      receiptFollowup: { state, nextCheckAt },
+      resultCheck: { code: 'RESULT_RECHECK_PENDING', waitingReason: 'not-found' },
+    })
+  })
+
+  test.each([
+    ['DY_LOAD_FAILED', 'waiting'],
+    ['DYC_LOAD_FAILED', 'paused'],
+  ])('that fails with %s is %s, and gives the input back', async (code, state) => {
+    const { recheck, status, manager } = await rechecked(({ withNavigationInput }) =>
+      withNavigationInput(async () => publishFail(code, '读取失败')),
+    )
+    await recheck()
+    expect(await status()).toMatchObject({ receiptFollowup: { state }, resultCheck: { code } })
+    await manager.executionSlot.acquire('another', new AbortController().signal)
+  })
+
+  test.each<[string, (scene: Awaited<ReturnType<typeof rechecked>>) => unknown, string]>([
+    [
+      'the task',
+      ({ task }) => (task.updatedAt = '2026-03-04T04:00:00.000Z'),
+      'PUBLISH_STATE_CONFLICT',
+    ],
+    ['the login', ({ authorize }) => authorize(), 'CREDENTIAL_CHANGED'],
+    ['the binding', ({ service }) => service.store.platformAccounts.clear(), 'CREDENTIAL_CHANGED'],
+  ])('proves nothing when %s changes under it', async (_name, change, code) => {
+    const scene = await rechecked(async ({ record }): Promise<Receipt> => {
+      await change(scene)
+      return receiptOf(record.claim!)
+    })
+    await scene.recheck()
+    expect(await scene.status()).toMatchObject({ phase: 'uncertain', resultCheck: { code } })
+    expect(scene.steps.count('send complete')).toBe(0)
+  })
+
+  test('keeps what was saved between its admission and its start', async () => {
+    const { recheck, manager, context, journal, record, task } = await rechecked()
+    const done = recheck()
+    await journal.serial(OWNER, task.id, async () =>
+      manager.save(
+        context,
+        { ...(await record(task.id))!, receiptRecoveryBlocked: true },
+        'uncertain',
+      ),
+    )
+    await done
+    expect(await record(task.id)).toMatchObject({ phase: 'done', receiptRecoveryBlocked: true })
+  })
+
+  test('is one of three at most, and the user pauses it by closing the task', async () => {
+    const { begin, lose, manager, context, task } = await rechecked(untilStopped)
+    const others = [await lose(), await lose()]
+    const fourth = await lose()
+    for (const { id } of [task, ...others]) await begin(id)
+    await expect(begin(fourth.id)).rejects.toThrow('同时最多核验三篇文章')
+    await expect(manager.prepare(context, task.id)).rejects.toEqual(refusal('REVIEW_IN_USE'))
+
+    expect(await manager.close(context, task.id)).toMatchObject({
+      receiptFollowup: { state: 'paused' },
+    })
+    expect(await begin(fourth.id)).toBe(true)
+  })
+
+  test('starts before an ordered update only when somebody asks for it', async () => {
+    const { begin } = await rechecked(undefined, { startAllowed: () => false })
+    expect(await begin(undefined, { automatic: true })).toBe(false)
+    expect(await begin(undefined, { automatic: true, startFollowup: true })).toBe(true)
+  })
+})
+
+describe('a recovery', () => {
+  test('takes only the post that the checkpoint names', async () => {
+    const urls = [`${POST_URL}3`, POST_URL]
+    const scene = await afterLostPost(
+      {},
+      {
+        recoverReceipt: async (): Promise<Receipt> =>
+          receiptOf((await scene.record(scene.task.id))!.claim!, urls.shift()),
+      },
+    )
+    const recover = () => scene.manager.recoverReceipt(scene.context, scene.task.id)
+    await expect(recover()).rejects.toThrow('只读核验返回了不同文章')
+    expect(await recover()).toMatchObject({ phase: 'done' })
+    expect([scene.task.publishedUrl, scene.manager.busy()]).toEqual([POST_URL, false])
+  })
+
+  test('is stopped for good by a new login to the account', async () => {
+    const scene = await afterLostPost(
+      { heartbeatMs: 5 },
+      {
+        async recoverReceipt(options): Promise<Receipt> {
+          await scene.authorize()
+          return untilStopped(options).catch(() => publishFail('BL_EXECUTION_STOPPED', '已停止'))
+        },
+      },
+    )
+    const recover = () => scene.manager.recoverReceipt(scene.context, scene.task.id)
+    await expect(recover()).rejects.toEqual(refusal('CREDENTIAL_CHANGED'))
+    await expect(recover()).rejects.toEqual(refusal('RECEIPT_RECOVERY_UNAVAILABLE'))
+  })
+})

@@ -1,0 +1,126 @@
+import { oneOf } from '#bridge/shapes.ts'
+import { interruptedPhase, type PublishingJournalRecord } from '../journal/journal-record.ts'
+import type { PublishingContext } from '../publishing-context.ts'
+import { publishFail } from '../publishing-error.ts'
+import { sendRetryClaim } from './claim/claim-request.ts'
+import { endAttempt, reportFailure } from './failure-report.ts'
+import { HeldTask } from './held-task.ts'
+import type { ManagerCore } from './manager-core.ts'
+import { syncReceipt } from './receipts/receipt-delivery.ts'
+import { taskKey, type TaskOperation } from './task-operation.ts'
+
+const hasEnded = oneOf(['receipt', 'done', 'stopped'])
+const holdsLease = oneOf(['review', 'preparing', 'submit-intent', 'executing'])
+
+/** Brings the window of a task to the front: the one that works, or the one left to the user. */
+export function focusTask(core: ManagerCore, context: PublishingContext, taskId: string): void {
+  context.assertCurrent()
+  const key = taskKey(context, taskId)
+  const operation = core.active.get(key)
+  const handoff = core.handoffs.get(key)
+  const { focus } = operation ?? handoff ?? {}
+  if (!focus || (operation && !isWithin(operation.context, context.scopeId))) {
+    publishFail('PUBLISH_WINDOW_UNAVAILABLE', '当前没有可打开的平台窗口')
+  }
+  if (focus()) return
+  // A receipt that was observed in the window may still be on its way.
+  if (!operation && handoff?.observation) handoff.focus = undefined
+  else core.dropHandoff(key)
+  publishFail('PUBLISH_WINDOW_UNAVAILABLE', '平台窗口已关闭，可从平台后台继续处理')
+}
+
+/** Reads a record without waiting for a running execution, which holds its chain. */
+export async function readTask(
+  core: ManagerCore,
+  context: PublishingContext,
+  taskId: string,
+): Promise<HeldTask | undefined> {
+  context.assertCurrent()
+  let held = await HeldTask.read(core, context, taskId)
+  context.assertCurrent()
+  if (!held || !awaitsObservedDelivery(held.record) || core.handoffs.get(held.key)?.observation) {
+    return held
+  }
+  const deliver = async (): Promise<void> => {
+    held = await HeldTask.read(core, context, taskId)
+    if (!held || !awaitsObservedDelivery(held.record)) return
+    const { savedAt } = await held.credential()
+    if (savedAt === held.record.credentialSavedAt) await syncReceipt(held)
+  }
+  await core.serial(context, taskId, deliver).catch(() => {})
+  context.assertCurrent()
+  return held
+}
+
+/** The user's stop of one task. Its window stays with them. */
+export async function closeTask(
+  core: ManagerCore,
+  context: PublishingContext,
+  taskId: string,
+): Promise<HeldTask | undefined> {
+  // Outside the chain: a running execution gives that up only once it is stopped.
+  const stopped = takeOver(core, context, taskId)
+  return core.serial(context, taskId, async () => {
+    context.assertCurrent()
+    const begunSince = takeOver(core, context, taskId)
+    const held = await HeldTask.read(core, context, taskId)
+    if (!held) return undefined
+    const { phase, receiptFollowup } = held.record
+    const isFollowed =
+      !stopped && !begunSince && receiptFollowup && receiptFollowup.state !== 'done'
+    if (stopped?.kind || isFollowed) await pauseFollowup(held)
+    else if (!hasEnded(phase)) await stopAttempt(held)
+    return held
+  })
+}
+
+/** Saves and reports what a forgotten operation has left unfinished. */
+export async function settleForUpdate(
+  core: ManagerCore,
+  { context, taskId }: TaskOperation,
+): Promise<void> {
+  await core.serial(context, taskId, async () => {
+    const held = await HeldTask.read(core, context, taskId)
+    if (!held || !holdsLease(held.record.phase)) return
+    await held.save({ phase: interruptedPhase(held.record.phase) })
+    await reportFailure(held)
+  })
+}
+
+/** Whether work belongs to a scope, or to one of its queue's jobs. */
+export function isWithin(work: PublishingContext, scopeId: string): boolean {
+  return work.scopeId === scopeId || work.parentScopeId === scopeId
+}
+
+function awaitsObservedDelivery({ phase, observedReceipt }: PublishingJournalRecord): boolean {
+  return phase === 'receipt' && observedReceipt !== undefined
+}
+
+function takeOver(core: ManagerCore, context: PublishingContext, taskId: string) {
+  const operation = core.ownOperation(context, taskId)
+  core.forget(operation, true)
+  return operation
+}
+
+async function pauseFollowup(held: HeldTask): Promise<void> {
+  const { phase, receiptFollowup: followup } = held.record
+  // The queue closes every job that has failed, and just those posts must still be looked for.
+  if (!followup || held.context.parentScopeId !== undefined) return
+  if (phase === 'done' || followup.state === 'paused' || followup.state === 'expired') return
+  await held.save({ receiptFollowup: { ...followup, state: 'paused' } })
+}
+
+async function stopAttempt(held: HeldTask): Promise<void> {
+  const { phase, retryAttempt } = held.record
+  if (retryAttempt !== undefined) await held.save({ stopRequested: true })
+  if (retryAttempt !== undefined && phase === 'claiming') {
+    // The service may have granted the retry: only with its lease can that be given back.
+    try {
+      await sendRetryClaim(held)
+    } catch (error) {
+      if (held.record.retryEnded) return
+      throw error
+    }
+  }
+  await endAttempt(held)
+}
