@@ -1,0 +1,34 @@
+import type { PlatformKey } from '#bridge/platforms.ts'
+import type { HttpFetch } from '../../core/http.ts'
+import type { PrepareOptions } from '../../publishing/adapter-contract.ts'
+import type { LoadedContent, PreparedContent } from '../../publishing/content/prepared-content.ts'
+import { textOnlyPublishingContent } from '../../publishing/content/publishing-content.ts'
+import { loadPublishingImages } from '../../publishing/content/publishing-images.ts'
+import { PUBLISHING_PLATFORMS } from '../../publishing/publishing-platforms.ts'
+import type { RunTiming } from './adapter-run.ts'
+import type { ContentSpec } from './common-commands.ts'
+
+/** What every adapter is built with. */
+export interface AdapterOptions extends Partial<RunTiming> {
+  /** The service's origin, from which images are loaded. */
+  apiBase: string
+  fetch: HttpFetch
+}
+
+/** Brings in the images of prepared content, or drops them where the task wants text only. */
+export function loadContent(
+  platformKey: PlatformKey,
+  content: PreparedContent,
+  { imagePolicy, signal }: PrepareOptions,
+  { apiBase, fetch }: AdapterOptions,
+): Promise<LoadedContent> {
+  const wanted = imagePolicy === 'text-only' ? textOnlyPublishingContent(content) : content
+  const { errorPrefix } = PUBLISHING_PLATFORMS[platformKey]
+  return loadPublishingImages(wanted, { apiBase, fetch, errorPrefix, signal })
+}
+
+/** What a page is told of the content: of the images only their markers. */
+export function contentSpec(content: PreparedContent<{ marker: string }>): ContentSpec {
+  const { title, text, formats, images } = content
+  return { title, text, formats, images: images.map(({ marker }) => ({ marker })) }
+}

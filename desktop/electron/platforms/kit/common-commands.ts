@@ -1,0 +1,73 @@
+/** The page commands that every platform answers. Types only: host and page code both read them. */
+import type { FormatFact } from '../../publishing/content/prepared-content.ts'
+import type { NoInput, PageClickTarget } from '../../publishing/window/command-contract.ts'
+
+/** The article as the editor must hold it. Texts are in the form for comparing. */
+export interface ContentSpec {
+  title: string
+  text: string
+  formats: readonly FormatFact[]
+  images: readonly { marker: string }[]
+  /** What the platform calls each placed image, pinned as it was accepted. */
+  imageKeys?: readonly string[]
+}
+
+/** A spec as one run expects it. */
+export type Expected<Spec> = Spec & { nonce: string; declareAI: boolean }
+
+export type GuardInput<Spec> = Expected<Spec> & GuardFlags
+
+export interface GuardFlags {
+  /** True only after the submit boundary has granted a publication. */
+  allowConfirm: boolean
+  /** The run clicks, and one click uses the permission up. */
+  automatic?: boolean
+}
+
+/** Proves that a publish control passed the guard of the run with this nonce. */
+export interface Intent {
+  nonce: string
+}
+
+export interface EditorInspection {
+  /** Title field and body were each found exactly once. */
+  ready: boolean
+  empty?: boolean
+  ambiguous?: boolean
+}
+
+export interface ContentCheck {
+  ready: boolean
+  matches: boolean
+  titleMatches?: boolean
+  /** The image markers that still stand in the text. */
+  markers?: readonly string[]
+}
+
+export interface Refusal {
+  ready: false
+  reason?: string
+}
+
+export type TextMatch = 'exact' | 'formatted' | 'similar' | ''
+
+export interface PublicCheck {
+  /** The page shows this article. Only this and `url` decide. */
+  matches: boolean
+  url?: string
+  textMatch?: TextMatch
+  integrityMatches?: boolean
+}
+
+/** A platform's table extends this, or those of its rows that it answers unchanged. */
+export interface CommonCommands<Spec extends object = object> {
+  inspect: { input: NoInput; answer: EditorInspection }
+  check: { input: Spec; answer: ContentCheck }
+  guard: { input: GuardInput<Spec>; answer: { installed: boolean } }
+  intent: { input: { nonce?: string }; answer: Intent | null }
+  'submit-target': {
+    input: Expected<Spec> & { expectedStep?: string }
+    answer: PageClickTarget | Refusal
+  }
+  public: { input: Spec; answer: PublicCheck }
+}

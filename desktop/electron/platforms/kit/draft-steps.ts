@@ -1,0 +1,102 @@
+/** The steps from an opening editor to a finished draft. Nothing here may publish. */
+import type { LoadedImage } from '../../publishing/content/prepared-content.ts'
+import type { ImageUpload } from '../../publishing/window/window-contract.ts'
+import type { AnyRun, Failure } from './adapter-run.ts'
+import type { EditorInspection } from './common-commands.ts'
+
+/** How often a run that has landed on another of the platform's pages loads the editor anew. */
+const MAX_EDITOR_RELOADS = 2
+
+/** Answers the inspection that found the editor ready. `whileMissing` reports why it isn't. */
+export function waitForEditor<Inspection extends Partial<EditorInspection>>(
+  run: AnyRun,
+  inspect: () => Promise<Inspection>,
+  whileMissing: (inspection: Inspection) => Promise<void> | void,
+): Promise<Inspection> {
+  const { editorNotFound, editorAmbiguous } = run.texts
+  return run.wait(run.waits.editorReady, ['EDITOR_NOT_FOUND', editorNotFound], async () => {
+    const inspection = await inspect()
+    if (inspection.ambiguous) run.fail(['EDITOR_AMBIGUOUS', editorAmbiguous])
+    if (inspection.ready) return inspection
+    await whileMissing(inspection)
+    return undefined
+  })
+}
+
+/**
+ * After a sign-in platforms show their home page instead of the editor. The answered function loads
+ * the editor again when `hasStrayed` says so, twice at most.
+ */
+export function editorReloads(
+  hasStrayed: () => Promise<boolean>,
+  loadEditor: () => Promise<unknown>,
+): () => Promise<void> {
+  let reloads = 0
+  return async () => {
+    if (reloads >= MAX_EDITOR_RELOADS || !(await hasStrayed())) return
+    reloads += 1
+    await loadEditor()
+  }
+}
+
+/** What somebody else has written is never overwritten. */
+export function requireEmptyDraft(run: AnyRun, inspection: Partial<EditorInspection>): void {
+  if (inspection.empty !== true) run.fail(['DRAFT_NOT_EMPTY', run.texts.draftNotEmpty])
+}
+
+/** From here on the page refuses every publish click. Once before writing, once on the finished draft. */
+export async function closeGuard(
+  run: AnyRun,
+  occasion: 'firstGuard' | 'secondGuard',
+): Promise<void> {
+  if (!(await run.guard({ allowConfirm: false })))
+    run.fail(['REVIEW_UNAVAILABLE', run.texts[occasion]])
+}
+
+/** Hands the engine the cookies that the platform has renewed, where it asks for them. */
+export async function saveSessionCookies({ page, options }: AnyRun): Promise<void> {
+  if (!options.onSessionCookies) return
+  const cookies = await page.verifiedSessionCookies()
+  if (cookies?.length) await options.onSessionCookies(cookies)
+}
+
+/** Fills title and body at once, then waits until the title and every image's marker stand. */
+export async function writeDraft(
+  run: AnyRun & { waits: { fill: number }; content: { images: readonly unknown[] } },
+  fill: () => Promise<{ filled?: boolean }>,
+  texts: { fillRefused: string; fillIncomplete: string },
+): Promise<void> {
+  run.stage('writing')
+  if ((await fill()).filled !== true) run.fail(['FILL_FAILED', texts.fillRefused])
+  await run.wait(run.waits.fill, ['FILL_FAILED', texts.fillIncomplete], async () => {
+    const { titleMatches, markers } = await run.page.command('check', run.spec)
+    return titleMatches === true && markers?.length === run.content.images.length
+  })
+}
+
+/** The image's temporary file exists only while it is being placed. */
+export async function withArmedImage<T>(
+  browser: ImageUpload,
+  image: LoadedImage,
+  place: () => Promise<T>,
+): Promise<T> {
+  try {
+    await browser.armImageUpload(image)
+    return await place()
+  } finally {
+    await browser.discardImage()
+  }
+}
+
+export async function contentMatches(run: AnyRun): Promise<boolean> {
+  return (await run.page.command('check', run.spec)).matches === true
+}
+
+/** Waits until the editor holds exactly the article. */
+export async function waitForContent(
+  run: AnyRun,
+  failure: Failure,
+  budgetMs = run.waits.contentMatch,
+): Promise<void> {
+  await run.wait(budgetMs, failure, () => contentMatches(run))
+}

@@ -1,0 +1,126 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { findSubmitTarget, installGuard, type ControlGuard } from './control-guard.ts'
+import { readIntent } from './review-state.ts'
+
+const MANUAL_MODE = '__vyrPublishingManualMode'
+
+let guard: ControlGuard<object, { holds: boolean }>
+let editor: { ready: boolean; holds: boolean }
+let reached: string[]
+let run = 0
+
+document.body.addEventListener('click', (event) => reached.push((event.target as Element).id))
+document.body.addEventListener('submit', (event) => {
+  event.preventDefault()
+  reached.push('form')
+})
+
+beforeEach(() => {
+  document.body.innerHTML = `
+    <form><button id="publish">发 布</button></form>
+    <button id="settings">发布设置</button>`
+  reached = []
+  const own = { ready: true, holds: true }
+  editor = own
+  guard = {
+    global: `__vyrTestGuard${++run}`,
+    labels: ['发布', '确认发布'],
+    // Listeners stay on the document: those of earlier tests stand aside.
+    covers: () => editor === own,
+    isEditorReady: () => editor.ready,
+    judge: () => ({ holds: editor.holds }),
+    notice: ({ allowConfirm }) => (allowConfirm ? '已变化' : '请等待'),
+    noticeClickThrough: true,
+  }
+})
+
+afterEach(() => void Reflect.deleteProperty(document, MANUAL_MODE))
+
+const arm = (flags: object = {}) =>
+  installGuard(guard, { nonce: 'n', declareAI: false, allowConfirm: true, ...flags }).installed
+const click = (id: string) => document.getElementById(id)?.click()
+const notice = () => document.getElementById('vyr-publishing-review-notice')?.textContent
+const target = (step?: string) => findSubmitTarget(guard, () => true, step)
+const openDialog = () =>
+  document.body.insertAdjacentHTML(
+    'beforeend',
+    '<div role="dialog"><button id="confirm">确认发布</button></div>',
+  )
+
+test('without permission only the publish control is stopped, and the person is told', () => {
+  arm({ allowConfirm: false })
+  click('publish')
+  click('settings')
+  expect([reached, notice(), readIntent(guard.global)]).toEqual([['settings'], '请等待', null])
+  arm()
+  expect(notice()).toBeUndefined()
+})
+
+test('a changed article is stopped although the permission stands', () => {
+  arm()
+  editor.holds = false
+  click('publish')
+  expect([reached, notice(), readIntent(guard.global)]).toEqual([[], '已变化', null])
+})
+
+test('a page that cannot be judged does not publish', () => {
+  guard.judge = () => expect.unreachable()
+  arm()
+  click('publish')
+  expect(reached).toEqual([])
+})
+
+test('an automatic click passes with its form and uses the permission up', async () => {
+  arm({ automatic: true })
+  click('publish')
+  openDialog()
+  click('confirm')
+  await new Promise((resolve) => setTimeout(resolve))
+  document.forms[0]?.requestSubmit(document.getElementById('publish'))
+  expect([reached, readIntent(guard.global)]).toEqual([['publish', 'form'], { nonce: 'n' }])
+  arm({ automatic: true })
+  click('confirm')
+  expect(reached).toEqual(['publish', 'form', 'confirm'])
+})
+
+test('a person passes each control once', () => {
+  arm()
+  openDialog()
+  for (const id of ['publish', 'publish', 'confirm', 'confirm']) click(id)
+  expect(reached).toEqual(['publish', 'form', 'confirm'])
+})
+
+test('a permission is withdrawn without an editor, but never given, and never to another run', () => {
+  arm()
+  expect(arm({ nonce: 'other', allowConfirm: false })).toBe(false)
+  editor.ready = false
+  expect([arm({ allowConfirm: false }), arm()]).toEqual([true, false])
+  click('publish')
+  expect(reached).toEqual([])
+})
+
+test('the guard stands aside in a window that was handed over', () => {
+  arm({ allowConfirm: false })
+  Reflect.set(document, MANUAL_MODE, true)
+  click('publish')
+  expect([reached, readIntent(guard.global)]).toEqual([['publish', 'form'], null])
+})
+
+test('the target is the control of the open dialog, for the step that was expected, once', () => {
+  arm()
+  expect(target()).toMatchObject({ ready: true, action: 'submit', step: 'editor:发布' })
+  openDialog()
+  expect(target('editor:发布')).toEqual({ ready: false })
+  expect(target()).toMatchObject({ ready: true, step: 'dialog:确认发布' })
+  click('confirm')
+  expect(target()).toEqual({ ready: false })
+})
+
+test.each([
+  ['a second control', '<button>发布</button>'],
+  ['a second dialog', '<div class="modal"><button>发布</button></div><div class="modal"></div>'],
+  ['a cover', '<div style="position:fixed;inset:0"></div>'],
+])('there is no target with %s', (_what, markup) => {
+  document.body.insertAdjacentHTML('beforeend', markup)
+  expect(target()).toEqual({ ready: false })
+})

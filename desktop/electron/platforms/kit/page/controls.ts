@@ -1,0 +1,47 @@
+import { all } from '../../../page/elements.ts'
+import { uncoveredBox } from '../../../page/hit-test.ts'
+import { canonicalText } from '../../../page/page-text.ts'
+import type { PageClickTarget } from '../../../publishing/window/command-contract.ts'
+
+const CONTROLS = 'button,[role="button"],input[type="submit"]'
+
+export function controlLabel(control: Element): string {
+  return canonicalText(
+    control.localName === 'input' ? (control as HTMLInputElement).value : control.textContent,
+  )
+}
+
+/** The control that a click or a form's submission comes from. */
+export function controlOf(event: Event): Element | null {
+  if (event.type === 'submit') return (event as SubmitEvent).submitter ?? null
+  return (event.target as Partial<Element> | null)?.closest?.(CONTROLS) ?? null
+}
+
+export function isEnabled(control: Element): boolean {
+  return (
+    !(control as HTMLButtonElement).disabled && control.getAttribute('aria-disabled') !== 'true'
+  )
+}
+
+/** The controls with one of these labels that a person could press. Platforms differ in `visible`. */
+export function findControls(
+  scope: ParentNode,
+  labels: readonly string[],
+  visible: (element: Element) => boolean,
+): HTMLElement[] {
+  return all(scope, CONTROLS).filter(
+    (control) => labels.includes(controlLabel(control)) && isEnabled(control) && visible(control),
+  )
+}
+
+/** Scrolls the element into view and tells the host where to click; undefined when it is covered. */
+export function clickTarget(
+  element: Element,
+  action: string,
+  step?: string,
+): PageClickTarget | undefined {
+  // A page that scrolls smoothly would be measured on its way.
+  element.scrollIntoView({ block: 'center', inline: 'nearest', behavior: 'instant' })
+  const target = uncoveredBox(element)
+  return target && { ready: true, hitTest: true, action, ...(step && { step }), target }
+}

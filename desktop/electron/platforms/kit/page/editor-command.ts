@@ -1,0 +1,18 @@
+import type { Refusal } from '../common-commands.ts'
+
+/** The functions behind a platform's table of commands. */
+export type CommandHandlers<
+  Commands extends Record<keyof Commands, { input: object; answer: unknown }>,
+> = {
+  [Name in keyof Commands]: (input: Commands[Name]['input']) => Commands[Name]['answer'] | Refusal
+}
+
+/** Runs the named command. A page never fails for a command that it doesn't know. */
+export function answerCommand(
+  handlers: Readonly<Record<string, (input: never) => unknown>>,
+  name: string,
+  input: object = {},
+): unknown {
+  const handler = Object.hasOwn(handlers, name) ? handlers[name] : undefined
+  return handler ? handler(input as never) : { ready: false }
+}

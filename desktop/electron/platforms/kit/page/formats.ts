@@ -1,0 +1,38 @@
+import { all } from '../../../page/elements.ts'
+import { canonicalText } from '../../../page/page-text.ts'
+import type { FormatFact } from '../../../publishing/content/prepared-content.ts'
+
+/** Editors write bold and italic as styled spans too. */
+const FORMAT_ELEMENTS: Record<FormatFact['kind'], string> = {
+  bold: 'strong,b,[style*="font-weight"]',
+  italic: 'em,i,[style*="font-style"]',
+  heading: 'h1,h2,h3,h4,h5,h6',
+  list: 'li',
+  quote: 'blockquote',
+  code: 'pre',
+  link: 'a[href]',
+}
+
+/** Whether all of the article's formatting shows. `linkAddress` sees through a platform's redirects. */
+export function formatsHold(
+  scope: ParentNode,
+  formats: readonly FormatFact[],
+  linkAddress: (link: URL) => string | null = (link) => link.href,
+): boolean {
+  const shows = (element: HTMLElement, { kind, href }: FormatFact): boolean => {
+    if (kind === 'bold') {
+      return element.matches('strong,b') || Number(getComputedStyle(element).fontWeight) >= 600
+    }
+    if (kind === 'italic')
+      return element.matches('em,i') || getComputedStyle(element).fontStyle === 'italic'
+    if (kind !== 'link') return true
+    const address = (element as HTMLAnchorElement).href
+    return URL.canParse(address) && linkAddress(new URL(address)) === href
+  }
+  return formats.every((format) =>
+    all(scope, FORMAT_ELEMENTS[format.kind]).some(
+      (element) =>
+        canonicalText(element.textContent).includes(format.text) && shows(element, format),
+    ),
+  )
+}

@@ -1,0 +1,40 @@
+import { canonicalText } from '../../../page/page-text.ts'
+import type { TextMatch } from '../common-commands.ts'
+
+const MIN_SIMILAR_LENGTH = 80
+const EXCERPTS = 8
+const EXCERPTS_NEEDED = 6
+
+/** A text without what platforms change on their own: punctuation, character width, letter case. */
+export function readable(value: string | null | undefined): string {
+  return canonicalText(value).normalize('NFKC').replaceAll(/\p{P}/gu, '').toLowerCase()
+}
+
+/** How closely a public page's text follows the article; empty when it is another text. */
+export function textMatch(pageText: string, expectedText: string): TextMatch {
+  const expected = readable(expectedText)
+  if (!expected) return ''
+  if (canonicalText(pageText) === canonicalText(expectedText)) return 'exact'
+  const shown = readable(pageText)
+  if (shown === expected) return 'formatted'
+  const comparable =
+    expected.length >= MIN_SIMILAR_LENGTH &&
+    shown.length >= expected.length * 0.85 &&
+    shown.length <= expected.length * 1.2
+  return comparable && excerptsFound(shown, expected) >= EXCERPTS_NEEDED ? 'similar' : ''
+}
+
+/** Of excerpts spread evenly from the first word to the last, how many stand in the page in order. */
+function excerptsFound(shown: string, expected: string): number {
+  const width = Math.min(32, Math.floor(expected.length / 12))
+  let cursor = 0
+  let found = 0
+  for (let index = 0; index < EXCERPTS; index++) {
+    const start = Math.floor((index * (expected.length - width)) / (EXCERPTS - 1))
+    const at = shown.indexOf(expected.slice(start, start + width), cursor)
+    if (at < 0) continue
+    found += 1
+    cursor = at + width
+  }
+  return found
+}

@@ -1,0 +1,15 @@
+import type { PlatformKey } from '#bridge/platforms.ts'
+import type { PublishingAdapter } from '../../publishing/adapter-contract.ts'
+import type { PlatformCheckpoints } from '../../publishing/checkpoints/receipt-checkpoints.ts'
+import type { RecheckRow } from '../../publishing/results/recheck-row.ts'
+import type { AdapterOptions } from './adapter-content.ts'
+
+/** All that the rest of the host gets of one platform's folder. `frame/platforms.ts` lists them. */
+export interface PlatformModule {
+  platformKey: PlatformKey
+  createAdapter: (options: AdapterOptions) => PublishingAdapter<{ title: string }>
+  /** The built-in page function, which a signed pack may replace. */
+  commandFunction: string
+  checkpoints?: PlatformCheckpoints
+  recheck: RecheckRow
+}

@@ -1,0 +1,66 @@
+/** From a publish click to the receipt: only the post that this run's click made is ever accepted. */
+import type { Receipt } from '../../publishing/adapter-contract.ts'
+import type { AnyRun } from './adapter-run.ts'
+import type { CanonicalAddress } from './article-address.ts'
+import type { Observation } from './run-adapter.ts'
+
+/** Polls the platform's submission and result until they yield a receipt. */
+export function waitForReceipt(
+  run: AnyRun,
+  poll: () => Promise<Receipt | undefined>,
+): Promise<Receipt> {
+  return run.wait(
+    run.timing.timeoutMs,
+    ['PUBLICATION_UNCONFIRMED', run.texts.publicationUnconfirmed],
+    poll,
+  )
+}
+
+/**
+ * Whether the page's guard has let this run's click pass. The record goes with the document, so it is
+ * read on every poll and before every navigation. An input with the nonce tells the window too.
+ */
+export async function confirmIntent(run: AnyRun, input: { nonce?: string } = {}): Promise<boolean> {
+  if (!run.confirmed) {
+    const intent = await run.page.command('intent', input)
+    if (intent.nonce === run.nonce) run.confirmed = true
+  }
+  return run.confirmed
+}
+
+/** Whether the window may open a post: only after this run's click, and only ever one. */
+export function pinArticle(run: AnyRun, canonical: string | null): boolean {
+  if (!run.confirmed || canonical === null) return false
+  run.resultUrl ??= canonical
+  return run.resultUrl === canonical
+}
+
+/** Compares the post that the window shows. Any but the pinned one fails the run, however alike. */
+export async function readPublicPage(
+  run: AnyRun,
+  shownUrl: string,
+  foreignPostText: string,
+): Promise<Receipt | undefined> {
+  if (shownUrl !== run.resultUrl) run.fail(['REVIEW_REQUIRED', foreignPostText])
+  run.stage('verifying')
+  const { matches, url } = await run.page.command('public', run.spec)
+  return matches === true && url === shownUrl ? run.receipt(shownUrl) : undefined
+}
+
+/**
+ * Watches the pinned post after the run has failed: in the handed-over window while that shows it,
+ * otherwise by a probe. The run's signals have ended by then, so the probe must not use them.
+ */
+export function observePinnedArticle(
+  run: AnyRun,
+  canonical: CanonicalAddress,
+  probe: (url: string) => Promise<boolean>,
+): Observation | undefined {
+  const { confirmed, resultUrl: url, page } = run
+  if (!confirmed || !url) return undefined
+  const isPublished = async (): Promise<boolean> => {
+    if (canonical(page.retainedUrl() ?? '') !== url) return probe(url)
+    return (await page.readRetainedPage(run.spec))?.matches === true
+  }
+  return { url, read: async () => ((await isPublished()) ? run.receipt(url) : null) }
+}

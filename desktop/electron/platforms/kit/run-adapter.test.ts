@@ -1,0 +1,155 @@
+import { expect, test } from 'vitest'
+import type { ExecuteOptions } from '../../publishing/adapter-contract.ts'
+import { publishError } from '../../publishing/publishing-error.ts'
+import { builtinPageScripts } from '../../publishing/scripts/page-scripts.ts'
+import type { AdapterRun, RunShape } from './adapter-run.ts'
+import { confirmIntent, pinArticle, readPublicPage } from './result-steps.ts'
+import { runAdapter, type Road } from './run-adapter.ts'
+import type { RunTexts } from './run-texts.ts'
+import { Submission } from './submission.ts'
+
+type Run = AdapterRun<RunShape>
+type Answers = Record<string, (input: Record<string, unknown>) => object>
+
+const RECEIPT = { url: 'https://blog.example/1', contentHash: 'hash' }
+
+/** A run on a page that answers as told. `log` has all that may lead to a publication, in order. */
+function start(
+  publish: (run: Run) => Promise<unknown>,
+  given: { answers?: Answers; road?: Partial<Road>; options?: object } = {},
+) {
+  const log: string[] = []
+  const answers: Answers = { guard: () => ({ installed: true }), ...given.answers }
+  let retained = false
+  const browser = {
+    async command(name: string, input: Record<string, unknown>) {
+      if (name === 'guard') log.push(input.allowConfirm ? 'open' : 'close')
+      return answers[name]?.(input) ?? { ready: false }
+    },
+    async clickCommand(_name: string, { expectedStep }: { expectedStep: string }) {
+      log.push(`click ${expectedStep}`)
+      return { clicked: true }
+    },
+    diagnostic: () => ({}),
+    collectDiagnostic: async () => {},
+    collectFailureBundle: async () => null,
+    retainedOpen: () => retained,
+    retain: async () => void (retained = log.push('hand over') > 0),
+    dispose: async () => void log.push('dispose'),
+  }
+  const options = {
+    task: { declareAI: false },
+    article: { contentHash: 'hash' },
+    prepared: { title: '' },
+    pageScripts: builtinPageScripts('csdn'),
+    signal: new AbortController().signal,
+    automatic: true,
+    beforeSubmit: async () => void log.push('boundary'),
+    onStage() {},
+    onWindowReady() {},
+    onManualObservation: () => log.push('observe'),
+    ...given.options,
+  }
+  const done = runAdapter<RunShape>(
+    {
+      platformKey: 'csdn',
+      texts: { stepsExceeded: '太多' } as RunTexts,
+      prepare: () => expect.unreachable(),
+      spec: () => ({}),
+      openWindow: async () => browser as unknown as RunShape['browser'],
+      road: (run) => ({
+        publish: () => publish(run).then(() => RECEIPT),
+        allowNavigation: async () => false,
+        ...given.road,
+      }),
+    },
+    options as unknown as ExecuteOptions,
+  )
+  return { done, log }
+}
+
+const offering = (...steps: string[]): Answers => ({
+  'submit-target': () => ({ ready: true, step: steps.shift() }),
+})
+
+const advancing = (times: number) => async (run: Run) => {
+  const submission = new Submission(run)
+  for (let poll = 0; poll < times; poll++) await submission.advance()
+}
+
+test('every automatic click has a boundary of its own, and no step is clicked twice', async () => {
+  const { done, log } = start(advancing(3), { answers: offering('a', 'a', 'b') })
+  expect(await done).toEqual(RECEIPT)
+  expect(log).toEqual(['boundary', 'open', 'click a', 'boundary', 'open', 'click b', 'dispose'])
+})
+
+test('a fourth step is not clicked', async () => {
+  const { done, log } = start(advancing(4), { answers: offering('a', 'b', 'c', 'd') })
+  await expect(done).rejects.toMatchObject({ code: 'CSDN_SUBMISSION_STEPS_EXCEEDED' })
+  expect(log.slice(-3)).toEqual(['click c', 'close', 'hand over'])
+})
+
+test('the guard stays closed when the boundary refuses', async () => {
+  const beforeSubmit = () => Promise.reject(publishError('PUBLISH_LEASE_ENDED', ''))
+  const { done, log } = start(advancing(1), { answers: offering('a'), options: { beforeSubmit } })
+  await expect(done).rejects.toMatchObject({ code: 'PUBLISH_LEASE_ENDED' })
+  expect(log).toEqual(['close', 'hand over'])
+})
+
+test('nothing is clicked after a stop at the boundary, or without a guard', async () => {
+  const stop = new AbortController()
+  const options = { signal: stop.signal, beforeSubmit: async () => stop.abort() }
+  const stopped = start(advancing(1), { answers: offering('a'), options })
+  await expect(stopped.done).rejects.toMatchObject({ code: 'EXECUTION_STOPPED' })
+  expect(stopped.log).toEqual(['close', 'dispose'])
+
+  const unguarded = start(advancing(1), {
+    answers: { ...offering('a'), guard: () => ({ installed: false }) },
+  })
+  await expect(unguarded.done).rejects.toMatchObject({ code: 'CSDN_REVIEW_UNAVAILABLE' })
+  expect(unguarded.log).not.toContain('click a')
+})
+
+test('a person is authorised once, and the permission is repeated until the page has it', async () => {
+  const answers = [{ ready: false, loading: true }, { installed: true }]
+  const { done, log } = start(advancing(4), {
+    answers: { guard: () => answers.shift() ?? {} },
+    options: { automatic: false },
+  })
+  await done
+  expect(log).toEqual(['boundary', 'open', 'open', 'dispose'])
+})
+
+test('only the first post after this run’s own click is accepted', async () => {
+  let nonce = 'of another run'
+  const answers = { intent: () => ({ nonce }), public: () => ({ matches: true, url: RECEIPT.url }) }
+  const { done } = start(
+    async (run) => {
+      expect([await confirmIntent(run), pinArticle(run, RECEIPT.url)]).toEqual([false, false])
+      nonce = run.nonce
+      await confirmIntent(run)
+      expect([pinArticle(run, RECEIPT.url), pinArticle(run, 'other')]).toEqual([true, false])
+      expect(await readPublicPage(run, RECEIPT.url, '')).toEqual(RECEIPT)
+      await readPublicPage(run, 'other', '')
+    },
+    { answers },
+  )
+  await expect(done).rejects.toMatchObject({ code: 'CSDN_REVIEW_REQUIRED' })
+})
+
+test.each([
+  ['a failure of the platform', 'CSDN_FILL_FAILED', undefined, ['hand over', 'observe']],
+  ['a person who takes over', 'X', { manualTakeover: true }, ['hand over', 'observe']],
+  ['a changed login', 'CREDENTIAL_CHANGED', undefined, ['hand over']],
+  ['a plain stop', 'X', {}, ['dispose']],
+])('after %s', async (_cause, code, stopReason, ending) => {
+  const stop = new AbortController()
+  const road = { observation: () => ({ read: async () => null }) }
+  const failing = async () => {
+    if (stopReason) stop.abort(stopReason)
+    throw publishError(code, '')
+  }
+  const { done, log } = start(failing, { road, options: { signal: stop.signal } })
+  await expect(done).rejects.toThrow()
+  expect(log).toEqual(['close', ...ending])
+})

@@ -1,0 +1,169 @@
+/** How every execution begins and ends. What happens in between is the platform's road. */
+import type { BrowserCookie } from '../../accounts/outside-windows/browser-cookie.ts'
+import type {
+  ExecuteOptions,
+  ManualObservationSource,
+  PrepareOptions,
+  Receipt,
+  TaskPageScripts,
+} from '../../publishing/adapter-contract.ts'
+import { createPublishingDeadline } from '../../publishing/manager/publishing-deadline.ts'
+import { marksOf } from '../../publishing/publishing-error.ts'
+import { PUBLISHING_PLATFORMS } from '../../publishing/publishing-platforms.ts'
+import { taskPublishingWorkflow } from '../../publishing/scripts/publishing-workflow.ts'
+import {
+  finishPublishingWindow,
+  settlePublishingError,
+} from '../../publishing/window/publishing-ending.ts'
+import { AdapterRun, type AnyRun, type RunShape, type RunTiming } from './adapter-run.ts'
+import type { RunTexts } from './run-texts.ts'
+
+const DEFAULT_TIMING: RunTiming = { timeoutMs: 20 * 60_000, pollMs: 350 }
+
+/** After these the task is no longer ours to complete, whatever a person does in the window. */
+const UNOBSERVED_CODES = new Set([
+  'CREDENTIAL_CHANGED',
+  'CREDENTIAL_MISSING',
+  'SESSION_CHANGED',
+  'PUBLISH_STATE_CONFLICT',
+  'PUBLISH_LEASE_ENDED',
+])
+
+export interface PlatformWindowInput {
+  cookies: readonly BrowserCookie[]
+  signal: AbortSignal
+  pageScripts: TaskPageScripts
+  /** Decides on the addresses that the window's gate holds back. Without it they are refused. */
+  onNavigation?: (address: string) => Promise<boolean>
+  imageChooserTimeoutMs?: number
+}
+
+export interface Platform<Shape extends RunShape, Result = Receipt> {
+  platformKey: Shape['key']
+  texts: RunTexts
+  timing?: Partial<RunTiming>
+  /** Called only when the engine brings no prepared content. */
+  prepare(options: PrepareOptions): Promise<Shape['content']>
+  spec(content: Shape['content']): Shape['spec']
+  openWindow(input: PlatformWindowInput): Promise<Shape['browser']>
+  road(run: AdapterRun<Shape>): Road<Result>
+}
+
+export type Observation = Omit<ManualObservationSource, 'isOpen'>
+
+/** One run's way through a platform, with the state that only this platform keeps. */
+export interface Road<Result = Receipt> {
+  /** From loading the editor to the receipt. */
+  publish(): Promise<Result>
+  /** May run while `publish` waits for the page. */
+  allowNavigation(address: string): Promise<boolean>
+  /** Adds what the page tells about a failure. What goes wrong here is ignored. */
+  explain?(failure: unknown): Promise<void> | void
+  /** Ends work of the road's own, before the window goes. */
+  end?(): Promise<void>
+  /** How a publication by hand could still be read after a failure, if the run got that far. */
+  observation?(): Observation | undefined
+  /** A failed run leaves closing the guard to the window's handoff. */
+  readonly keepsGuardOnFailure?: boolean
+}
+
+export async function runAdapter<Shape extends RunShape, Result = Receipt>(
+  platform: Platform<Shape, Result>,
+  options: ExecuteOptions<Shape['content']>,
+): Promise<Result> {
+  const { platformKey, texts } = platform
+  const { pageScripts, cookies } = options
+  const timing = {
+    timeoutMs: platform.timing?.timeoutMs ?? DEFAULT_TIMING.timeoutMs,
+    pollMs: platform.timing?.pollMs ?? DEFAULT_TIMING.pollMs,
+  }
+  const workflow = taskPublishingWorkflow(platformKey, pageScripts)
+  const deadline = createPublishingDeadline(
+    options.signal,
+    timing.timeoutMs,
+    pageScripts.runtimeContext,
+  )
+  const { signal } = deadline
+  let run: AdapterRun<Shape> | undefined
+  let road: Road<Result> | undefined
+  let failure: unknown
+  try {
+    signal.throwIfAborted()
+    const content = options.prepared ?? (await platform.prepare({ ...options, signal }))
+    const spec = platform.spec(content)
+    signal.throwIfAborted()
+    options.onStage('opening')
+    const onNavigation = async (address: string) => (await road?.allowNavigation(address)) ?? false
+    const browser = await platform.openWindow({ cookies, signal, pageScripts, onNavigation })
+    run = new AdapterRun<Shape>({
+      platformKey,
+      options,
+      timing,
+      texts,
+      workflow,
+      deadline,
+      content,
+      spec,
+      browser,
+    })
+    options.onWindowReady(
+      () => browser.focus(),
+      () => browser.diagnostic(),
+    )
+    road = platform.road(run)
+    return await road.publish()
+  } catch (error) {
+    failure = settlePublishingError(error, {
+      outerSignal: options.signal,
+      signal,
+      timeoutCode: `${PUBLISHING_PLATFORMS[platformKey].errorPrefix}_EXECUTION_TIMEOUT`,
+      stopped: texts.stopped,
+      timeout: texts.timeout,
+    })
+    await ignoringFailure(() => road?.explain?.(failure))
+    throw failure
+  } finally {
+    await ignoringFailure(() => road?.end?.())
+    deadline.dispose()
+    if (run) await endRun(run, road, failure)
+    else options.onWindowReady(null)
+  }
+}
+
+async function endRun(
+  run: AnyRun,
+  road: Road<unknown> | undefined,
+  failure: unknown,
+): Promise<void> {
+  const { browser, options } = run
+  if (failure && !road?.keepsGuardOnFailure) {
+    await ignoringFailure(() => run.guard({ allowConfirm: false }))
+  }
+  const observation = failure && mayObserve(run, failure) ? road?.observation?.() : undefined
+  if (observation) marksOf(failure).observeReceipt = true
+  options.onWindowReady(null)
+  // A run that only fills a draft has handed its window over itself.
+  if (!failure && browser.retainedOpen()) return
+  // A session that can't be wiped must not cost the receipt of a post that is out.
+  await finishPublishingWindow(run.page, failure).catch(options.onObservation)
+  if (observation && browser.retainedOpen()) {
+    options.onManualObservation?.({ ...observation, isOpen: () => browser.retainedOpen() })
+  }
+}
+
+function mayObserve({ options }: AnyRun, failure: unknown): boolean {
+  const { code = '', manualTakeover } = marksOf(failure)
+  return (
+    options.onManualObservation !== undefined &&
+    (!options.signal.aborted || manualTakeover === true) &&
+    !UNOBSERVED_CODES.has(code)
+  )
+}
+
+async function ignoringFailure(work: () => unknown): Promise<void> {
+  try {
+    await work()
+  } catch {
+    // The run's own outcome counts.
+  }
+}

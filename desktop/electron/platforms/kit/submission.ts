@@ -1,0 +1,91 @@
+import type { AnyRun } from './adapter-run.ts'
+
+const MAX_STEPS = 3
+
+export interface SubmissionOptions {
+  /** What the guard and the target command get besides the expected content. */
+  expectations?: object
+  /** The guard uses a permission up by its own rule, and isn't told that the click is automatic. */
+  singleUse?: boolean
+  /** Clicks a step that only opens a dialog and answers true; false for any step that may publish. */
+  clickOpener?: (step: string) => Promise<boolean>
+  /** After each grant of the submit boundary. */
+  onGranted?: () => void
+}
+
+/**
+ * The only way from a finished draft to a publish click. The page's guard opens right after the submit
+ * boundary and at no other time, and no step is clicked twice.
+ */
+export class Submission {
+  /** The page's guard has been opened. */
+  guarded = false
+
+  private readonly run: AnyRun
+  private readonly options: SubmissionOptions
+  private readonly clickedSteps = new Set<string>()
+  private manualAuthorized = false
+
+  constructor(run: AnyRun, options: SubmissionOptions = {}) {
+    this.run = run
+    this.options = options
+  }
+
+  /** Takes the next step, if there is one. Called on every poll at which the draft is as expected. */
+  async advance(): Promise<void> {
+    const { options, texts } = this.run
+    if (typeof options.beforeSubmit !== 'function') {
+      this.run.fail(['SUBMISSION_AUTH_REQUIRED', texts.submissionAuthRequired])
+    }
+    await (options.automatic ? this.clickNextStep() : this.permitPerson())
+  }
+
+  /** One native click on the step's control, which the page must still offer. */
+  async click(step: string, unavailable = this.run.texts.submitTargetUnavailable): Promise<void> {
+    const input = { ...this.run.expected, ...this.options.expectations, expectedStep: step }
+    const { clicked } = await this.run.page.clickCommand('submit-target', input)
+    if (!clicked) this.run.fail(['SUBMIT_TARGET_UNAVAILABLE', unavailable])
+  }
+
+  private async permitPerson(): Promise<void> {
+    if (!this.manualAuthorized) {
+      await this.crossBoundary()
+      this.manualAuthorized = true
+    }
+    // A page that was loading has missed its permission, and the person's click would stay blocked.
+    if (!this.guarded && !this.run.confirmed) await this.openGuard({})
+  }
+
+  private async clickNextStep(): Promise<void> {
+    const { run, clickedSteps } = this
+    const { expectations, singleUse, clickOpener } = this.options
+    const target = await run.page.command('submit-target', { ...run.expected, ...expectations })
+    if (!target.ready) return
+    const step = target.step ?? ''
+    if (clickedSteps.has(step)) return
+    if (run.texts.stepsExceeded && clickedSteps.size >= MAX_STEPS) {
+      run.fail(['SUBMISSION_STEPS_EXCEEDED', run.texts.stepsExceeded])
+    }
+    if (!(await clickOpener?.(step))) {
+      await this.crossBoundary()
+      await this.openGuard(singleUse ? {} : { automatic: true })
+      if (!this.guarded) run.fail(['REVIEW_UNAVAILABLE', run.texts.finalGuard])
+      await this.click(step)
+    }
+    clickedSteps.add(step)
+  }
+
+  private async crossBoundary(): Promise<void> {
+    await this.run.options.beforeSubmit()
+    this.run.signal.throwIfAborted()
+    this.options.onGranted?.()
+  }
+
+  private async openGuard(flags: { automatic?: true }): Promise<void> {
+    this.guarded = await this.run.guard({
+      ...this.options.expectations,
+      ...flags,
+      allowConfirm: true,
+    })
+  }
+}

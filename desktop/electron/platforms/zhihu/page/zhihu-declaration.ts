@@ -1,0 +1,96 @@
+/** The control with which an author declares that AI had a hand in the article. */
+import { ancestorsOf, isLeaf, only } from '../../../page/elements.ts'
+import { canonicalText } from '../../../page/page-text.ts'
+import { allVisible, isVisible } from '../../../page/visibility.ts'
+import type { ZhihuCommands } from '../zhihu-commands.ts'
+import { EDITABLE } from './zhihu-fields.ts'
+
+type Request = ZhihuCommands['ai']['input']
+
+const CHOOSERS = 'select,[role="combobox"]'
+const OPEN_OPTIONS = '[role="listbox"] [role="option"],[role="menu"] [role="menuitemradio"]'
+const LABEL = /^创作者?声明[:：]?$/u
+const OUTSIDE_EDITOR = { outside: EDITABLE }
+
+/** Without `write` it only looks. A choice just made shows on a later call. */
+export function declareAi(request: Request): ZhihuCommands['ai']['answer'] {
+  const control = findControl()
+  if (!control) return { available: false, verified: false }
+  const verified =
+    control instanceof HTMLSelectElement ? inSelect(control, request) : inMenu(control, request)
+  return { available: true, verified }
+}
+
+function inSelect(select: HTMLSelectElement, { write }: Request): boolean {
+  const option = only([...select.options].filter((choice) => !choice.disabled && namesAi(choice)))
+  if (write && option && !option.selected) {
+    option.selected = true
+    for (const type of ['input', 'change']) select.dispatchEvent(new Event(type, { bubbles: true }))
+  }
+  return namesAi(select.selectedOptions[0])
+}
+
+function inMenu(control: HTMLElement, { write, choose }: Request): boolean {
+  if (namesAi(control)) return true
+  if (write && control.getAttribute('aria-expanded') !== 'true') {
+    control.scrollIntoView({ block: 'center', behavior: 'instant' })
+    control.click()
+  }
+  if (choose) {
+    const options = allVisible(document, OPEN_OPTIONS)
+    only(
+      options.filter((option) => canonicalText(option.textContent).length < 80 && namesAi(option)),
+    )?.click()
+  }
+  return namesAi(control)
+}
+
+function namesAi(element: Element | undefined): boolean {
+  const text = canonicalText(element?.textContent)
+  return (
+    /AI|人工智能|智能生成|辅助创作/iu.test(text) &&
+    !/AI配图|创作助手|不使用|未使用|不含|非AI|条款/iu.test(text)
+  )
+}
+
+function findControl(): HTMLElement | undefined {
+  const labels = allVisible(document, 'label,span,div,p', OUTSIDE_EDITOR).filter(
+    (label) =>
+      (label.localName === 'label' || isLeaf(label)) &&
+      LABEL.test(canonicalText(label.textContent)),
+  )
+  const named = allVisible(document, CHOOSERS).filter((control) =>
+    control.ariaLabel?.includes('创作声明'),
+  )
+  const labelled = labels.flatMap((label) => [
+    document.getElementById(label.getAttribute('for') ?? ''),
+    controlBeside(label),
+  ])
+  const controls = [...new Set([...named, ...labelled])].filter((control) =>
+    isVisible(control, OUTSIDE_EDITOR),
+  )
+  return only(controls.length > 0 ? controls : unlabelledToggles()) ?? undefined
+}
+
+function controlBeside(label: HTMLElement): HTMLElement | undefined {
+  for (const row of ancestorsOf(label, 2)) {
+    const controls = allVisible(row, `${CHOOSERS},button`, OUTSIDE_EDITOR).filter(
+      (control) => !label.contains(control) && !/发布|发表|提交/u.test(control.textContent),
+    )
+    const choosers = controls.filter((control) => control.matches(CHOOSERS))
+    const control = only(choosers.length > 0 ? choosers : controls)
+    if (control) return control
+  }
+  return undefined
+}
+
+function unlabelledToggles(): HTMLElement[] {
+  const toggles = allVisible(
+    document,
+    'button[role="combobox"][id^="Popover"][id$="-toggle"]',
+    OUTSIDE_EDITOR,
+  )
+  return toggles.filter(
+    (toggle) => canonicalText(toggle.textContent) === '无声明' || namesAi(toggle),
+  )
+}

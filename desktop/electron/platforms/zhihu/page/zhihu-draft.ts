@@ -1,0 +1,58 @@
+import { only } from '../../../page/elements.ts'
+import { canonicalText } from '../../../page/page-text.ts'
+import { allVisible } from '../../../page/visibility.ts'
+import { isEnabled } from '../../kit/page/controls.ts'
+import { fieldText, pasteHtml, setFieldText } from '../../kit/page/editing.ts'
+import type { ZhihuCommands } from '../zhihu-commands.ts'
+import { DIALOG, EDITABLE, fieldCandidates, findEditor, type Editor } from './zhihu-fields.ts'
+
+/** The first autosave moves the editor here from /write. */
+const DRAFT_PATH = /^\/p\/(\d+)\/edit\/?$/u
+
+/** A dialog that may concern the account, the article or a publication is never closed. */
+const SERIOUS_DIALOG =
+  /验证|安全|扫码|二维码|实名|手机|短信|密码|登录|发布确认|确认发布|草稿|保存|删除|撤回|下线|封面|图片|上传|违规|风险/u
+
+export function inspectEditor(): ZhihuCommands['inspect']['answer'] {
+  const { titles, bodies } = fieldCandidates()
+  dismissAssistantOverlay([only(titles), only(bodies)].filter((field) => field !== undefined))
+  const editor = findEditor()
+  return {
+    ready: editor !== undefined,
+    draftId: DRAFT_PATH.exec(location.pathname)?.[1] ?? '',
+    empty: editor !== undefined && isEmpty(editor),
+    ambiguous: titles.length > 1 || bodies.length > 1,
+  }
+}
+
+export function fillDraft({ title, html }: { title: string; html: string }): { filled: boolean } {
+  const editor = findEditor()
+  if (!editor || !isEmpty(editor)) return { filled: false }
+  setFieldText(editor.title, title)
+  if (pasteHtml(editor.body, html) === 'ignored') document.execCommand('insertHTML', false, html)
+  return { filled: true }
+}
+
+function isEmpty({ title, body }: Editor): boolean {
+  return (
+    !canonicalText(fieldText(title)) && !canonicalText(body.innerText) && !body.querySelector('img')
+  )
+}
+
+/** The writing assistant opens over the editor's controls. Each of its close buttons is tried once. */
+function dismissAssistantOverlay(fields: readonly Element[]): void {
+  const marks = document as Document & { __vyrZhihuClosedAssistants?: WeakSet<Element> }
+  const closed = (marks.__vyrZhihuClosedAssistants ??= new WeakSet())
+  for (const button of allVisible(document, 'button[aria-label="关闭创作助手"]', {
+    outside: EDITABLE,
+  })) {
+    const dialog = button.closest(DIALOG)
+    const serious =
+      dialog &&
+      (fields.some((field) => dialog.contains(field)) ||
+        SERIOUS_DIALOG.test(canonicalText(dialog.textContent)))
+    if (serious || !isEnabled(button) || closed.has(button)) continue
+    closed.add(button)
+    button.click()
+  }
+}

@@ -1,0 +1,14 @@
+import type { PageRecheckRow } from '../../publishing/results/recheck-row.ts'
+import { prepareZhihuContent } from './zhihu-adapter.ts'
+import { zhihuArticleId, zhihuUrl } from './zhihu-addresses.ts'
+import { ZHIHU_PAGES } from './zhihu-window.ts'
+
+/** No list is read: a post is found by its receipt, or by the checkpoint that names its draft. */
+export const ZHIHU_RECHECK: PageRecheckRow = {
+  pages: ZHIHU_PAGES,
+  publicUrl: zhihuUrl,
+  prepare: (article) => ({
+    content: prepareZhihuContent(article),
+    publicInput: (url) => ({ draftId: zhihuArticleId(url) }),
+  }),
+}

@@ -1,0 +1,214 @@
+import { parseSecureAddress } from '../../core/outside-address.ts'
+import { ZHIHU } from '../../core/settings/platforms.ts'
+import type { Receipt } from '../../publishing/adapter-contract.ts'
+import {
+  closeGuard,
+  contentMatches,
+  editorReloads,
+  requireEmptyDraft,
+  saveSessionCookies,
+  waitForContent,
+  waitForEditor,
+  writeDraft,
+} from '../kit/draft-steps.ts'
+import { confirmIntent, waitForReceipt } from '../kit/result-steps.ts'
+import type { Observation, Road } from '../kit/run-adapter.ts'
+import { Submission } from '../kit/submission.ts'
+import { zhihuArticleId, zhihuArticleUrl } from './zhihu-addresses.ts'
+import type { PublishedSpec } from './zhihu-commands.ts'
+import { explainFailure } from './zhihu-failure-details.ts'
+import { placeImage } from './zhihu-image-steps.ts'
+import { ZHIHU_CHECKPOINTS } from './zhihu-receipt-checkpoint.ts'
+import { ResultWatch, type ResultWatchOptions } from './zhihu-result-watch.ts'
+import type { ZhihuRun } from './zhihu-run.ts'
+import { FAILURES, FILL_TEXTS } from './zhihu-texts.ts'
+
+export interface ZhihuRoadOptions extends ResultWatchOptions {
+  /** For the editor's autosave, before the draft is opened again. */
+  saveWaitMs?: number
+  aiWaitMs?: number
+}
+
+/**
+ * The draft is saved, opened again and compared before anything may be published. Its number, not the
+ * address that the editor goes to, tells which public article is ours.
+ */
+export class ZhihuRoad implements Road {
+  private readonly run: ZhihuRun
+  private readonly options: ZhihuRoadOptions
+  private readonly submission: Submission
+  private readonly watch: ResultWatch
+
+  /** The saved draft. From then on a person may publish it by hand, whatever becomes of this run. */
+  private baseline: PublishedSpec | undefined
+  private checkingSavedDraft = false
+  private aiVerified: boolean
+  private candidateSaved: Promise<void> | undefined
+
+  constructor(run: ZhihuRun, options: ZhihuRoadOptions) {
+    this.run = run
+    this.options = options
+    this.submission = new Submission(run)
+    this.watch = new ResultWatch(run, options)
+    this.aiVerified = !run.options.task.declareAI
+  }
+
+  async publish(): Promise<Receipt> {
+    const { run } = this
+    const { browser, content } = run
+    const editor = await this.openEditor()
+    await saveSessionCookies(run)
+    requireEmptyDraft(run, editor)
+    await closeGuard(run, 'firstGuard')
+    await run.runSteps({
+      'write-draft': () =>
+        writeDraft(
+          run,
+          () => browser.command('fill', { title: content.title, html: content.html }),
+          FILL_TEXTS,
+        ),
+      'upload-images': () => this.uploadImages(),
+      'save-draft': () => this.saveDraft(),
+      'declare-ai': () => this.declareAi(),
+    })
+    return waitForReceipt(run, () => this.poll())
+  }
+
+  allowNavigation(): Promise<boolean> {
+    return this.rememberSubmitted()
+  }
+
+  explain(failure: unknown): Promise<void> {
+    return explainFailure(this.run, failure, { checkingSavedDraft: this.checkingSavedDraft })
+  }
+
+  end(): Promise<void> {
+    return this.watch.end()
+  }
+
+  observation(): Observation | undefined {
+    const { baseline, run } = this
+    if (!baseline) return undefined
+    const read = async () => this.receiptOf(await run.browser.readRetainedPublic(baseline))
+    return { draftId: baseline.draftId, read }
+  }
+
+  private async openEditor() {
+    const { browser } = this.run
+    await browser.loadEditor()
+    const returnToEditor = editorReloads(
+      async () => isCreatorHome(browser.url()) && browser.authenticated(),
+      () => browser.loadEditor(),
+    )
+    return waitForEditor(
+      this.run,
+      () => browser.command('inspect'),
+      () => {
+        this.run.stage('login')
+        return returnToEditor()
+      },
+    )
+  }
+
+  private async uploadImages(): Promise<void> {
+    const { run } = this
+    if (run.content.images.length > 0) {
+      // The first autosave changes the page's address, which would revoke an armed image.
+      await run.wait(run.waits.draftSave, FAILURES.noDraftForImages, () => this.readDraftId())
+      run.stage('images')
+    }
+    for (const [index, image] of run.content.images.entries()) await placeImage(run, image, index)
+    await waitForContent(run, FAILURES.contentDiffers)
+  }
+
+  private async saveDraft(): Promise<void> {
+    const { run } = this
+    run.stage('saving')
+    const draftId = await run.wait(run.waits.draftSave, FAILURES.noDraft, () => this.readDraftId())
+    this.baseline = { ...run.spec, draftId, revealImages: true }
+    await run.sleep(this.options.saveWaitMs ?? 3000)
+    await run.browser.reloadDraft(draftId)
+    this.checkingSavedDraft = true
+    await run.wait(run.waits.contentMatch, FAILURES.reopenedDraftDiffers, async () => {
+      return (
+        (await run.browser.command('check', { ...run.spec, revealImages: true })).matches === true
+      )
+    })
+    this.checkingSavedDraft = false
+    await closeGuard(run, 'secondGuard')
+  }
+
+  private async declareAi(): Promise<void> {
+    const { run } = this
+    if (this.aiVerified) return
+    run.stage('ai-declaration')
+    this.aiVerified = await run.wait(
+      this.options.aiWaitMs ?? 30_000,
+      FAILURES.notDeclared,
+      async () => {
+        return (await run.browser.command('ai', { write: true, choose: true })).verified === true
+      },
+    )
+  }
+
+  private async poll(): Promise<Receipt | undefined> {
+    const { run, submission, watch } = this
+    if (submission.guarded) await this.rememberSubmitted()
+    if (zhihuArticleId(run.browser.url()) !== undefined) return this.readArticlePage()
+    if (watch.receipt) return watch.receipt
+    if (run.confirmed && this.aiVerified && this.baseline) watch.lookFor(this.baseline.draftId)
+
+    if (run.options.task.declareAI) {
+      // A page without the control says nothing about the declaration.
+      const { available, verified } = await run.browser.command('ai')
+      if (available) this.aiVerified = verified
+    }
+    const matches = await contentMatches(run)
+    if (!matches) run.stage('content-changed')
+    else run.stage(this.aiVerified ? 'platform-review' : 'ai-declaration')
+    if (matches && this.aiVerified) await submission.advance()
+    return undefined
+  }
+
+  private async readArticlePage(): Promise<Receipt | undefined> {
+    const { run, baseline } = this
+    if (!this.submission.guarded || !run.confirmed || !baseline)
+      return run.fail(FAILURES.publishedEarly)
+    if (!this.aiVerified) run.fail(FAILURES.publishedUndeclared)
+    run.stage('verifying')
+    return this.receiptOf(await run.browser.command('public', baseline))
+  }
+
+  /** Whether this run's click has passed. The proof is on disk before the public page may load. */
+  private async rememberSubmitted(): Promise<boolean> {
+    const { run, baseline } = this
+    if (!(await confirmIntent(run, { nonce: run.nonce })) || !baseline) return false
+    this.candidateSaved ??= this.saveCandidate(baseline)
+    await this.candidateSaved
+    run.signal.throwIfAborted()
+    return true
+  }
+
+  private async saveCandidate({ draftId, title, text }: PublishedSpec): Promise<void> {
+    const { run } = this
+    const fields = { nonce: run.nonce, title, text, ...run.receipt(zhihuArticleUrl(draftId)) }
+    await run.options.onReceiptCandidate(ZHIHU_CHECKPOINTS.createCandidate(fields))
+  }
+
+  private receiptOf(answer: { matches?: unknown; url?: unknown } | undefined): Receipt | undefined {
+    const url = this.baseline && zhihuArticleUrl(this.baseline.draftId)
+    return url && answer?.matches === true && answer.url === url ? this.run.receipt(url) : undefined
+  }
+
+  private async readDraftId(): Promise<string | undefined> {
+    const { draftId } = await this.run.browser.command('inspect')
+    // It becomes part of addresses that the window loads.
+    return typeof draftId === 'string' && /^\d+$/u.test(draftId) ? draftId : undefined
+  }
+}
+
+/** Where Zhihu leaves a user after the sign-in. */
+function isCreatorHome(address: string): boolean {
+  const url = parseSecureAddress(address)
+  return url?.hostname === ZHIHU.creatorHost && /^\/(?:$|creator(?:\/|$))/u.test(url.pathname)
+}
