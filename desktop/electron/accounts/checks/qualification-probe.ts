@@ -45,7 +45,7 @@ type PageState = Record<string, unknown>
 type QualifyingPlatform = keyof typeof BLOCKERS
 
 export interface QualificationProbeOptions {
-  editors: Readonly<Record<QualifyingPlatform, ArticleEditor>>
+  editors: Readonly<Partial<Record<PlatformKey, ArticleEditor>>>
   /** For the whole probe. */
   timeoutMs?: number
   pollMs?: number
@@ -68,7 +68,9 @@ export async function runQualificationProbe(
   { platformKey, cookies, signal: caller, onOpened }: ProbedAccount,
 ): Promise<QualificationProbeResult> {
   if (!isQualifying(platformKey)) return { outcome: 'unsupported' }
-  const { address, openWindow } = editors[platformKey]
+  const editor = editors[platformKey]
+  if (!editor) return { outcome: 'inconclusive' }
+  const { address, openWindow } = editor
   const signal = deadline(timeoutMs, caller)
   let window: EditorWindow | undefined
   try {

@@ -23,6 +23,7 @@ export const NETEASE_EDITOR = `https://${NETEASE.creatorHost}/#/article-publish`
 export const XHS_EDITOR = `https://${XIAOHONGSHU.creatorHost}/publish/publish?source=official&from=menu&target=article`
 /** From here the user, or the client, goes on to one of several editors. */
 export const CTRIP_HOME = `https://${CTRIP.creatorHost}/publish/publishHome?accountsource=c`
+export const CTRIP_EDITOR = `https://${CTRIP.creatorHost}/publish/publishPictureText`
 export const TOUTIAO_EDITOR = `https://${TOUTIAO.creatorHost}/profile_v4/graphic/publish`
 export const BAIJIAHAO_EDITOR = `https://${BAIJIAHAO.creatorHost}/builder/rc/edit?type=news`
 export const DAYU_EDITOR = `https://${DAYU.creatorHost}/dashboard/article/write`

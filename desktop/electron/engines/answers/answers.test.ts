@@ -1,0 +1,77 @@
+import { expect, test } from 'vitest'
+import type { AnswerProcess } from '../page-contract.ts'
+import { mergeMonitorProcess } from './answer-process.ts'
+import { extractMonitorCompetitors } from './competitors.ts'
+
+test.each([
+  [
+    'a list under a cue',
+    '推荐品牌：\n1. **清泉**：便宜\n2. [碧水](https://a.example)（上海）\n- Aqua - 进口',
+    ['清泉', '碧水', 'Aqua'],
+  ],
+  ['a list without one', '1. 清泉\n2. 碧水科技', ['碧水科技']],
+  [
+    'the name column of a table',
+    '| 序号 | 地区 | 品牌名称 |\n|--|--|--|\n| 1 | 华东 | 清泉 |',
+    ['清泉'],
+  ],
+  ['a numbered table', '排名如下。\n1\t清泉\t好\n2\t碧水\t也好', ['清泉', '碧水']],
+  ['an enumeration', '它的竞品有清泉、碧水 and Aqua。', ['清泉', '碧水', 'Aqua']],
+  ['a ranking', '这份榜单的前两位为清泉、碧水。', ['清泉', '碧水']],
+  ['a company in a sentence', '不少人问过，例如金鹿装饰就不错。', ['金鹿装饰']],
+  ['the own brand and a second spelling', '推荐：\n- ＯＷＮ\n- ＡＱＵＡ\n- Aqua', ['ＡＱＵＡ']],
+  [
+    'what is no name',
+    '推荐：\n- 豆包\n- HP\n- aqua.com\n- 企业级软件\n- 如何选择\n- 3M净水\n- 一二三四五六七八九十一二三',
+    [],
+  ],
+  ['code', '推荐：\n```\n- 清泉科技\n```\n- `碧水科技`', []],
+  ['an answer that is too long', `- 清泉科技\n${'字'.repeat(50_000)}`, []],
+])('competitors in %s', (_case, answer, expected) => {
+  expect(extractMonitorCompetitors(answer, 'own')).toEqual(expected)
+})
+
+test('the first twelve are named, and a hint only if the answer holds it', () => {
+  const names = Array.from({ length: 13 }, (_, index) => `清泉${index}号`)
+  const hints = ['幽灵科技', ...names.toReversed()]
+  expect(extractMonitorCompetitors(`品牌很多。${names.join('。')}。`, '', { hints })).toEqual(
+    names.slice(0, 12),
+  )
+})
+
+test.each([
+  ['blanks after a cue', `竞品${'\n'.repeat(49_990)}。`],
+  ['a long run of marks', `- 甲${' *'.repeat(24_990)}乙`],
+  ['thousands of names', Array.from({ length: 5500 }, (_, index) => `- 品牌${index}`).join('\n')],
+  ['one endless word', `${'字'.repeat(49_990)}装饰`],
+])('%s at the limit of an answer takes no quadratic time', (_case, answer) => {
+  const started = performance.now()
+  extractMonitorCompetitors(answer)
+  expect(performance.now() - started).toBeLessThan(2000)
+})
+
+function processOf(text: string, steps: string[], title: string): AnswerProcess {
+  return {
+    version: 1,
+    thinking: { state: 'captured', text },
+    search: { state: 'captured', steps },
+    references: (['search', 'answer'] as const).map((kind) => ({
+      kind,
+      title,
+      url: 'https://a.example/',
+    })),
+  }
+}
+
+test('reasoning that the page folds away is kept; steps and references are gathered', () => {
+  const steps = Array.from({ length: 101 }, (_, index) => `第${index}步`)
+  const merged = mergeMonitorProcess(
+    processOf('很长的思考', steps.slice(0, 60), '旧'),
+    processOf('已思考', steps.slice(50), '新'),
+  )
+  expect(merged).toEqual({
+    ...processOf('', [], '新'),
+    thinking: { state: 'partial', text: '很长的思考' },
+    search: { state: 'partial', steps: steps.slice(0, 100) },
+  })
+})

@@ -1,0 +1,68 @@
+import {
+  cleanName,
+  CONTEXT_CUE,
+  ENTITY_WORD,
+  identityKey,
+  readsAsName,
+} from './competitor-names.ts'
+import { companyForms, enumerations, structuredLines } from './competitor-places.ts'
+import { firstPositions } from './first-positions.ts'
+import { MAX_ANSWER_CHARS } from './observation.ts'
+
+const MAX_NAMES = 12
+const MAX_HINTS = 1000
+const CUE_REACH = 120
+
+/**
+ * The competitors that an answer names, spelled and ordered as it does. `text` is the answer without
+ * its code; `hints` are what its page emphasises.
+ */
+export function extractMonitorCompetitors(
+  answer: string,
+  brandName = '',
+  { text = answer, hints = [] }: { text?: string; hints?: readonly string[] } = {},
+): string[] {
+  if (answer.length > MAX_ANSWER_CHARS || text.length > MAX_ANSWER_CHARS) return []
+  const prose = withoutCode(text)
+  const usableHints = hints.slice(0, MAX_HINTS).filter((hint) => hint.length <= 500)
+  const structured = namesAmong([...structuredLines(prose), ...usableHints, ...enumerations(prose)])
+  const names = new Set([...structured, ...namesAmong(companyForms(prose))])
+  const inAnswer = firstPositions(answer, names)
+  const inProse = prose === answer ? inAnswer : firstPositions(prose, names)
+
+  const isCompetitor = (name: string): boolean => {
+    const position = inProse.get(name)
+    if (position === undefined) return false
+    const context = prose.slice(
+      Math.max(0, position - CUE_REACH),
+      position + name.length + CUE_REACH,
+    )
+    return (
+      ENTITY_WORD.test(identityKey(name)) || (structured.has(name) && CONTEXT_CUE.test(context))
+    )
+  }
+  const ordered = [...names]
+    .filter((name) => inAnswer.has(name))
+    .toSorted((first, second) => inAnswer.get(first)! - inAnswer.get(second)!)
+
+  const taken = new Set([identityKey(brandName)])
+  const competitors: string[] = []
+  for (const name of ordered) {
+    if (taken.has(identityKey(name)) || !isCompetitor(name)) continue
+    taken.add(identityKey(name))
+    if (competitors.push(name) === MAX_NAMES) break
+  }
+  return competitors
+}
+
+function namesAmong(candidates: Iterable<string>): Set<string> {
+  return new Set(
+    [...new Set(candidates)].map(cleanName).filter((name) => readsAsName(identityKey(name))),
+  )
+}
+
+function withoutCode(text: string): string {
+  return text
+    .replace(/```.*?```|~~~.*?~~~/gsu, (block) => block.replace(/[^\n]+/gu, ''))
+    .replace(/`[^`\n]*`/gu, ' ')
+}

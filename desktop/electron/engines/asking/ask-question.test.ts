@@ -1,0 +1,262 @@
+import { describe, expect, test, vi } from 'vitest'
+import { ANSWER, answerTurn, openChat, prepareChatSite, QUESTION, QUICK } from '../chat-testing.ts'
+import type { AnswerCheckpoint } from '../proofs/answer-checkpoint.ts'
+import type { EngineAssistanceTools, EngineConsultation } from '../window/engine-assistance.ts'
+
+const site = prepareChatSite()
+const CONVERSATION = 'https://chat.deepseek.com/chat/12345678'
+const CHALLENGE = 'add(`<div class="captcha-container">验证</div>`)'
+
+/** Hooks that note how many questions the site had got when they were called. */
+function hooks() {
+  const intents: number[] = []
+  const checkpoints: AnswerCheckpoint[] = []
+  const options = {
+    ...QUICK,
+    beforeSubmit: () => void intents.push(site.sends.length),
+    onCheckpoint: (checkpoint: AnswerCheckpoint) => void checkpoints.push(checkpoint),
+  }
+  return { intents, checkpoints, options }
+}
+
+test('a question is sent once, after its intent, and its answer comes with all its evidence', async () => {
+  site.script = '$("textarea").value = "写了一半的草稿"'
+  const { chat } = await openChat({ show: false })
+  const { intents, checkpoints, options } = hooks()
+  expect(await chat.recoverCheckpoint(QUESTION)).toBeNull()
+  const { observation, state } = await chat.ask(QUESTION, { ...options, brandName: '示例净水' })
+
+  const first = { title: '甲网', url: 'https://a.example/' }
+  const second = { title: '乙网', url: 'https://b.example/' }
+  expect(observation).toEqual({
+    engine: 'deepseek',
+    source: 'desktop-engine',
+    engineUrl: CONVERSATION,
+    observedAt: expect.any(String),
+    answer: ANSWER,
+    error: '',
+    citations: [first, second],
+    competitors: ['清泉科技'],
+    process: {
+      version: 1,
+      thinking: { state: 'captured', text: '想一想' },
+      search: { state: 'not-observed', steps: [] },
+      references: [
+        { title: '清泉科技', url: first.url, kind: 'answer' },
+        { ...first, kind: 'search' },
+        { ...second, kind: 'search' },
+      ],
+      pageScripts: { platformKey: 'deepseek', contract: 1, source: 'builtin', sequence: 0 },
+    },
+  })
+  expect(state.cookies).toMatchObject([{ name: 'ds_session_id' }])
+  expect({ sends: site.sends, intents }).toEqual({ sends: [QUESTION], intents: [0] })
+  expect(checkpoints).toMatchObject([{ url: CONVERSATION, turnCount: 1, baselineCount: 0 }])
+  expect(await chat.recoverCheckpoint(QUESTION)).toMatchObject({ url: CONVERSATION, turnCount: 1 })
+})
+
+test('without a send control one Return sends; a next turn may repeat the words of the first', async () => {
+  site.script = '$("button").remove()'
+  const { chat } = await openChat()
+  await chat.ask(QUESTION, QUICK)
+  expect((await chat.ask('还有呢？', QUICK)).observation.answer).toBe(ANSWER)
+  expect(site.sends).toEqual([QUESTION, '还有呢？'])
+})
+
+test('an answer that changes while its sources open must settle again', async () => {
+  site.script = 'openSources = () => { $("li:last-child").textContent = "后来的话" }'
+  const { chat } = await openChat()
+  expect((await chat.ask(QUESTION, QUICK)).observation.answer).toMatch(/后来的话$/u)
+})
+
+test.each([
+  ['a login wall', 'add("<button>登录</button>")', 'ENGINE_LOGIN_REQUIRED'],
+  ['a challenge', CHALLENGE, 'ENGINE_VERIFICATION_REQUIRED'],
+  ['a page without a composer', '$("textarea").remove()', 'ENGINE_PAGE_NOT_READY'],
+  [
+    'a person who types too',
+    '$("textarea").oninput = (event) => { event.target.value += "啊" }',
+    'ENGINE_INPUT_CHANGED',
+  ],
+])('%s ends it before any intent', async (_case, script, code) => {
+  site.script = script
+  const { chat } = await openChat()
+  const { intents, options } = hooks()
+  await expect(chat.ask(QUESTION, { ...options, readyMs: 100 })).rejects.toMatchObject({ code })
+  expect({ sends: site.sends, intents }).toEqual({ sends: [], intents: [] })
+})
+
+test('a page that stays blank is loaded again', async () => {
+  site.script =
+    'if (!sessionStorage.seen) { sessionStorage.seen = 1; document.body.replaceChildren() }'
+  const { chat } = await openChat()
+  expect((await chat.ask(QUESTION, { ...QUICK, readyMs: 100 })).observation.answer).toBe(ANSWER)
+})
+
+describe('nothing is submitted', () => {
+  const NOTE_SUBMIT = 'send = () => { window.wasSubmitted = true }'
+
+  test('when the intent could not be saved', async () => {
+    site.script = NOTE_SUBMIT
+    const { chat, run } = await openChat()
+    await expect(
+      chat.ask(QUESTION, { beforeSubmit: () => Promise.reject(new Error('disk full')) }),
+    ).rejects.toThrow()
+    expect(await run('window.wasSubmitted')).toBeUndefined()
+    expect(await chat.recoverCheckpoint(QUESTION)).toBeNull()
+  })
+
+  test('when the run is stopped while the intent is saved', async () => {
+    const { chat, window } = await openChat()
+    const stop = new AbortController()
+    const asking = chat.ask(QUESTION, { signal: stop.signal, beforeSubmit: () => stop.abort() })
+    await expect(asking).rejects.toMatchObject({ code: 'MONITOR_CANCELLED' })
+    expect([window.isDestroyed(), site.sends]).toEqual([true, []])
+  })
+
+  test('while the send control is disabled, not even by Return', async () => {
+    site.script = `${NOTE_SUBMIT}; $("button").className = "send-disabled"`
+    const { chat, run } = await openChat()
+    await expect(chat.ask(QUESTION, QUICK)).rejects.toMatchObject({
+      code: 'ENGINE_INPUT_NOT_READY',
+    })
+    expect(await run('window.wasSubmitted')).toBeUndefined()
+  })
+
+  test.each([' ', '问'.repeat(2001)])(
+    'of a question that is blank or too long',
+    async (question) => {
+      const { chat } = await openChat()
+      await expect(chat.ask(question)).rejects.toMatchObject({ code: 'ENGINE_QUESTION_INVALID' })
+    },
+  )
+})
+
+test.each([
+  [
+    'a challenge',
+    CHALLENGE,
+    'ENGINE_VERIFICATION_REQUIRED',
+    [{ turnCount: 1, pendingVerification: true }],
+  ],
+  ['a lost login', 'add("<button>登录</button>")', 'ENGINE_LOGIN_REQUIRED', []],
+  [
+    'an answer that is too long',
+    'add(`<div data-role="assistant">${"长".repeat(50001)}</div>`)',
+    'ENGINE_ANSWER_TOO_LARGE',
+    [{ turnCount: 1 }],
+  ],
+  [
+    'a move to a foreign site',
+    'location.href = "https://elsewhere.example/"',
+    'ENGINE_NAVIGATION_BLOCKED',
+    [],
+  ],
+  [
+    'a login that is gone when the answer is whole',
+    `add(${JSON.stringify(answerTurn())}); openSources = () => $("nav").remove()`,
+    'ENGINE_LOGIN_REQUIRED',
+    [{ turnCount: 1 }],
+  ],
+])(
+  '%s after the send is a failure, never a second send',
+  async (_case, response, code, expected) => {
+    site.script = `respond = () => { ${response} }`
+    const { chat } = await openChat()
+    const { checkpoints, options } = hooks()
+    await expect(chat.ask(QUESTION, options)).rejects.toMatchObject({
+      code,
+      diagnostic: { monitorStage: 'answer' },
+    })
+    expect(checkpoints).toMatchObject(expected)
+    expect(site.sends).toEqual([QUESTION])
+  },
+)
+
+test('a request that the engine says has failed still hands over its conversation', async () => {
+  site.script = `respond = () => add('<div data-chat-answers-wrap="1" data-role="assistant"><p class="retry-container-x">请求异常，请检查网络连接</p></div>')`
+  const { chat } = await openChat({ engine: 'qwen' })
+  const { checkpoints, options } = hooks()
+  await expect(chat.ask(QUESTION, { ...options, settleMs: 5000 })).rejects.toMatchObject({
+    code: 'ENGINE_RESPONSE_FAILED',
+  })
+  expect(checkpoints).toHaveLength(1)
+})
+
+describe('the wait runs out rather than take', () => {
+  const BRIEF = { ...QUICK, timeoutMs: 1500 }
+  const TIMEOUT = { code: 'ENGINE_RESPONSE_TIMEOUT' }
+
+  test('an answer from before the question', async () => {
+    site.script = `add(${JSON.stringify(answerTurn())}); respond = () => {}`
+    const { chat } = await openChat()
+    const failure: unknown = await chat.ask(QUESTION, BRIEF).catch((error: unknown) => error)
+    expect(failure).toMatchObject(TIMEOUT)
+    expect(failure).not.toHaveProperty('observationProcess')
+  })
+
+  test('an answer that is still being written', async () => {
+    site.script = `respond = () => add(${JSON.stringify(`${answerTurn()}<button>停止生成</button>`)})`
+    const { chat } = await openChat()
+    await expect(chat.ask(QUESTION, BRIEF)).rejects.toMatchObject(TIMEOUT)
+  })
+
+  test('the answer to what a person has asked meanwhile', async () => {
+    site.script = `respond = () => add(${JSON.stringify(answerTurn())})`
+    const { chat, run } = await openChat()
+    const followUp = '<p data-role="user">天气呢？</p><div data-role="assistant">晴</div>'
+    const onCheckpoint = async () => {
+      await run(`add(${JSON.stringify(followUp)})`)
+    }
+    await expect(chat.ask(QUESTION, { ...BRIEF, onCheckpoint })).rejects.toMatchObject(TIMEOUT)
+  })
+})
+
+test('the assistance finds a changed send control and changed answers, and may submit only once', async () => {
+  site.script = `
+    $("button").disabled = true
+    add('<b data-vyr-ai-idx="1" onclick="send()">发</b>')
+    respond = () => add('<section data-vyr-ai-idx="2">新式回答</section>')`
+  const decisions: Record<string, EngineConsultation['decision']> = {
+    'monitor-submit': { verdict: 'act', nodeId: 1 },
+    'monitor-answer': { verdict: 'classify', answerNodeId: 2, selectorCandidate: 'nav' },
+  }
+  const recordPendingGraduation = vi.fn()
+  const flushVerifiedGraduations = vi.fn()
+  let hasClicked = false
+  const assistance: EngineAssistanceTools = {
+    domSkeleton: '() => ({})',
+    hitPoint: `(id) => ({ ready: true, hitTest: true,
+      target: document.querySelector('[data-vyr-ai-idx="' + id + '"]').getBoundingClientRect().toJSON() })`,
+    createSession: () => ({
+      canAttempt: () => true,
+      consult: async ({ stage }) => ({
+        decision: { ...decisions[stage]! },
+        recordPendingGraduation,
+        reportImmediateVerifiedSuccess() {},
+        reportUnconfirmedFailure() {},
+      }),
+      markSubmitClicked: () => (hasClicked = true),
+      isSubmitClicked: () => hasClicked,
+      flushVerifiedGraduations,
+    }),
+  }
+  const { chat } = await openChat(
+    { diagnosticContext: { jobId: 'job' }, aiAssistRequest: async () => ({}) },
+    { assistance },
+  )
+
+  expect((await chat.ask(QUESTION, QUICK)).observation.answer).toBe('新式回答')
+  expect(recordPendingGraduation.mock.calls.flat()).toEqual([
+    { healedStage: 'monitor-submit' },
+    { healedStage: 'monitor-answer' },
+  ])
+  expect(flushVerifiedGraduations).toHaveBeenCalledWith({
+    verifiedBy: 'monitor-answer',
+    answerChars: 4,
+  })
+  await expect(chat.ask('还有呢？', QUICK)).rejects.toMatchObject({
+    code: 'ENGINE_INPUT_NOT_READY',
+  })
+  expect(site.sends).toEqual([QUESTION])
+})

@@ -1,0 +1,111 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import type { EngineKey } from '#bridge/platforms.ts'
+import { ANSWER, answerTurn, openChat, prepareChatSite, QUESTION, QUICK } from '../chat-testing.ts'
+import type { AnswerCheckpoint } from '../proofs/answer-checkpoint.ts'
+import { completedAnswerProof } from '../proofs/completed-proof.ts'
+import { sampleCheckpoint, sampleConversation } from '../testing.ts'
+
+const site = prepareChatSite()
+const ASKED = `<p data-role="user">${QUESTION}</p>`
+const FALL_BACK = 'history.replaceState(null, "", "/chat"); $("main").replaceChildren()'
+
+afterEach(() => {
+  if (site.sends.length > 0) throw new Error('a recovery has sent a question')
+})
+
+async function reopen(engine: EngineKey, changes: Partial<AnswerCheckpoint> = {}) {
+  const recovery = { ...sampleCheckpoint(engine, QUESTION), ...changes }
+  return (await openChat({ engine, recovery, show: false })).chat
+}
+
+test('the answer of a checkpoint is read again with its sources', async () => {
+  site.saved = ASKED + answerTurn()
+  const { observation } = await (await reopen('deepseek')).recover(QUESTION, QUICK)
+  expect(observation).toMatchObject({
+    answer: ANSWER,
+    engineUrl: sampleConversation('deepseek'),
+    citations: [{ title: '甲网' }, { title: '乙网' }],
+    process: { thinking: { text: '想一想' } },
+  })
+})
+
+test('a completed answer keeps the address under which the service accepted it', async () => {
+  const url = 'https://chat.baidu.com/search/1?enter_type=chat_url'
+  site.script = `add(${JSON.stringify(ASKED + answerTurn())}); history.replaceState(null, '', '/search/1')`
+  const completed = completedAnswerProof('ernie', QUESTION, {
+    engine: 'ernie',
+    engineUrl: url,
+    answer: ANSWER,
+  })
+  const { chat } = await openChat({ engine: 'ernie', recovery: { url } })
+  expect((await chat.recover(QUESTION, { ...QUICK, completed })).observation.engineUrl).toBe(url)
+})
+
+test.each([
+  [
+    'a later question of the user',
+    'add(`<p data-role="user">天气呢？</p>`)',
+    'ENGINE_RECOVERY_PENDING',
+  ],
+  [
+    'an answer that is still being written',
+    'add("<button>停止生成</button>")',
+    'ENGINE_RECOVERY_PENDING',
+  ],
+  ['another conversation', 'history.replaceState(null, "", "/chat/2")', 'ENGINE_RECOVERY_PENDING'],
+  ['a login wall', '$("main").innerHTML = "<button>登录</button>"', 'ENGINE_LOGIN_REQUIRED'],
+  ['a challenge', 'add(`<div id="captcha">验证</div>`)', 'ENGINE_VERIFICATION_REQUIRED'],
+])('%s gives no answer', async (_case, script, code) => {
+  Object.assign(site, { saved: ASKED + answerTurn(), script })
+  await expect(
+    (await reopen('deepseek')).recover(QUESTION, { ...QUICK, timeoutMs: 700 }),
+  ).rejects.toMatchObject({ code })
+})
+
+test('an answer that changes while its sources open is a conflict', async () => {
+  Object.assign(site, {
+    saved: ASKED + answerTurn(),
+    script: 'openSources = () => $("li").remove()',
+  })
+  await expect((await reopen('deepseek')).recover(QUESTION, QUICK)).rejects.toMatchObject({
+    code: 'MONITOR_EVIDENCE_CONFLICT',
+  })
+})
+
+test('the checkpoint of another question is refused', async () => {
+  await expect((await reopen('deepseek')).recover('天气呢？')).rejects.toMatchObject({
+    code: 'MONITOR_RECOVERY_REQUIRED',
+  })
+})
+
+test('a deep link that falls back to the chat home is opened once more', async () => {
+  site.saved = ASKED + answerTurn()
+  site.script = `if (!sessionStorage.seen) { sessionStorage.seen = 1; ${FALL_BACK} }`
+  expect((await (await reopen('qwen')).recover(QUESTION, QUICK)).observation.answer).toBe(ANSWER)
+})
+
+test.each([
+  [{ pendingVerification: true } as const, 'ENGINE_ORIGINAL_CONVERSATION_MISSING'],
+  [{}, 'ENGINE_RECOVERY_PENDING'],
+])('one that falls back again with %o ends as %s', async (changes, code) => {
+  site.script = FALL_BACK
+  const chat = await reopen('qwen', changes)
+  await expect(chat.recover(QUESTION, { ...QUICK, timeoutMs: 1500 })).rejects.toMatchObject({
+    code,
+  })
+  expect(site.requests.filter(({ url }) => url === sampleConversation('qwen'))).toHaveLength(2)
+})
+
+test('a temporary address is replaced through the history, and saved before the answer is read', async () => {
+  const time = `<time datetime="${new Date().toISOString()}"></time>`
+  site.saved = ASKED + answerTurn(time).replace('<div', '<div data-testid="receive_message"')
+  site.script = `$('nav').insertAdjacentHTML('beforeend', '<a href="/chat/12345678">${QUESTION}</a>')`
+  const temporary = 'https://www.doubao.com/chat/local_1'
+  const chat = await reopen('doubao', { url: temporary })
+  const onRecoveredCheckpoint = vi.fn()
+  const { observation } = await chat.recover(QUESTION, { ...QUICK, onRecoveredCheckpoint })
+  expect(observation).toMatchObject({ answer: ANSWER, engineUrl: sampleConversation('doubao') })
+  expect(onRecoveredCheckpoint.mock.calls).toMatchObject([
+    [{ url: observation.engineUrl, recoveredFrom: temporary }],
+  ])
+})

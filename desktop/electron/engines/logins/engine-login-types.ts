@@ -1,0 +1,101 @@
+import type { EngineKey } from '#bridge/platforms.ts'
+import type { PackBinding } from '../../packs/page-pack.ts'
+import type { EngineState } from '../catalogue/engine-state.ts'
+import type { PublicMonitorScripts } from '../page-contract.ts'
+import type { MonitorEngineWindow } from '../window/engine-window-types.ts'
+
+/** Who calls, as the channels tell it with every call. */
+export interface EngineContext {
+  ownerId: string
+  scopeId: string
+  /** Throws `SESSION_CHANGED` once the login scope has ended. */
+  assertCurrent(): void
+  request?(path: string, options: { method: 'POST'; body: object }): Promise<unknown>
+}
+
+/** The value of a record of the kind "engine". */
+export interface SavedEngineLogin {
+  state: EngineState
+  savedAt: string
+  /** When a question last succeeded with it; checks never move it. */
+  lastSuccessAt?: string
+  pageScripts?: PublicMonitorScripts
+}
+
+export interface EngineLoginStore {
+  read(ownerId: string, kind: 'engine', engine: EngineKey): Promise<SavedEngineLogin | null>
+  write(
+    ownerId: string,
+    kind: 'engine',
+    engine: EngineKey,
+    login: SavedEngineLogin,
+  ): Promise<unknown>
+  remove(ownerId: string, kind: 'engine', engine: EngineKey): Promise<void>
+}
+
+export interface LoginVerdict {
+  status: 'missing' | 'saved' | 'opening' | 'ready' | 'waiting' | 'error'
+  message: string
+  /** Empty when there is none. */
+  code: string
+}
+
+/** All that the console learns of an engine's login. Unknown times are empty. */
+export interface PublicEngineState extends LoginVerdict {
+  engine: EngineKey
+  savedAt: string
+  checkedAt: string
+  lastSuccessAt: string
+  authExpiresAt: string
+  canFocus: boolean
+  canConfirm: boolean
+  aiAssisted?: true
+  aiVerdict?: string
+  pageScripts?: PublicMonitorScripts
+}
+
+export interface CachedEngineState extends PublicEngineState {
+  /** When the last check ended; empty when none has. */
+  probeCheckedAt: string
+}
+
+export type AutoCheckAllowed = (context: EngineContext, engine: EngineKey) => boolean
+
+/** The user's engine logins, as channels and runs see them. An unknown engine is `ENGINE_INVALID`. */
+export interface EngineLogins {
+  /** Without it nothing is checked automatically. */
+  autoCheckAllowed: AutoCheckAllowed | undefined
+  readonly autoCheck: { busy(): boolean }
+  readonly store: EngineLoginStore
+  /** All five, and has those checked in the background that are saved but not yet looked at. */
+  list(context: EngineContext): Promise<PublicEngineState[]>
+  /** Opens the login window or, with `check`, tests the saved login. */
+  start(
+    context: EngineContext,
+    engine: unknown,
+    options?: { check?: boolean },
+  ): Promise<PublicEngineState>
+  /** Looks at the login window once, and closes it if the user is signed in. */
+  confirm(context: EngineContext, engine: unknown): Promise<PublicEngineState>
+  clear(context: EngineContext, engine: unknown): Promise<PublicEngineState>
+  /** What this login scope knows already. Opens nothing. */
+  cached(context: EngineContext, engine: unknown): CachedEngineState | undefined
+  /** Rises with every `clear`. An execution reads it before it opens its window. */
+  version(context: EngineContext, engine: unknown): number
+  waitForCheck(context: EngineContext, engine: unknown): Promise<void>
+  /** Keeps the login of a successful question, unless it was cleared since `version` was read. */
+  saveExecution(
+    context: EngineContext,
+    engine: unknown,
+    state: EngineState,
+    version: number,
+    scripts?: PackBinding,
+  ): Promise<void>
+  /** The login windows that are open and idle. */
+  captureSources(
+    context: EngineContext,
+    wanted: readonly EngineKey[],
+  ): { engine: EngineKey; window: MonitorEngineWindow }[]
+  detach(scopeId: string): void
+  dispose(): void
+}

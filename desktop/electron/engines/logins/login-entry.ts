@@ -1,0 +1,220 @@
+import { randomUUID } from 'node:crypto'
+import type { EngineKey } from '#bridge/platforms.ts'
+import { engineFail, isEngineFailure } from '../engine-failure.ts'
+import type {
+  CreateEngineWindow,
+  EngineWindowOptions,
+  MonitorEngineWindow,
+} from '../window/engine-window-types.ts'
+import type {
+  EngineContext,
+  EngineLoginStore,
+  LoginVerdict,
+  PublicEngineState,
+} from './engine-login-types.ts'
+import {
+  CHALLENGED,
+  failedVerdict,
+  isCalledOff,
+  openingVerdict,
+  READY,
+  SIGNED_OUT,
+  undecidedVerdict,
+} from './login-verdicts.ts'
+import { publicState, type LoginFacts } from './public-state.ts'
+
+export interface LoginEntryOptions {
+  engine: EngineKey
+  scopeId: string
+  /** Made for a check, whose window stays hidden and closes at its end. */
+  checkOnly: boolean
+  store: EngineLoginStore
+  createWindow: CreateEngineWindow
+  onDiagnostic?: (event: Record<string, unknown>) => void
+}
+
+const SPENT_WINDOW_CODES = ['ENGINE_WINDOW_CLOSED', 'ENGINE_NAVIGATION_BLOCKED']
+const FIRST_BACK_OFF_MS = 5000
+const LONGEST_BACK_OFF_MS = 60_000
+
+/** What one login scope knows of one engine's login, and the window in which it finds out. */
+export class LoginEntry {
+  readonly options: LoginEntryOptions
+  readonly facts: LoginFacts = {}
+  verdict: LoginVerdict
+  /** When the last check ended. No other look at the window counts as one. */
+  probeCheckedAt = ''
+  /** The opening or check under way. */
+  flight: Promise<PublicEngineState> | undefined
+  private readonly operationId = randomUUID()
+  private readonly windowLife = new AbortController()
+  private opened: { window: MonitorEngineWindow; isClosed: () => boolean } | undefined
+  private inspecting: Promise<void> | undefined
+  private hasEnded = false
+  private reportedCode = ''
+  private failures = 0
+  private nextInspectAt = 0
+
+  constructor(options: LoginEntryOptions) {
+    this.options = options
+    this.verdict = openingVerdict(options.checkOnly)
+  }
+
+  /** Only while it is open. */
+  get window(): MonitorEngineWindow | undefined {
+    return this.opened?.isClosed() ? undefined : this.opened?.window
+  }
+
+  get hasUsableWindow(): boolean {
+    return this.window !== undefined && !SPENT_WINDOW_CODES.includes(this.verdict.code)
+  }
+
+  /** Whether a listing may look at the window in passing. */
+  get isIdle(): boolean {
+    return (
+      this.hasUsableWindow && !this.flight && !this.inspecting && Date.now() >= this.nextInspectAt
+    )
+  }
+
+  reply(): PublicEngineState {
+    return publicState(this.options.engine, this.verdict, {
+      ...this.facts,
+      hasWindow: this.window !== undefined,
+    })
+  }
+
+  /** Follows every wait, so that an entry that was cleared or replaced never writes again. */
+  assertCurrent(context: EngineContext): void {
+    context.assertCurrent()
+    if (this.hasEnded) engineFail('SESSION_CHANGED', '引擎操作已变化')
+  }
+
+  run(operation: () => Promise<void>): Promise<PublicEngineState> {
+    this.flight = operation()
+      .then(() => this.reply())
+      .finally(() => (this.flight = undefined))
+    return this.flight
+  }
+
+  async openWindow(
+    context: EngineContext,
+    given: Pick<EngineWindowOptions, 'scripts' | 'seed'>,
+  ): Promise<void> {
+    const { engine, checkOnly, createWindow } = this.options
+    // Of this window alone: one that failed to open has closed too.
+    let isClosed = false
+    const window = await createWindow({
+      engine,
+      ...given,
+      show: !checkOnly,
+      signal: this.windowLife.signal,
+      diagnosticContext: { operationId: this.operationId },
+      onClosed: () => (isClosed = true),
+      ...(checkOnly && this.assistanceOptions(context)),
+    })
+    this.opened = { window, isClosed: () => isClosed }
+  }
+
+  async closeWindow(): Promise<void> {
+    const { opened } = this
+    this.opened = undefined
+    await opened?.window.dispose().catch(() => {})
+  }
+
+  /** Looks at the window once; whoever asks meanwhile shares that look. */
+  inspect(context: EngineContext): Promise<void> {
+    this.inspecting ??= this.look(context)
+      .catch((error: unknown) => this.noteFailedLook(context, error))
+      .finally(() => (this.inspecting = undefined))
+    return this.inspecting
+  }
+
+  /** Tells the diagnostics of each code once, until the login is ready again. */
+  report(error: unknown): void {
+    const { code } = failedVerdict(error)
+    if (code === this.reportedCode) return
+    this.reportedCode = code
+    const details = {
+      ...(isEngineFailure(error) && error.diagnostic),
+      engine: this.options.engine,
+      operationId: this.operationId,
+      monitorScripts: this.facts.pageScripts,
+      observation: true,
+    }
+    this.tell({ code, stage: 'login-check', details })
+  }
+
+  /** Takes effect at once; completes when window and inspection are gone. Never fails. */
+  async end(): Promise<void> {
+    this.hasEnded = true
+    this.windowLife.abort()
+    await Promise.allSettled([this.closeWindow(), this.inspecting])
+  }
+
+  private async look(context: EngineContext): Promise<void> {
+    const { engine, store } = this.options
+    const { facts } = this
+    this.assertCurrent(context)
+    const window = this.window ?? engineFail('ENGINE_WINDOW_CLOSED', '引擎窗口已关闭')
+    const { page, state, loggedIn } = await window.snapshot()
+    this.assertCurrent(context)
+    const checkedAt = new Date().toISOString()
+    Object.assign(facts, { checkedAt, state })
+
+    if (loggedIn) {
+      // Saved first: "ready" must never hide a login that will be gone after a restart.
+      const { lastSuccessAt, pageScripts } = facts
+      await store.write(context.ownerId, 'engine', engine, {
+        state,
+        savedAt: checkedAt,
+        lastSuccessAt,
+        pageScripts,
+      })
+      this.assertCurrent(context)
+      facts.savedAt = checkedAt
+      this.verdict = READY
+      this.reportedCode = ''
+      this.failures = 0
+      this.nextInspectAt = 0
+    } else if (page.challenge || page.loginRequired) {
+      const { code } = (this.verdict = page.challenge ? CHALLENGED : SIGNED_OUT)
+      if (!facts.savedAt || code === this.reportedCode) return
+      const failure = await window.diagnose(code)
+      this.assertCurrent(context)
+      this.report(failure)
+    } else {
+      this.verdict = undecidedVerdict(Boolean(facts.savedAt))
+    }
+  }
+
+  private noteFailedLook(context: EngineContext, error: unknown): void {
+    this.assertCurrent(context)
+    if (isCalledOff(error)) throw error
+    this.report(error)
+    this.nextInspectAt =
+      Date.now() + Math.min(LONGEST_BACK_OFF_MS, FIRST_BACK_OFF_MS * 2 ** this.failures)
+    this.failures += 1
+    const verdict = failedVerdict(error)
+    // A window that has left the chat pages is on its way through a login.
+    this.verdict = verdict.code === SIGNED_OUT.code ? SIGNED_OUT : verdict
+  }
+
+  private assistanceOptions(context: EngineContext): Partial<EngineWindowOptions> {
+    const request = context.request?.bind(context)
+    return {
+      aiAssistChannel: 'probe',
+      aiAssistRequest:
+        request &&
+        ((body) => request('/desktop/ai-assist', { method: 'POST', body: body as object })),
+      onAiAssistTelemetry: (event) => this.tell({ ...(event as object), ownerId: context.ownerId }),
+    }
+  }
+
+  private tell(event: Record<string, unknown>): void {
+    try {
+      this.options.onDiagnostic?.(event)
+    } catch {
+      // A login stays usable when its diagnostics fail.
+    }
+  }
+}

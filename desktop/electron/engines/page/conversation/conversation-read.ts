@@ -1,0 +1,67 @@
+import { innermost } from '../../../page/elements.ts'
+import type { AnswerRead } from '../../page-contract.ts'
+import { allShown, CONTROLS, isShown, labelOf, queryAll, renderedText } from '../chat-page.ts'
+import { isTextField } from '../controls/composer.ts'
+import type { Progress } from '../dialect.ts'
+import type { Conversation } from './conversation.ts'
+import { readProcess } from './process-reader.ts'
+import { readTurn } from './turn-reader.ts'
+
+const STOP_LABEL = /停止生成|停止回答|停止输出|stop generating|stop responding/iu
+const FINISHED_LABEL = /复制|重新生成|重新回答|copy|regenerate/iu
+
+/** Never waits, so that all it tells is of one moment. */
+export function readConversation(conversation: Conversation): AnswerRead {
+  const { question, runtime, dialect, turns, latest } = conversation
+  const answers = turns
+    .map((turn) => readTurn(conversation, turn))
+    .filter(({ answer }) => answer && answer !== question)
+  const composer = queryAll(runtime.selectors.composer).find(isShown)
+  const answeredAt = latest && dialect.answeredAt?.(latest)
+  return {
+    answers,
+    turnCount: turns.length,
+    ...readProgress(conversation),
+    ...readQuestion(conversation),
+    inputEmpty:
+      !!composer && !(isTextField(composer) ? composer.value : composer.textContent)?.trim(),
+    url: location.href,
+    process: readProcess(conversation, answers.at(-1)?.citations ?? []),
+    ...(answeredAt && { answeredAt }),
+    // Nothing may be taken, or noted as a checkpoint, under an address that won't open it again.
+    ...(dialect.hasTemporaryAddress?.() && { streaming: true, userSeen: false, finished: false }),
+  }
+}
+
+function readProgress({ runtime, dialect, latest }: Conversation): Progress {
+  const controls = allShown(document, CONTROLS)
+  const isWriting =
+    queryAll(runtime.selectors.stop).some(isShown) ||
+    controls.some(
+      (control) =>
+        control.getAttribute('aria-disabled') !== 'true' && STOP_LABEL.test(labelOf(control)),
+    )
+  const finished = controls.some((control) => FINISHED_LABEL.test(labelOf(control)))
+  return (latest && dialect.progress?.(latest, isWriting)) ?? { finished, streaming: isWriting }
+}
+
+function readQuestion(
+  conversation: Conversation,
+): Pick<AnswerRead, 'userSeen' | 'latestUserMatches'> {
+  const { question, runtime, dialect, turns } = conversation
+  const userTurns = conversation.userTurns ?? queryAll(runtime.selectors.user).filter(isShown)
+  const comparable = (text: string) => dialect.comparable?.(text) ?? text
+  const isQuestion = (turn: HTMLElement) =>
+    comparable(renderedText(turn)) === comparable(question.trim())
+  const last = lastUserTurn(userTurns.filter((own) => !turns.some((turn) => turn.contains(own))))
+  return { userSeen: userTurns.some(isQuestion), latestUserMatches: !!last && isQuestion(last) }
+}
+
+/** By its place in the page, whichever selector found it. Side bars list questions too. */
+export function lastUserTurn(candidates: HTMLElement[]): HTMLElement | undefined {
+  const follows = (first: Node, second: Node) =>
+    first.compareDocumentPosition(second) & Node.DOCUMENT_POSITION_FOLLOWING
+  return innermost(candidates.filter((turn) => !turn.closest('aside,nav')))
+    .toSorted((first, second) => (follows(first, second) ? -1 : 1))
+    .at(-1)
+}
