@@ -15,9 +15,7 @@ test('a post whose window was lost is proved after a restart and rechecked a wee
   site.review = 'pending'
   const task = addTask(service, await bindAccount(client, 'zhihu'))
   const execution = await Execution.start(client, task)
-  await expect
-    .poll(() => sites.requests.list('GET */p/:id').length, { timeout: 120_000 })
-    .toBeGreaterThan(0)
+  await execution.until({ phase: 'executing', stage: 'verifying' })
   await closePlatformWindows(client)
   expect(await execution.ended()).toMatchObject({
     phase: 'uncertain',

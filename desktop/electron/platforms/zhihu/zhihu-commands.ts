@@ -6,6 +6,7 @@ import type {
   ContentCheck,
   ContentSpec,
   EditorInspection,
+  PickerAnswer,
   PublicCheck,
 } from '../kit/common-commands.ts'
 
@@ -76,12 +77,6 @@ export interface PickerRequest {
   openPicker: true
   uploadId: string
   openEntry: boolean
-}
-
-export interface PickerAnswer {
-  inputReady?: boolean
-  clicked?: boolean
-  reason?: string
 }
 
 // The observations hold counts, flags and fixed words only: they end up in failure messages.

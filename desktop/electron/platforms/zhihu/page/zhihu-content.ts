@@ -7,11 +7,11 @@ import type { ContentSpec } from '../../kit/common-commands.ts'
 import { sameList } from '../../kit/image-keys.ts'
 import { fieldText, textNodesOf } from '../../kit/page/editing.ts'
 import { formatsHold } from '../../kit/page/formats.ts'
-import { isLoaded, pinnedImages } from '../../kit/page/images.ts'
+import { areArticleImages, isLoaded, pinnedImages, type ShownImage } from '../../kit/page/images.ts'
 import { markersIn } from '../../kit/page/markers.ts'
 import type { DraftCheck } from '../zhihu-commands.ts'
 import { findEditor } from './zhihu-fields.ts'
-import { draftKey, imageKeysOf, imagesOf, type ShownImage } from './zhihu-images.ts'
+import { draftKey, imageKeysOf, imagesOf } from './zhihu-images.ts'
 
 /** Stands as plain text in the empty caption under every uploaded image. */
 export const CAPTION_HINT = '添加图片注释，不超过140字（可选）'
@@ -43,13 +43,8 @@ export function holdsArticle(
   spec: ContentSpec,
   shown: { text: string; images: ShownImage[] },
 ): boolean {
-  const keys = shown.images.map(({ key }) => key)
   return (
-    shown.text === spec.text &&
-    shown.images.length === spec.images.length &&
-    shown.images.every(({ key, loaded }) => key && loaded) &&
-    (!spec.imageKeys || sameList(keys, spec.imageKeys)) &&
-    showsFormats(scope, spec)
+    shown.text === spec.text && areArticleImages(shown.images, spec) && showsFormats(scope, spec)
   )
 }
 

@@ -2,13 +2,13 @@
 import { ancestorsOf, isLeaf, only } from '../../../page/elements.ts'
 import { canonicalText } from '../../../page/page-text.ts'
 import { allVisible, isVisible } from '../../../page/visibility.ts'
+import { declareInMenu, declareInSelect } from '../../kit/page/declaration-controls.ts'
+import { EDITABLE } from '../../kit/page/editing.ts'
 import type { ZhihuCommands } from '../zhihu-commands.ts'
-import { EDITABLE } from './zhihu-fields.ts'
 
 type Request = ZhihuCommands['ai']['input']
 
 const CHOOSERS = 'select,[role="combobox"]'
-const OPEN_OPTIONS = '[role="listbox"] [role="option"],[role="menu"] [role="menuitemradio"]'
 const LABEL = /^创作者?声明[:：]?$/u
 const OUTSIDE_EDITOR = { outside: EDITABLE }
 
@@ -17,32 +17,10 @@ export function declareAi(request: Request): ZhihuCommands['ai']['answer'] {
   const control = findControl()
   if (!control) return { available: false, verified: false }
   const verified =
-    control instanceof HTMLSelectElement ? inSelect(control, request) : inMenu(control, request)
+    control instanceof HTMLSelectElement
+      ? declareInSelect(control, request, namesAi)
+      : declareInMenu(control, request, namesAi)
   return { available: true, verified }
-}
-
-function inSelect(select: HTMLSelectElement, { write }: Request): boolean {
-  const option = only([...select.options].filter((choice) => !choice.disabled && namesAi(choice)))
-  if (write && option && !option.selected) {
-    option.selected = true
-    for (const type of ['input', 'change']) select.dispatchEvent(new Event(type, { bubbles: true }))
-  }
-  return namesAi(select.selectedOptions[0])
-}
-
-function inMenu(control: HTMLElement, { write, choose }: Request): boolean {
-  if (namesAi(control)) return true
-  if (write && control.getAttribute('aria-expanded') !== 'true') {
-    control.scrollIntoView({ block: 'center', behavior: 'instant' })
-    control.click()
-  }
-  if (choose) {
-    const options = allVisible(document, OPEN_OPTIONS)
-    only(
-      options.filter((option) => canonicalText(option.textContent).length < 80 && namesAi(option)),
-    )?.click()
-  }
-  return namesAi(control)
 }
 
 function namesAi(element: Element | undefined): boolean {

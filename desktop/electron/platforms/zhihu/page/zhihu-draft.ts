@@ -2,9 +2,9 @@ import { only } from '../../../page/elements.ts'
 import { canonicalText } from '../../../page/page-text.ts'
 import { allVisible } from '../../../page/visibility.ts'
 import { isEnabled } from '../../kit/page/controls.ts'
-import { fieldText, pasteHtml, setFieldText } from '../../kit/page/editing.ts'
+import { EDITABLE, fillRichEditor, isBlank } from '../../kit/page/editing.ts'
 import type { ZhihuCommands } from '../zhihu-commands.ts'
-import { DIALOG, EDITABLE, fieldCandidates, findEditor, type Editor } from './zhihu-fields.ts'
+import { DIALOG, fieldCandidates, findEditor } from './zhihu-fields.ts'
 
 /** The first autosave moves the editor here from /write. */
 const DRAFT_PATH = /^\/p\/(\d+)\/edit\/?$/u
@@ -20,23 +20,13 @@ export function inspectEditor(): ZhihuCommands['inspect']['answer'] {
   return {
     ready: editor !== undefined,
     draftId: DRAFT_PATH.exec(location.pathname)?.[1] ?? '',
-    empty: editor !== undefined && isEmpty(editor),
+    empty: editor !== undefined && isBlank(editor.title) && isBlank(editor.body),
     ambiguous: titles.length > 1 || bodies.length > 1,
   }
 }
 
-export function fillDraft({ title, html }: { title: string; html: string }): { filled: boolean } {
-  const editor = findEditor()
-  if (!editor || !isEmpty(editor)) return { filled: false }
-  setFieldText(editor.title, title)
-  if (pasteHtml(editor.body, html) === 'ignored') document.execCommand('insertHTML', false, html)
-  return { filled: true }
-}
-
-function isEmpty({ title, body }: Editor): boolean {
-  return (
-    !canonicalText(fieldText(title)) && !canonicalText(body.innerText) && !body.querySelector('img')
-  )
+export function fillDraft(article: { title: string; html: string }): { filled: boolean } {
+  return fillRichEditor(findEditor(), article)
 }
 
 /** The writing assistant opens over the editor's controls. Each of its close buttons is tried once. */

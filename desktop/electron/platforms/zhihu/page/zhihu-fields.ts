@@ -1,17 +1,12 @@
 import { only } from '../../../page/elements.ts'
 import { attributeText } from '../../../page/page-text.ts'
 import { allVisible } from '../../../page/visibility.ts'
+import { EDITABLE, type Editor } from '../../kit/page/editing.ts'
 
-export const EDITABLE = '[contenteditable="true"]'
 export const DIALOG = '[role="dialog"],.Modal,.modal'
 
 const TITLE_HINT = /标题|title/iu
 const OTHER_FIELD_HINT = /标题|title|搜索|链接|网址|摘要|关键词|手机号|密码/iu
-
-export interface Editor {
-  title: HTMLElement
-  body: HTMLElement
-}
 
 /** Title field and body, when each is there exactly once. Looked up anew for every command. */
 export function findEditor(): Editor | undefined {

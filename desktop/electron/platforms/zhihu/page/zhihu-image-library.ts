@@ -1,8 +1,8 @@
 /** Taking one file through the media library. Nothing is clicked that might act on another file. */
-import type { ContentSpec } from '../../kit/common-commands.ts'
+import type { ContentSpec, PickerAnswer } from '../../kit/common-commands.ts'
 import { areImageKeys, sameList } from '../../kit/image-keys.ts'
 import { imageInputs, tagUploadInput } from '../../kit/page/images.ts'
-import type { ImageOpening, PickerAnswer, PickerRequest } from '../zhihu-commands.ts'
+import type { ImageOpening, PickerRequest } from '../zhihu-commands.ts'
 import { checkDraft } from './zhihu-content.ts'
 import { findEditor } from './zhihu-fields.ts'
 import {

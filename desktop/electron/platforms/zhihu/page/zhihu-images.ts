@@ -1,15 +1,9 @@
 import { isWithinDomains } from '../../../core/outside-address.ts'
 import { ZHIHU } from '../../../core/settings/platforms.ts'
 import { all } from '../../../page/elements.ts'
-import { isLoaded, sourceOf } from '../../kit/page/images.ts'
+import { shownImages, sourceOf, type ShownImage } from '../../kit/page/images.ts'
 
 const IDENTITY = /\/v2-([0-9a-f]{32,64})(?:[_.~]|$)/u
-
-export interface ShownImage {
-  /** Empty for an image that isn't the platform's. */
-  key: string
-  loaded: boolean
-}
 
 /** The same for every size and format of one uploaded image. */
 export function imageKey(address: string | null): string {
@@ -40,10 +34,7 @@ export function publishedKey(image: HTMLImageElement): string {
 }
 
 export function imagesOf(scope: ParentNode, keyOf = draftKey): ShownImage[] {
-  return all<HTMLImageElement>(scope, 'img').map((image) => ({
-    key: keyOf(image),
-    loaded: isLoaded(image),
-  }))
+  return shownImages(scope, keyOf)
 }
 
 export function imageKeysOf(scope: ParentNode): string[] {

@@ -3,7 +3,7 @@ import { canonicalText } from '../../../page/page-text.ts'
 import { allVisible } from '../../../page/visibility.ts'
 import type { PublicCheck } from '../../kit/common-commands.ts'
 import { pinnedImages } from '../../kit/page/images.ts'
-import { readable, textMatch } from '../../kit/page/text-match.ts'
+import { showsTitle, textMatch } from '../../kit/page/text-match.ts'
 import { zhihuArticleId, zhihuArticleUrl } from '../zhihu-addresses.ts'
 import type { PublishedSpec } from '../zhihu-commands.ts'
 import { holdsArticle } from './zhihu-content.ts'
@@ -28,7 +28,7 @@ export function checkPublicPage(spec: PublishedSpec, address: string): PublicChe
   const text = content ? articleText(content) : ''
   const found = heading !== undefined && content !== undefined
   return {
-    matches: found && readable(spec.title) !== '' && readable(title) === readable(spec.title),
+    matches: found && showsTitle(heading, spec.title),
     textMatch: textMatch(text, spec.text),
     integrityMatches:
       found &&

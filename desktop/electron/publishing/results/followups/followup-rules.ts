@@ -1,0 +1,107 @@
+import type { ReceiptFollowup } from '#bridge/publishing-snapshot.ts'
+import { oneOf } from '#bridge/shapes.ts'
+import type { PlatformCheckpoints } from '../../checkpoints/receipt-checkpoints.ts'
+import { RECEIPT_FOLLOWUP_MS, type PublishingJournalRecord } from '../../journal/journal-record.ts'
+import {
+  isManualReviewing,
+  isSettledByHand,
+  matchesClaim,
+  type TaskRow,
+} from '../../manager/task-row.ts'
+import type { RecheckTable } from '../recheck-row.ts'
+
+/** How long earlier versions of the client looked for a post. */
+const LEGACY_RECEIPT_FOLLOWUP_MS = 8 * 60 * 60 * 1000
+
+const isRunning = oneOf(['checking', 'waiting'])
+const mayBeUnsettled = oneOf(['uncertain', 'executing', 'receipt', 'stopped'])
+
+export interface FollowedPlatforms {
+  table: RecheckTable
+  checkpoints: Pick<PlatformCheckpoints, 'read'>
+}
+
+/** Whether a post that may have gone out could be found again: in a list, or by its checkpoint. */
+export function canArmReceiptFollowup(
+  platforms: FollowedPlatforms,
+  record: PublishingJournalRecord,
+): boolean {
+  const { claim, phase, receipt, terminalDeliveryConflict } = record
+  const platform = claim && platforms.table[claim.task.platformKey]
+  if (!platform || receipt || terminalDeliveryConflict) return false
+  if ('checkpoint' in platform) return hasCheckpoint(platforms, record)
+  if (phase !== 'executing' && phase !== 'uncertain') return false
+  return platform.manager !== undefined || hasCheckpoint(platforms, record)
+}
+
+/** Whether it is time to look for the post, and nobody has settled its task otherwise. */
+export function canFollowReceipt(
+  platforms: FollowedPlatforms,
+  record: PublishingJournalRecord,
+  row: TaskRow,
+  now: number,
+): boolean {
+  const { claim, phase, ownerId, receiptFollowup: followup } = record
+  const platform = claim && platforms.table[claim.task.platformKey]
+  if (!platform || row.userId !== ownerId || row.id !== record.taskId) return false
+  if (!matchesClaim(row, claim)) return false
+  const isOpenToUs = !isSettledByHand(row) || isManualReviewing(row, ownerId)
+  if (!isOpenToUs && !showsOwnReceipt(row, record)) return false
+  const byCheckpoint = 'checkpoint' in platform
+  if (byCheckpoint && !hasCheckpoint(platforms, record)) return false
+
+  const lacksResult = row.status === 'uncertain' || (row.status === 'failed' && !byCheckpoint)
+  const awaitsReplay = row.status === 'published' && holdsRecheckedReceipt(record)
+  if (!awaitsReplay && !(lacksResult && mayBeUnsettled(phase))) return false
+
+  if (!followup) return byCheckpoint
+  return (
+    followup.attempt === row.attempt &&
+    isRunning(followup.state) &&
+    Date.parse(followup.expiresAt) > now &&
+    Date.parse(followup.nextCheckAt) <= now
+  )
+}
+
+/** What a follow-up becomes once its time is up; undefined while it stays as it is. */
+export function followupAfterItsEnd(
+  { receiptFollowup: followup }: PublishingJournalRecord,
+  row: TaskRow,
+  now: number,
+): ReceiptFollowup | undefined {
+  if (followup?.attempt !== row.attempt) return undefined
+  const startedAt = Date.parse(followup.startedAt)
+  const expiresAt = Date.parse(followup.expiresAt)
+  if (expiresAt > now) return undefined
+  const fullEnd = startedAt + RECEIPT_FOLLOWUP_MS
+  const wasCutShort =
+    expiresAt - startedAt === LEGACY_RECEIPT_FOLLOWUP_MS &&
+    (isRunning(followup.state) || followup.state === 'expired')
+  if (wasCutShort && now < fullEnd && row.status === 'uncertain' && !isSettledByHand(row)) {
+    return {
+      ...followup,
+      state: 'waiting',
+      expiresAt: new Date(fullEnd).toISOString(),
+      nextCheckAt: new Date(now).toISOString(),
+    }
+  }
+  return isRunning(followup.state) ? { ...followup, state: 'expired' } : undefined
+}
+
+function hasCheckpoint({ checkpoints }: FollowedPlatforms, record: PublishingJournalRecord) {
+  return checkpoints.read(record.receiptCheckpoint, record) !== null
+}
+
+function holdsRecheckedReceipt({ phase, recheckedReceipt }: PublishingJournalRecord): boolean {
+  return phase === 'receipt' && recheckedReceipt !== undefined
+}
+
+/** The service has taken our receipt, and only its answer was lost. */
+function showsOwnReceipt(row: TaskRow, record: PublishingJournalRecord): boolean {
+  return (
+    holdsRecheckedReceipt(record) &&
+    row.status === 'published' &&
+    row.verification === 'client-reported' &&
+    row.publishedUrl === record.receipt?.url
+  )
+}

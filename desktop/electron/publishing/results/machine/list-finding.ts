@@ -1,0 +1,63 @@
+import { oneOf } from '#bridge/shapes.ts'
+import type { ResultState } from '../../window/window-contract.ts'
+import type { ListedWork, ManagementList } from '../recheck-row.ts'
+
+/** Lists show minutes only, and the platform's clock isn't this computer's. */
+const FENCE_TOLERANCE_MS = 120_000
+
+/** The page waits for a person. It is never refreshed, and no read gives up on it. */
+export const needsPerson = oneOf(['login', 'verification', 'admin-scan', 'account-action'])
+
+const isRecordState = oneOf(['published-record', 'pending-review', 'review-rejected'])
+
+/** What a list says of the sought post. */
+export interface ListFinding {
+  state: string
+  /** A row has its title and a time that fits its task: no older post of the same name. */
+  isDated: boolean
+  /** The state is worth keeping and showing to the user. */
+  isSignificant: boolean
+}
+
+export interface ListEvidence {
+  page: ResultState
+  work: ListedWork | undefined
+  /** This is the list, and the back office's home has shown a draft of the title. */
+  hasHomeDraft: boolean
+  sinceMs: number
+  nowMs: number
+}
+
+export function judgeList({ page, work, hasHomeDraft, sinceMs, nowMs }: ListEvidence): ListFinding {
+  const workDecides = work && (isRecordState(work.state) || work.state === 'ambiguous')
+  let state: string = workDecides ? work.state : page.state
+  if (state === 'not-found' && hasHomeDraft && page.managementReady) state = 'draft'
+
+  const submittedAt = work?.submittedAt ?? page.submittedAt ?? Number.NaN
+  const isDated =
+    (page.titleMatched === true || work?.titleMatched === true) &&
+    submittedAt >= sinceMs - FENCE_TOLERANCE_MS &&
+    submittedAt <= nowMs + FENCE_TOLERANCE_MS
+  if (state === 'review-rejected' && !isDated) state = 'not-found'
+
+  const isOwnDraft = hasHomeDraft || (page.titleMatched === true && page.draftList === true)
+  const isSignificant =
+    state === 'draft' ? isOwnDraft : needsPerson(state) || (isDated && isRecordState(state))
+  return { state, isDated, isSignificant }
+}
+
+export function isManagementPage(list: ManagementList, address: string): boolean {
+  if (!URL.canParse(address)) return false
+  const page = new URL(address)
+  const listed = new URL(list.url)
+  if (page.origin !== listed.origin) return false
+  return list.isAt?.(page) ?? barePath(page) === barePath(listed)
+}
+
+export function isHomePage({ homePath }: ManagementList, address: string): boolean {
+  return URL.canParse(address) && new URL(address).pathname === homePath
+}
+
+function barePath({ pathname }: URL): string {
+  return pathname.replace(/\/$/u, '')
+}
