@@ -22,7 +22,8 @@ export async function longestPause(client: Client, work: () => Promise<unknown>)
   })
   await work()
   return client.evaluate(() => {
-    const { delays } = globalThis as unknown as { delays: { max: number } }
+    const { delays } = globalThis as unknown as { delays: { max: number; disable(): void } }
+    delays.disable()
     // A delay counts from the last look, hence the resolution.
     return delays.max / 1e6 - 5
   })
@@ -64,7 +65,7 @@ type Run = <Name extends keyof typeof Work>(
   options: Parameters<(typeof Work)[Name]>[0],
 ) => Promise<void>
 
-async function loadWork(client: Client, file: string): Promise<Run> {
+export async function loadWork(client: Client, file: string): Promise<Run> {
   const input = 'tools/bench-work.ts'
   const bundle = await rolldown({ input, platform: 'node', external: ['electron'] })
   await bundle.write({ file, format: 'cjs' })
@@ -80,7 +81,7 @@ async function loadWork(client: Client, file: string): Promise<Run> {
     )
 }
 
-async function signIn(client: Client): Promise<void> {
+export async function signIn(client: Client): Promise<void> {
   await client.signIn('client')
   while ((await client.page('location.pathname')) === '/login') await sleep(50)
 }

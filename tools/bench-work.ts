@@ -3,6 +3,8 @@ import { CredentialVault } from '../desktop/electron/accounts/vault/credential-v
 import { httpFetch } from '../desktop/electron/core/http.ts'
 import { AutomaticDiagnostics } from '../desktop/electron/diagnostics/outbox/automatic-diagnostics.ts'
 import { collectDiagnosticBundle } from '../desktop/electron/diagnostics/bundles/bundle-capture.ts'
+import type { JournalStamp } from '../desktop/electron/publishing/journal/journal-record.ts'
+import { PublishingJournal } from '../desktop/electron/publishing/journal/publishing-journal.ts'
 import { DesktopUpdater } from '../desktop/electron/update/desktop-updater.ts'
 
 /**
@@ -31,6 +33,29 @@ export async function storeAccounts({ ownerId = '', count = 0 }): Promise<void> 
     })
   }
 }
+
+/** The records that the publication of these tasks would have left. */
+export async function storeFinishedTasks({
+  ownerId = '',
+  task = {},
+  taskIds = [''],
+}): Promise<void> {
+  const root = inProfile('publishing-journal')
+  const journal = new PublishingJournal<JournalStamp & typeof FINISHED & { claim: object }>({
+    root,
+    encryption: safeStorage,
+  })
+  const article = {
+    title: '净水器滤芯多久换一次',
+    content: '<p>滤芯不是坏了才换。</p>'.repeat(300),
+  }
+  for (const id of taskIds) {
+    const claim = { attempt: 1, leaseToken: 'lease', task: { ...task, id }, article }
+    await journal.write(ownerId, id, { ...FINISHED, claim })
+  }
+}
+
+const FINISHED = { deviceId: 'device', requestId: 'nonce', phase: 'done' }
 
 let page = ''
 

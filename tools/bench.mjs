@@ -128,6 +128,8 @@ await main(async () => {
   const host = await runnerImport(`${root}tools/bench-host.ts`)
   /** @type {{ module: typeof import('./bench-video.ts') }} */
   const video = await runnerImport(`${root}tools/bench-video.ts`)
+  /** @type {{ module: typeof import('./bench-queue.ts') }} */
+  const queue = await runnerImport(`${root}tools/bench-queue.ts`)
   const server = await serveTransfers()
   const start = () => module.Client.start({ api: server.origin })
   try {
@@ -185,6 +187,10 @@ await main(async () => {
     const costs = await video.module.videoUploadCosts()
     report('longest pause of the host while uploading a video of 500 MiB', costs.pauseMs, 'ms', 50)
     report('memory that the host needs for it', costs.grownBytes / MB, 'MiB', 100)
+
+    const idle = await queue.module.idleQueueCosts()
+    report('an idle queue over 2,000 records, of a core', idle.corePercent * 10, '‰', 10)
+    report('longest pause of the host beside it', idle.pauseMs, 'ms', 50)
   } finally {
     server.close()
   }

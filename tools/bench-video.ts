@@ -1,0 +1,42 @@
+import { mkdtempSync, rmSync, truncateSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { VIDEO_MAX_BYTES } from '../bridge/video-upload-channel.ts'
+import { createDemoService } from '../service/app.ts'
+import { prepareVideoUpload } from '../service/families/media/video-uploads.ts'
+import { listen } from '../service/listen.ts'
+import { Client } from '../tests/client/client.ts'
+import { uploadVideo } from '../tests/client/videos.ts'
+import { longestPause, signIn } from './bench-host.ts'
+
+/** What the upload of the largest video costs the host. */
+export async function videoUploadCosts(): Promise<{ pauseMs: number; grownBytes: number }> {
+  const folder = mkdtempSync(join(tmpdir(), 'vyr-bench-'))
+  const path = join(folder, 'video.mp4')
+  writeFileSync(path, '')
+  truncateSync(path, VIDEO_MAX_BYTES)
+
+  const service = createDemoService()
+  const { origin, close } = await listen(service)
+  const client = await Client.start({ api: origin })
+  try {
+    await signIn(client)
+    const owner = [...service.store.accounts.values()].find(({ username }) => username === 'client')
+    const session = prepareVideoUpload(service.store, {
+      ownerId: owner?.id ?? '',
+      contentType: 'video/mp4',
+      bytes: VIDEO_MAX_BYTES,
+    })
+    const before = await client.evaluate(() => process.memoryUsage.rss())
+    const pauseMs = await longestPause(client, async () => {
+      const { reply } = await uploadVideo(client, path, session)
+      if (!reply.ok) throw new Error(`the video did not arrive: ${reply.code}`)
+    })
+    const peak = await client.evaluate(() => process.resourceUsage().maxRSS * 1024)
+    return { pauseMs, grownBytes: peak - before }
+  } finally {
+    await client.stop()
+    await close()
+    rmSync(folder, { recursive: true, force: true })
+  }
+}
