@@ -11,6 +11,7 @@ import { PublishingManager } from '../publishing/manager/publishing-manager.ts'
 import { PublishingScenes } from '../publishing/manager/publishing-scenes.ts'
 import { PublishingPackStore } from '../publishing/scripts/publishing-pack-store.ts'
 import { PLATFORMS } from './platforms.ts'
+import { buildUnattendedPublishing } from './publishing-queue-services.ts'
 import { addResultVerifiers, RESULT_RULES } from './publishing-results.ts'
 import type { ChannelRegistrar } from './update-guard.ts'
 import type { PublishingWork } from './work-services.ts'
@@ -64,6 +65,13 @@ export function buildPublishingServices(options: PublishingServicesOptions): Pub
     startAllowed,
   })
   addResultVerifiers({ manager, journal, packStore, onDiagnostic, startAllowed })
+  const { queue, plans, dailyLimits } = buildUnattendedPublishing({
+    userData,
+    manager,
+    journal,
+    adapters,
+    startAllowed,
+  })
   const channel = registerPublishingBridge({
     ipc,
     allowedSenders,
@@ -75,16 +83,25 @@ export function buildPublishingServices(options: PublishingServicesOptions): Pub
         ?.webContents,
     manager,
     journal,
+    queue,
+    plans,
   })
   return {
+    publishingQueue: queue,
     publishing: manager,
     publishingJournal: journal,
     publishingScenes: scenes,
-    busy: () => manager.busy(),
+    busy: () => plans.busy() || manager.busy() || queue.busy(),
     queueHealth: (windowId, ownerId) => channel.health(windowId, ownerId),
     control: (kind, windowId, context) => channel.control(kind, windowId, context),
-    drain: () => journal.drain(),
-    releaseUpdate: () => manager.releaseUpdate(),
+    async drain() {
+      await plans.drain()
+      await dailyLimits.drain()
+    },
+    releaseUpdate() {
+      queue.releaseUpdate()
+      manager.releaseUpdate()
+    },
     detach: (windowId) => channel.detach(windowId),
     dispose: () => channel.dispose(),
     scriptsHealth: () => packStore.health(),

@@ -11,6 +11,7 @@ import {
   otherDevice,
   type PublishLease,
 } from './publish-leases.ts'
+import { claimedMaterials } from './publish-materials.ts'
 import { assertValid } from './publish-selection.ts'
 import {
   assertState,
@@ -138,7 +139,9 @@ async function frozenArticle(store: Store, task: PublishTask) {
   const { title, sourceTitle, platformKey, imagePolicy, sohuDeclaration, douyinMusic } = task
   const contentHash = await digest(title, content)
   const article = { title, content, contentHash, imagePolicy, sohuDeclaration, douyinMusic }
-  if (sourceTitle === undefined) return article
+  if (sourceTitle === undefined) {
+    return { ...article, ...(await claimedMaterials(store, task, content)) }
+  }
 
   const titlePolicy = 'xhs-final-weight40-v1'
   const sourceContentHash = await digest(sourceTitle, content)

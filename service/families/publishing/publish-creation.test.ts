@@ -56,3 +56,32 @@ test('batches follow one another in the order of the selection', async () => {
     ],
   })
 })
+
+test('the demo’s waiting task for Ctrip has the image, date and place that a note needs', () => {
+  const { publishTasks, publishMaterials } = service.store
+  const task = [...publishTasks.values()].find(
+    ({ platformKey, status }) => platformKey === 'ctrip' && status === 'queued',
+  )
+  expect(publishMaterials.get(task!.id)).toMatchObject({
+    images: { length: 1 },
+    publicationDate: '2026-03-03',
+    publicationLocation: { source: 'company-profile', name: '示例净水科技有限公司' },
+  })
+})
+
+test('a task for Ctrip keeps the date and place that its user has seen', async () => {
+  const location = { name: '西湖', address: '龙井路 1 号' }
+  const body = {
+    ...selection,
+    contentIds: ['article-22'],
+    platformAccounts: ['demo-row-ctrip'],
+    ctripPublications: [{ articleId: 'article-22', capturedOn: '2026-03-01', location }],
+  }
+  const { fingerprint } = await review(body)
+  await post('desktop/publish-queue', { ...body, materialReview: fingerprint })
+  const task = [...service.store.publishTasks.values()].at(-1)
+  expect(service.store.publishMaterials.get(task!.id)).toMatchObject({
+    publicationDate: '2026-03-01',
+    publicationLocation: { source: 'article', ...location },
+  })
+})

@@ -1,5 +1,7 @@
 import { Hono } from 'hono'
 import { readBody, type ServiceContext, type ServiceEnv } from '../../http.ts'
+import { assertPlanned, rememberRequest } from './publish-planning.ts'
+import { freezeMaterials } from './publish-materials.ts'
 import { assertReviewed, isOn, preflight, publishTimes } from './publish-preflight.ts'
 import {
   assertValid,
@@ -31,6 +33,7 @@ export function routes(store: Store) {
     assertValid(
       targets.filter(isOn('sohu')).every(({ article }) => sohuDeclarations.has(article.id)),
     )
+    await assertPlanned(c, store, selection, sent)
     const found = await preflight(store, selection)
     assertReviewed(selection, found, sent)
 
@@ -42,7 +45,11 @@ export function routes(store: Store) {
       createdAt: now,
       updatedAt: now,
     }))
-    for (const task of items) store.publishTasks.set(task.id, task)
+    for (const task of items) {
+      store.publishTasks.set(task.id, task)
+      freezeMaterials(store, task, selection)
+    }
+    rememberRequest(c, store, items)
     if (replaced) changeTask(store, replaced, () => ({ status: 'cancelled' }))
     const { qualificationWarnings } = found
     return c.json({ items, skipped, qualificationWarnings }, 201)

@@ -1,6 +1,7 @@
 import { sha256Hex } from '../../support/bytes.ts'
 import type { Article } from '../content/articles.ts'
 import { Refusal } from '../../http.ts'
+import { articleMaterials } from './publish-materials.ts'
 import type { PublishSelection } from './publish-selection.ts'
 import type { Store } from '../../store.ts'
 
@@ -96,18 +97,13 @@ async function contentHash({ title, content }: Article): Promise<string> {
   return digest([title, content])
 }
 
-async function checkMaterials(
-  store: Store,
-  article: Article,
-  { targets, ctripPublications }: PublishSelection,
-) {
-  const { id, ownerId, title, imageRefs } = article
-  const publication = ctripPublications.get(id)
-  const company = store.companyPlaces.get(ownerId) ?? { name: '', address: '' }
-  const place = publication?.place ?? company
+async function checkMaterials(store: Store, article: Article, selection: PublishSelection) {
+  const { id, title } = article
+  const { targets } = selection
+  const materials = articleMaterials(store, article, selection)
   const isBound = targets.some((target) => target.article === article && isOn('ctrip')(target))
   const issues =
-    isBound && place.address === ''
+    isBound && materials.publicationLocation.address === ''
       ? [{ assetId: '', name: '文章发布地点', message: '请在企业资料中填写公司地址' }]
       : []
   return {
@@ -116,19 +112,7 @@ async function checkMaterials(
     contentHash: await contentHash(article),
     ready: issues.length === 0,
     issues,
-    materials: {
-      version: 2,
-      images: imageRefs.map(({ assetId, url }) => ({
-        assetId,
-        url,
-        name: store.albumImages.get(assetId)?.name ?? '',
-        material: null,
-      })),
-      capturedOn: '',
-      location: { name: '', address: '' },
-      publicationDate: publication?.capturedOn ?? '',
-      publicationLocation: { source: publication?.place ? 'article' : 'company-profile', ...place },
-    },
+    materials,
   }
 }
 

@@ -49,6 +49,8 @@ export function routes(store: Store) {
       updatedAt: time,
     }
     store.publishTasks.set(replacing.id, replacing)
+    const materials = store.publishMaterials.get(task.id)
+    if (materials) store.publishMaterials.set(replacing.id, materials)
     changeTask(store, task, (finishedAt) => ({ status: 'cancelled', finishedAt }))
     return c.json({ items: [replacing] }, 201)
   })

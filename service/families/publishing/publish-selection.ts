@@ -64,8 +64,11 @@ export function readSelection(
   assertValid(articles.length * accounts.length <= 100)
   const replaced = readReplaced(c, store, sent.replacesTaskId)
   const pairs = articles.flatMap((article) => accounts.map((account) => ({ article, account })))
+  const isPlanned = sent.sourceReview !== undefined
+  const givesWay = (task: PublishTask) =>
+    (replaced && isOver(task)) || (isPlanned && lostLogin(task))
   const targets = pairs.filter(({ article, account }) =>
-    tasksBetween(store, article, account).every((task) => replaced && isOver(task)),
+    tasksBetween(store, article, account).every(givesWay),
   )
   return {
     articles,
@@ -96,6 +99,11 @@ export function assertValid(ok: boolean): asserts ok {
 }
 
 const isOver = ({ status }: PublishTask) => status === 'failed' || status === 'cancelled'
+
+/** A plan may give an article again whose task failed for want of a login. */
+function lostLogin({ status, error }: PublishTask): boolean {
+  return status === 'failed' && /(?:_LOGIN_REQUIRED|CREDENTIAL_MISSING)）$/u.test(error)
+}
 
 function selectArticles(c: ServiceContext, store: Store, ids: string[]): Article[] {
   const offered = articlesOf(store, articleOwner(c, store)).filter((one) => one.clientConfirmed)

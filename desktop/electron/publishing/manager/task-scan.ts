@@ -7,13 +7,33 @@ export async function scanTasks(
   context: PublishingContext,
   journal: Pick<PublishingJournal, 'queueReadScope'>,
 ): Promise<Record<string, unknown>[]> {
-  const taken = await journal.queueReadScope(context.ownerId).catch(() => undefined)
-  const scope = taken?.unchanged() ? taken : undefined
-  const query = new URLSearchParams({ queueScan: '1' })
-  for (const hash of scope?.hashes ?? []) query.append('journalHash', hash)
-  let reply = await context.request(`/desktop/publish-tasks?${query.toString()}`)
-  // A record that was written meanwhile may belong to a task that wasn't asked for.
-  if (scope && !scope.unchanged()) reply = await context.request('/desktop/publish-tasks')
+  const { path, isOutdated } = await takeScanScope(journal, context.ownerId)
+  let reply = await context.request(path)
+  if (isOutdated()) reply = await context.request('/desktop/publish-tasks')
   const rows: unknown[] = isRecord(reply) && Array.isArray(reply.tasks) ? reply.tasks : []
   return rows.filter(isRecord)
+}
+
+/** It is outdated once a record was written, which may belong to a task that wasn't asked for. */
+export async function takeScanScope(
+  journal: Pick<PublishingJournal, 'queueReadScope'>,
+  ownerId: string,
+): Promise<{ path: string; isOutdated: () => boolean }> {
+  const taken = await journal.queueReadScope(ownerId).catch(() => undefined)
+  const scope = taken && holds(taken.unchanged) ? taken : undefined
+  const query = new URLSearchParams({ queueScan: '1' })
+  for (const hash of scope?.hashes ?? []) query.append('journalHash', hash)
+  return {
+    path: `/desktop/publish-tasks?${query.toString()}`,
+    isOutdated: () => scope !== undefined && !holds(scope.unchanged),
+  }
+}
+
+/** A shortcut of the journal whose test fails is simply not taken. */
+export function holds(test: () => boolean): boolean {
+  try {
+    return test()
+  } catch {
+    return false
+  }
 }

@@ -1,0 +1,124 @@
+import { isPublishId, isSha256 } from '#bridge/identifiers.ts'
+import type { AccountGroup, LiveAccount, PlanView } from '#bridge/publishing-plans.ts'
+import { isRecord, isWhole, oneOf } from '#bridge/shapes.ts'
+import { publishFail } from '../publishing-error.ts'
+import type { EnqueueBody } from './scheduler/enqueue-body.ts'
+import { isCanonicalInstant, isDistinct, isIdList, isRowList, MAX_MEMBERS } from './plan-values.ts'
+import { PLAN_HISTORY_WINDOW } from './publishing-plan-failures.ts'
+import { MAX_ARTICLES_PER_ROUND, planConfig } from './publishing-plans-policy.ts'
+
+/** All groups and plans of one owner at one service. It holds no token and no credential. */
+export interface PublishingPlanState {
+  schema: 1
+  groups: AccountGroup[]
+  plans: Plan[]
+}
+
+export interface Plan extends Omit<PlanView, 'state' | 'hasPending'> {
+  pending?: PendingRequest
+  /** The keys of the failures that the user has confirmed. They pause the plan no more. */
+  loginFailuresAcknowledged?: string[]
+}
+
+/** A round from the moment at which its articles are fixed until the service's answer is known. */
+export interface PendingRequest {
+  requestId: string
+  /** "prepared" has never left this computer. "sending" may have, and is never simply dropped. */
+  phase: 'prepared' | 'sending'
+  /** Every resend repeats it unchanged. */
+  body: EnqueueBody
+  members: LiveAccount[]
+  sourceUserId: string
+}
+
+export const MAX_GROUPS = 50
+export const MAX_PLANS = 20
+const MAX_ACKNOWLEDGED = 2000
+
+type Fields = Record<string, unknown>
+
+/** What no rule speaks of is kept as it was written. */
+export function assertPlanState(value: unknown): asserts value is PublishingPlanState {
+  const { schema, groups, plans } = isRecord(value) ? value : {}
+  const hasGroups = isRowList(groups, MAX_GROUPS) && groups.every(isGroup)
+  const hasPlans = isRowList(plans, MAX_PLANS) && plans.every(isPlan)
+  if (schema === 1 && hasGroups && hasPlans) return
+  publishFail('PLAN_STORE_UNREADABLE', '本机分组与计划无法核对，已保留原文件；未自动创建任务')
+}
+
+/** Stops a plan. A request that may have left stays, to be looked up. */
+export function pause(plan: Plan): void {
+  plan.enabled = false
+  plan.version += 1
+  if (plan.pending?.phase === 'prepared') delete plan.pending
+}
+
+function isGroup({ id, version, name, members }: Fields): boolean {
+  return isPublishId(id) && isWhole(version, 0) && typeof name === 'string' && isMemberList(members)
+}
+
+function isMemberList(value: unknown): value is LiveAccount[] {
+  return isRowList(value, MAX_MEMBERS) && value.length > 0 && value.every(isMember)
+}
+
+function isMember({ id, accountId, platformKey, accountName }: Fields): boolean {
+  const isNamed = typeof platformKey === 'string' && typeof accountName === 'string'
+  return isNamed && isPublishId(id) && isPublishId(accountId)
+}
+
+function isPlan(plan: Fields): boolean {
+  const { members, history, savedAt, pending } = plan
+  return (
+    isPublishId(plan.id) &&
+    [plan.version, plan.rounds, plan.scanOffset].every((count) => isWhole(count, 0)) &&
+    isMemberList(members) &&
+    typeof plan.enabled === 'boolean' &&
+    isSha256(plan.sourceReview) &&
+    isPublishId(plan.sourceUserId) &&
+    Array.isArray(history) &&
+    history.length <= PLAN_HISTORY_WINDOW &&
+    hasSoundReview(plan) &&
+    isCanonicalInstant(savedAt) &&
+    isCanonicalInstant(plan.nextAt) &&
+    isConfig(plan.config, savedAt, members) &&
+    (pending === undefined || isPendingOf(plan, members, pending))
+  )
+}
+
+function hasSoundReview(plan: Fields): boolean {
+  const { loginFailureReview, loginFailureReviewedAt, loginFailuresAcknowledged: keys = [] } = plan
+  return (
+    (loginFailureReview === undefined || isSha256(loginFailureReview)) &&
+    (loginFailureReviewedAt === undefined || isCanonicalInstant(loginFailureReviewedAt)) &&
+    Array.isArray(keys) &&
+    keys.length <= MAX_ACKNOWLEDGED &&
+    keys.every(isSha256) &&
+    isDistinct(keys)
+  )
+}
+
+function isConfig(config: unknown, savedAt: string, members: LiveAccount[]): boolean {
+  try {
+    planConfig(config, Date.parse(savedAt), members)
+    return true
+  } catch {
+    return false
+  }
+}
+
+function isPendingOf(plan: Fields, members: LiveAccount[], pending: unknown): boolean {
+  if (!isRecord(pending) || !isRecord(pending.body)) return false
+  const { body } = pending
+  const memberIds = members.map(({ id }) => id)
+  return (
+    isPublishId(pending.requestId) &&
+    oneOf(['prepared', 'sending'])(pending.phase) &&
+    JSON.stringify(pending.members) === JSON.stringify(members) &&
+    pending.sourceUserId === plan.sourceUserId &&
+    oneOf([undefined, 'require-images', 'text-only'])(body.imagePolicy) &&
+    body.sourceReview === plan.sourceReview &&
+    isSha256(body.materialReview) &&
+    isIdList(body.contentIds, MAX_ARTICLES_PER_ROUND) &&
+    JSON.stringify(body.platformAccounts) === JSON.stringify(memberIds)
+  )
+}

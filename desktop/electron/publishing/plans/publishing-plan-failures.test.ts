@@ -1,0 +1,35 @@
+import { expect, test } from 'vitest'
+import type { PlanTask } from './plan-replies.ts'
+import { planLoginFailures } from './publishing-plan-failures.ts'
+
+const member = { id: 'row', platformKey: 'sohu', accountId: 'account', accountName: '' } as const
+
+/** Each is a status, or the error text of a failed task; the newest first. */
+test.each([
+  ['one code twice', ['错（SH_A1）', '错（填写：SH_A1）'], true],
+  ['three failures of any kind', ['错（SH_A1）', '错', '错（SH_B1）'], true],
+  ['one lost login', ['published', '错（登录：SH_LOGIN_REQUIRED）'], true],
+  ['the service’s words for a lost login', ['请重新登录平台账号'], true],
+  ['two codes', ['错（SH_A1）', '错（SH_B1）'], false],
+  ['two failures without a code', ['错', '错'], false],
+  ['failures that a cancelled task parts', ['错（SH_A1）', 'cancelled', '错（SH_A1）'], false],
+  ['the login code of another platform', ['错（WX_LOGIN_REQUIRED）'], false],
+])('whether a plan pauses after %s', (_what, outcomes, pauses) => {
+  const tasks = outcomes.map((outcome, index): PlanTask => ({
+    id: `task-${index}`,
+    platformKey: 'sohu',
+    accountId: 'account',
+    platformAccountId: 'row',
+    articleId: `article-${index}`,
+    articleUserId: 'source',
+    status: /^[a-z]+$/u.test(outcome) ? outcome : 'failed',
+    error: outcome,
+  }))
+  const taskIds = tasks.map(({ id }) => id)
+  const history = [{ at: '', requestId: 'request', taskIds, created: 0, skipped: 0 }]
+  const plan = { history, members: [member], sourceUserId: 'source' }
+  const { all, review } = planLoginFailures(plan, tasks)
+  expect(review !== '').toBe(pauses)
+  expect(planLoginFailures({ ...plan, loginFailuresAcknowledged: all }, tasks).review).toBe('')
+  expect(planLoginFailures({ ...plan, history: [] }, tasks).all).toEqual([])
+})

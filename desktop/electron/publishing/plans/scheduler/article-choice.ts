@@ -1,0 +1,98 @@
+import { failureCodeOf } from '../../manager/failure-diagnostics.ts'
+import {
+  checkedBody,
+  draftBody,
+  hasImages,
+  type EnqueueBody,
+  type QueueImagePolicy,
+} from './enqueue-body.ts'
+import { failureNote } from './plan-refusals.ts'
+import { articleRows, isAmong, type PlanArticle, type PlanTask } from '../plan-replies.ts'
+import type { PlanRun } from './plan-round.ts'
+import type { PlanNote } from '../plan-session.ts'
+import type { PendingRequest, Plan } from '../plan-state.ts'
+import { isLoginCredentialFailure } from '../publishing-plan-failures.ts'
+
+export interface ChoosingRun extends PlanRun {
+  imagePolicy: QueueImagePolicy
+  /** The pending requests of all plans. Their articles are spoken for. */
+  reserved: PendingRequest[]
+}
+
+/** The search goes on in the next run, so that a large library isn't checked at once. */
+const PREFLIGHTS_PER_RUN = 10
+
+/** The request for the plan's next round, or why there is none. */
+export async function chooseArticles(
+  run: ChoosingRun,
+  tasks: PlanTask[],
+): Promise<{ body: EnqueueBody } | PlanNote> {
+  const { session, plan, reserved, assertRunning } = run
+  const articles = articleRows(await session.ask('/publishing/contents'))
+  assertRunning()
+  const eligible = unusedArticles(articles, tasks, plan, reserved)
+  if (eligible.length === 0) {
+    const message = '等待符合条件的新文章：已确认、目标账号未占用（登录/缺凭证失败可再选）'
+    return { message, scanOffset: 0 }
+  }
+
+  const start = plan.scanOffset % eligible.length
+  const inTurn = [...eligible.slice(start), ...eligible.slice(0, start)].slice(
+    0,
+    PREFLIGHTS_PER_RUN,
+  )
+  const selected: PlanArticle[] = []
+  for (const article of inTurn) {
+    if (await isPublishable(run, article)) selected.push(article)
+    if (selected.length === plan.config.articlesPerRound) break
+  }
+  if (selected.length === 0) {
+    const message = '候选稿缺少可核验的发布字段或标题不合规，请完善文章后等待下一次检查'
+    return { message, scanOffset: (start + inTurn.length) % eligible.length }
+  }
+  const { body } = await preflight(run, selected)
+  return body ? { body } : failureNote('PUBLISH_MATERIALS_REVIEW_REQUIRED')
+}
+
+/** An article that one member has been given is used for all of them. */
+function unusedArticles(
+  articles: PlanArticle[],
+  tasks: PlanTask[],
+  { config, members, sourceUserId }: Plan,
+  reserved: PendingRequest[],
+): PlanArticle[] {
+  const given = tasks
+    .filter((task) => task.articleUserId === sourceUserId && isAmong(members, task))
+    .filter((task) => !isLoginCredentialFailure(task))
+  const promised = reserved
+    .filter((request) => request.sourceUserId === sourceUserId)
+    .filter((request) => request.members.some((member) => isAmong(members, member)))
+  const used = new Set([
+    ...given.map(({ articleId }) => articleId),
+    ...promised.flatMap(({ body }) => body.contentIds),
+  ])
+  const wanted = config.titleContains.toLowerCase()
+  return articles.filter(({ id, title }) => !used.has(id) && title.toLowerCase().includes(wanted))
+}
+
+async function isPublishable(run: ChoosingRun, article: PlanArticle): Promise<boolean> {
+  try {
+    const { body, reply } = await preflight(run, [article])
+    return body !== undefined && (run.imagePolicy === 'text-only' || hasImages(reply))
+  } catch (error) {
+    run.assertRunning()
+    if (failureCodeOf(error) === 'PUBLISH_TITLE_INVALID') return false
+    throw error
+  }
+}
+
+async function preflight(
+  { session, plan, imagePolicy, assertRunning }: ChoosingRun,
+  articles: PlanArticle[],
+): Promise<{ body?: EnqueueBody; reply?: unknown }> {
+  const draft = draftBody(articles, plan, imagePolicy)
+  if (!draft) return {}
+  const reply = await session.ask('/publishing/material-preflight', { method: 'POST', body: draft })
+  assertRunning()
+  return { body: checkedBody(reply, articles, draft), reply }
+}

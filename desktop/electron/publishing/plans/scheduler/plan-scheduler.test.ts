@@ -1,0 +1,224 @@
+import { describe, expect, test, vi } from 'vitest'
+import type { PublishTask } from '../../../../../service/families/publishing/publish-tasks.ts'
+import { DEMO_IDS } from '../../../../../service/seed/accounts.ts'
+import { DAY_MS } from '../../queue/daily/daily-slots.ts'
+import { AUTOMATIC, startQueueHost } from '../../queue/testing.ts'
+import { refusal } from '../../testing.ts'
+import { ENQUEUE, planScene } from '../testing.ts'
+
+test('the idle queue arranges a round and publishes it; missed rounds are not made up', async () => {
+  const { scene, host, form, stored, tasks } = await planScene(
+    { articlesPerRound: 2, maxRounds: 2 },
+    { platforms: ['zhihu', 'csdn'] },
+  )
+  const drain = async () => {
+    for (let turn = 0; turn < 6; turn += 1) await host.tick()
+    return tasks().map(({ articleId, status }) => `${articleId} ${status}`)
+  }
+  await host.queue.start(host.context, AUTOMATIC)
+  const firstRound = ['a0 published', 'a0 published', 'a1 published', 'a1 published']
+  expect(await drain()).toEqual(firstRound)
+  scene.advance(6 * DAY_MS)
+  expect(await drain()).toEqual(firstRound)
+
+  scene.advance(65 * DAY_MS)
+  expect(await drain()).toEqual([...firstRound, 'a2 published', 'a2 published'])
+  expect(await stored()).toMatchObject({
+    rounds: 2,
+    nextAt: new Date(Date.parse(form.config.firstAt) + 77 * DAY_MS).toISOString(),
+    history: [{ created: 2 }, { created: 4, skipped: 0, published: 4, failed: 0 }],
+  })
+})
+
+test('no plan runs outside the daily slots, nor while an ordered update waits', async () => {
+  const { scene, host, run, tasks } = await planScene()
+  await host.queue.start(host.context, { ...AUTOMATIC, dailySchedule: { startDate: '2026-03-05' } })
+  await host.tick()
+  await run(startQueueHost(scene, { isUpdateOrdered: true }))
+  expect(tasks()).toEqual([])
+})
+
+test('a queue that is stopped while a round is being saved sends nothing', async () => {
+  const { host, stored, tasks } = await planScene()
+  const { queue, context, planStore } = host
+  const change = planStore.change.bind(planStore)
+  vi.spyOn(planStore, 'change').mockImplementationOnce(async (...step) => {
+    await change(...step)
+    await queue.stop(context)
+  })
+  await queue.start(context, AUTOMATIC)
+  await host.tick()
+  expect([(await stored()).pending?.phase, tasks()]).toEqual(['prepared', []])
+})
+
+describe('a round is enqueued once', () => {
+  test.each([
+    ['its answer is lost', { kind: 'reply-lost' }, 0],
+    ['its answer is garbled', { kind: 'garbled', text: '{"items":[{},{}]}' }, 0],
+    ['it never arrives', { kind: 'request-lost' }, 1],
+    ['a gateway fails', { kind: 'refused', status: 502 }, 1],
+  ] as const)('though %s and the host restarts', async (_what, fault, resends) => {
+    const { scene, faults, articles, run, tasks } = await planScene()
+    faults.add(ENQUEUE, fault)
+    const { pending, rounds } = await run()
+    expect([pending?.phase, rounds]).toEqual(['sending', 0])
+
+    // The resend keeps to its article, though an older one has turned up.
+    articles[1]!.createdAt = '2020-01-01T00:00:00.000Z'
+    const next = startQueueHost(scene)
+    const plan = await run(next)
+    expect(next.steps.count('send publish-queue')).toBe(resends)
+    expect(tasks().map(({ articleId }) => articleId)).toEqual(['a0'])
+    expect(plan.pending).toBeUndefined()
+    expect(plan.history).toMatchObject([
+      { requestId: pending?.requestId, taskIds: [tasks()[0]?.id] },
+    ])
+  })
+
+  test('though the page and the queue look it up at once', async () => {
+    const { faults, ask, run, stored } = await planScene()
+    faults.add(ENQUEUE, { kind: 'reply-lost' })
+    await run()
+    await Promise.all([ask({ action: 'list' }), ask({ action: 'list' }), run()])
+    expect(await stored()).toMatchObject({ rounds: 1, history: [{ created: 1 }] })
+  })
+
+  test('and an answer with a task that was not asked for settles nothing', async () => {
+    const { scene, faults, run } = await planScene()
+    const foreign = await scene.addTask({ articleId: 'another', status: 'published' })
+    faults.add(ENQUEUE, { kind: 'garbled', text: JSON.stringify({ items: [foreign] }) })
+    expect(await run()).toMatchObject({
+      pending: { phase: 'sending' },
+      message: '上一轮入队结果待核实，原请求已保留',
+    })
+  })
+
+  test('and not at all while a pause that came just before its dispatch lasts', async () => {
+    const { host, act, run, tasks } = await planScene()
+    const { planStore } = host
+    const change = planStore.change.bind(planStore)
+    const spy = vi.spyOn(planStore, 'change').mockImplementation(async (context, work) => {
+      await change(context, work)
+      if ((await planStore.read(context)).plans[0]?.pending?.phase !== 'sending') return
+      spy.mockRestore()
+      await act('pausePlan')
+    })
+    await run()
+    expect((await run()).message).toBe('已停止选稿，原入队请求尚未查到回执')
+    expect(tasks()).toEqual([])
+    await expect(act('deletePlan')).rejects.toEqual(refusal('PLAN_RESULT_PENDING'))
+
+    await act('enablePlan')
+    expect([(await run()).rounds, tasks().length]).toEqual([1, 1])
+  })
+})
+
+test.each([
+  ['PUBLISH_TITLE_INVALID', true, '标题不符合平台要求'],
+  ['ARTICLE_KEY_INVALID', false, '文章来源已变化'],
+  ['PLATFORM_ACCOUNT_UNAVAILABLE', false, '暂时无法核对计划'],
+])('a request that is refused with %s is dropped', async (code, enabled, message) => {
+  const { faults, run } = await planScene()
+  faults.add(ENQUEUE, { kind: 'refused', status: 409, code })
+  const plan = await run()
+  expect([plan.pending, plan.rounds, plan.enabled]).toEqual([undefined, 0, enabled])
+  expect(plan.message).toContain(message)
+})
+
+test.each<[string, Partial<PublishTask>, boolean, string]>([
+  ['an uncertain task pauses the plan', { status: 'uncertain' }, false, '本组有投稿结果待核实'],
+  ['a task that is due holds it back', { mode: 'queue' }, true, '等待本组账号的现有任务'],
+  ['one for later does not', { mode: 'scheduled' }, true, '本轮已安排2个'],
+  [
+    'nor one of another account',
+    { platformKey: 'csdn', status: 'uncertain' },
+    true,
+    '本轮已安排2个',
+  ],
+])('%s', async (_behaviour, changes, enabled, message) => {
+  const { scene, run } = await planScene({}, { platforms: ['zhihu', 'ctrip'] })
+  await scene.addTask({ scheduledAt: '2027-01-01T00:00:00.000Z', ...changes })
+  const plan = await run()
+  expect(plan.enabled).toBe(enabled)
+  expect(plan.message).toContain(message)
+})
+
+test('a plan pauses when its source or a binding is no longer the one that was confirmed', async () => {
+  const { store, act, run } = await planScene()
+  const account = store.platformAccounts.get('demo-row-zhihu')!
+  account.status = 'expired'
+  expect(await run()).toMatchObject({ enabled: false, rounds: 0 })
+  await expect(act('enablePlan')).rejects.toEqual(refusal('PLAN_ACCOUNT_CHANGED'))
+
+  account.status = 'active'
+  await act('enablePlan')
+  store.accounts.get(DEMO_IDS.client)!.webAccountId = DEMO_IDS.shop
+  expect(await run()).toMatchObject({ enabled: false, rounds: 0 })
+  await expect(act('enablePlan')).rejects.toEqual(refusal('PUBLISH_SOURCE_CHANGED'))
+})
+
+test('a lost login pauses the plan until the user confirms it, and frees its article', async () => {
+  const { scene, act, run, tasks } = await planScene()
+  await run()
+  const failed = Object.assign(tasks()[0]!, {
+    status: 'failed',
+    error: '失效（ZH_LOGIN_REQUIRED）',
+  })
+  scene.advance(7 * DAY_MS)
+  const { enabled, loginFailureReview } = await run()
+  expect(enabled).toBe(false)
+
+  failed.attempt += 1
+  const outdated = act('enablePlan', { loginFailureReview })
+  await expect(outdated).rejects.toEqual(refusal('PLAN_LOGIN_REVIEW_REQUIRED'))
+  await act('enablePlan', { loginFailureReview: (await run()).loginFailureReview })
+  expect((await run()).rounds).toBe(2)
+  expect(tasks().map(({ articleId }) => articleId)).toEqual(['a0', 'a0'])
+})
+
+test('articles without pictures are passed over, ten in a run', async () => {
+  const { articles, run, tasks } = await planScene({}, { articleCount: 25 })
+  const { imageUrls } = articles[0]!
+  for (const article of articles) article.imageUrls = []
+  const runs = [await run(), await run(), await run()]
+  expect(runs.map(({ scanOffset }) => scanOffset)).toEqual([10, 20, 5])
+  articles[9]!.imageUrls = imageUrls
+  await run()
+  expect(tasks().map(({ articleId }) => articleId)).toEqual(['a9'])
+})
+
+test('only articles that suit the filter, Sohu and Xiaohongshu are chosen', async () => {
+  const { articles, run, tasks } = await planScene(
+    { titleContains: 'ro', articlesPerRound: 5 },
+    { platforms: ['sohu', 'xiaohongshu'], articleCount: 4 },
+  )
+  Object.assign(articles[0]!, { via: 'llm', title: '滤芯' })
+  Object.assign(articles[1]!, { via: 'manual', title: 'RO 膜：没有声明' })
+  Object.assign(articles[2]!, { via: 'llm', title: `RO 膜${'长'.repeat(30)}` })
+  Object.assign(articles[3]!, { via: 'llm', title: ' RO 膜 ' })
+  await run()
+  expect(tasks()).toMatchObject([
+    { articleId: 'a3', sohuDeclaration: 'ai' },
+    { articleId: 'a3', title: 'RO 膜' },
+  ])
+})
+
+test('an article that is edited after it was read is not enqueued', async () => {
+  const { host, articles, run } = await planScene({}, { articleCount: 1 })
+  host.steps.before = (step) => {
+    if (step === 'send material-preflight') articles[0]!.content += '<p>改</p>'
+  }
+  expect((await run()).rounds).toBe(0)
+})
+
+test('the articles of an unsettled request are kept from other plans', async () => {
+  const { faults, form, ask, act, run, tasks } = await planScene()
+  faults.add(ENQUEUE, { kind: 'request-lost' })
+  await run()
+  await act('pausePlan')
+  const config = { ...form.config, name: '另一个' }
+  const { id, version } = (await ask({ action: 'savePlan', ...form, config })).plans[1]!
+  await ask({ action: 'enablePlan', id, version })
+  await run()
+  expect(tasks().map(({ articleId }) => articleId)).toEqual(['a1'])
+})

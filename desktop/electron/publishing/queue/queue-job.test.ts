@@ -1,0 +1,130 @@
+import { expect, test } from 'vitest'
+import { publishError, publishFail } from '../publishing-error.ts'
+import { publishingScene } from '../testing.ts'
+import { AUTOMATIC, startQueueHost } from './testing.ts'
+
+const CLAIM = 'POST /api/desktop/publish-queue/:id/claim'
+
+async function setUp() {
+  const scene = await publishingScene()
+  const host = startQueueHost(scene)
+  await host.queue.start(host.context, AUTOMATIC)
+  return { scene, ...host }
+}
+
+test.each([
+  ['the same code twice pauses it', ['ZH_FILL_FAILED', 'ZH_FILL_FAILED'], 1],
+  ['another code in between does not', ['ZH_FILL_FAILED', 'ZH_SAVE_FAILED', 'ZH_FILL_FAILED'], 0],
+  ['nor does a post in between', ['ZH_FILL_FAILED', '', 'ZH_FILL_FAILED'], 0],
+  ['nor windows that the user closes', ['ZH_WINDOW_CLOSED', 'ZH_WINDOW_CLOSED'], 0],
+  ['nor posts under review', ['ZH_REVIEW_PENDING', 'ZH_REVIEW_PENDING'], 0],
+  ['nor failures that are not the platform’s', ['JOURNAL_TOO_LARGE', 'JOURNAL_TOO_LARGE'], 0],
+])('an account that fails: %s', async (_behaviour, codes, pausedAccountCount) => {
+  const { scene, queue, context, adapters, tick, status } = await setUp()
+  const { zhihu } = adapters
+  const publish = zhihu.script
+  for (const code of codes) {
+    zhihu.script = code ? async () => publishFail(code, '知乎未完成') : publish
+    await scene.addTask()
+    await tick()
+  }
+  zhihu.script = publish
+  const same = await scene.addTask({ id: 'a' })
+  const other = await scene.addTask({ id: 'b', platformKey: 'csdn' })
+  await tick()
+  await tick()
+  expect(await status()).toMatchObject({ pausedAccountCount })
+  expect([same.status, other.status]).toEqual([
+    pausedAccountCount ? 'queued' : 'published',
+    'published',
+  ])
+
+  await queue.stop(context)
+  await queue.start(context, AUTOMATIC)
+  await tick()
+  expect(same.status).toBe('published')
+})
+
+test('a refusal that may pass is tried again after 10, 20, 40 and then 60 seconds', async () => {
+  const { scene, steps, tick } = await setUp()
+  await scene.addTask()
+  const conflict = { kind: 'refused', status: 409, code: 'PUBLISH_STATE_CONFLICT' } as const
+  scene.service.faults.add(CLAIM, conflict, Infinity)
+  const claimedAt: number[] = []
+  for (let seconds = 0; seconds <= 190; seconds += 10) {
+    await tick()
+    if (steps.count('send claim') > claimedAt.length) claimedAt.push(seconds)
+    scene.advance(10_000)
+  }
+  expect(claimedAt).toEqual([0, 10, 30, 70, 130, 190])
+})
+
+test('a task that is refused to this computer rests until it has changed', async () => {
+  const { scene, steps, tick, status } = await setUp()
+  const task = await scene.addTask()
+  scene.service.faults.add(CLAIM, { kind: 'refused', status: 403, code: 'PUBLISH_DEVICE_MISMATCH' })
+  await tick()
+  scene.advance(600_000)
+  await tick()
+  expect(steps.count('send claim')).toBe(1)
+  expect((await status()).error).toContain('这台电脑不能执行此任务')
+
+  task.updatedAt = new Date(scene.now()).toISOString()
+  await tick()
+  expect(task.status).toBe('published')
+})
+
+test('a review that cannot be approved is given back to the service', async () => {
+  const { scene, adapters, tick, status } = await setUp()
+  const task = await scene.addTask()
+  adapters.zhihu.prepare = async () => publishFail('ZH_TITLE_INVALID', '知乎标题过长')
+  await tick()
+  expect(task.status).toBe('failed')
+  expect(await status()).toMatchObject({ error: '知乎标题过长', lastTask: { phase: 'stopped' } })
+})
+
+test.each([
+  ['hear platform-accounts', 'queued'],
+  ['hear claim', 'failed'],
+])('after a stop at "%s" nothing is published', async (step, outcome) => {
+  const { scene, queue, context, steps, tick } = await setUp()
+  const task = await scene.addTask()
+  steps.before = (taken) => {
+    if (taken === step) void queue.stop(context)
+  }
+  await tick()
+  expect([task.status, steps.count('fill')]).toEqual([outcome, 0])
+})
+
+test('a post whose outcome is open is still looked for after its job has been closed', async () => {
+  const { scene, adapters, record, tick } = await setUp()
+  const task = await scene.addTask()
+  adapters.zhihu.script = async ({ beforeSubmit }) => {
+    await beforeSubmit()
+    throw Object.assign(publishError('ZH_RESULT_TIMEOUT', '未读到结果'), { receiptFollowup: true })
+  }
+  await tick()
+  expect(task.status).toBe('uncertain')
+  expect(await record(task.id)).toMatchObject({ receiptFollowup: { state: 'waiting' } })
+})
+
+test.each([
+  ['hear claim', 'published', 1],
+  ['save preparing', 'published', 1],
+  ['fill', 'failed', 0],
+  ['hear submit', 'uncertain', 0],
+  ['public', 'uncertain', 1],
+  ['send complete', 'published', 1],
+])('after a crash at "%s" the next host ends the task as %s', async (step, outcome, clicks) => {
+  const { scene, ...first } = await setUp()
+  const task = await scene.addTask({ id: 'b' })
+  first.dieAt(step)
+  await first.tick()
+
+  const second = startQueueHost(scene)
+  await second.status()
+  await second.tick()
+  expect(task.status).toBe(outcome)
+  await second.tick()
+  expect(first.steps.count('click') + second.steps.count('click')).toBe(clicks)
+})

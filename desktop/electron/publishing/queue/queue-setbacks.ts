@@ -1,0 +1,87 @@
+import { DEVICE_REFUSAL_TEXT } from '../channel/service-request.ts'
+import type { TaskRow } from '../manager/task-row.ts'
+import { ACCOUNT_SAME_CODE_STREAK } from '../plans/publishing-plan-failures.ts'
+import { rowStamp } from './quiet-records.ts'
+
+const TRANSIENT_CODES = new Set([
+  'CLOUD_UNAVAILABLE',
+  'CLOUD_REQUEST_FAILED',
+  'INVALID_SERVER_RESPONSE',
+  'PUBLISH_NOT_DUE',
+  'PUBLISH_LEASE_ENDED',
+  'PUBLISH_STATE_CONFLICT',
+  'ACCOUNT_BUSY',
+  'REVIEW_IN_USE',
+])
+if (Object.keys(DEVICE_REFUSAL_TEXT).some((code) => TRANSIENT_CODES.has(code))) {
+  throw new Error('a computer that the service has refused must not ask again and again')
+}
+
+const RETRY_BASE_MS = 5000
+const MAX_DELAY_MS = 60_000
+
+/** A delay that doubles with each failure in a row, up to a minute. */
+export function backOff(baseMs: number, failures: number): number {
+  return Math.min(MAX_DELAY_MS, baseMs * 2 ** Math.min(failures, 4))
+}
+
+/** Names a platform account, whatever its binding at the service. */
+export function accountChannel(account: { platformKey: string; accountId: string }): string {
+  return `${account.platformKey}/${account.accountId}`
+}
+
+/** The tasks and accounts that the queue passes over because they have failed. A start forgets them. */
+export class QueueSetbacks {
+  /** These two by task. */
+  private readonly blocked = new Map<string, { stamp: string; error: string }>()
+  private readonly retries = new Map<string, { failures: number; after: number }>()
+  private readonly channelFailures = new Map<string, { code: string; count: number }>()
+
+  /** What may pass by itself is tried again later; anything else once the task has changed. */
+  noteTaskFailure(row: TaskRow, code: string, error: string, now: number): void {
+    if (!TRANSIENT_CODES.has(code)) return this.block(row, error)
+    const failures = (this.retries.get(row.id)?.failures ?? 0) + 1
+    this.retries.set(row.id, { failures, after: now + backOff(RETRY_BASE_MS, failures) })
+  }
+
+  block(row: TaskRow, error: string): void {
+    this.blocked.set(row.id, { stamp: rowStamp(row), error })
+  }
+
+  forgetTask({ id }: TaskRow): void {
+    this.blocked.delete(id)
+    this.retries.delete(id)
+  }
+
+  awaitsRetry({ id }: TaskRow, now: number): boolean {
+    return (this.retries.get(id)?.after ?? 0) > now
+  }
+
+  /** The text of the failure that blocks the task as it stands. */
+  findBlock(row: TaskRow): string | undefined {
+    const block = this.blocked.get(row.id)
+    return block?.stamp === rowStamp(row) ? block.error : undefined
+  }
+
+  noteAccountFailure(row: TaskRow, code: string): void {
+    const last = this.channelFailures.get(accountChannel(row))
+    const count = last?.code === code ? last.count + 1 : 1
+    this.channelFailures.set(accountChannel(row), { code, count })
+  }
+
+  forgetAccount(row: TaskRow): void {
+    this.channelFailures.delete(accountChannel(row))
+  }
+
+  isAccountPaused(row: TaskRow): boolean {
+    return isStreak(this.channelFailures.get(accountChannel(row)))
+  }
+
+  get pausedAccountCount(): number {
+    return [...this.channelFailures.values()].filter(isStreak).length
+  }
+}
+
+function isStreak(failures: { count: number } | undefined): boolean {
+  return failures !== undefined && failures.count >= ACCOUNT_SAME_CODE_STREAK
+}

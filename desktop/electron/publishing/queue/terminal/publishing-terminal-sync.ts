@@ -1,0 +1,111 @@
+import { isPublishId } from '#bridge/identifiers.ts'
+import { isRecord } from '#bridge/shapes.ts'
+import type { PublishingJournal } from '../../journal/publishing-journal.ts'
+import type { BackgroundVerifier } from '../../manager/manager-contract.ts'
+import type { PublishingManager } from '../../manager/publishing-manager.ts'
+import { readTaskRow, type TaskRow } from '../../manager/task-row.ts'
+import type { PublishingContext } from '../../publishing-context.ts'
+import { LoginPolls, type PolledLogin } from '../../results/login-polls.ts'
+import { backOff } from '../queue-setbacks.ts'
+import { QuietRecords } from '../quiet-records.ts'
+import { deliverOutcome, type OutcomeDelivery } from './terminal-outcome.ts'
+
+export interface TerminalSyncServices {
+  manager: OutcomeDelivery['manager'] & Pick<PublishingManager, 'hasActive' | 'updateBlocked'>
+  journal: Pick<PublishingJournal, 'read' | 'serial' | 'revision'>
+}
+
+const POLL_MS = 15_000
+const ROWS_AT_ONCE = 4
+
+/** Runs a `PublishingTerminalSync` for every login, whether or not its queue runs. */
+export function terminalSyncVerifier(services: TerminalSyncServices): BackgroundVerifier {
+  const syncs = new WeakMap<PolledLogin, PublishingTerminalSync>()
+  return new LoginPolls({
+    pollMs: POLL_MS,
+    firstPollMs: 0,
+    isBlocked: () => services.manager.updateBlocked,
+    poll(login) {
+      const sync = syncs.get(login) ?? new PublishingTerminalSync(services, login)
+      syncs.set(login, sync)
+      return sync.tick()
+    },
+  })
+}
+
+/**
+ * Delivers the receipts and failure reports that the journal holds and the service has not taken yet,
+ * also those of attempts that a crash cut short. It opens no window.
+ */
+export class PublishingTerminalSync {
+  private readonly services: TerminalSyncServices
+  private readonly context: PublishingContext
+  private readonly isCurrent: () => boolean
+  private readonly quiet: QuietRecords
+  /** Passes that have failed in a row. */
+  private failures = 0
+
+  constructor(services: TerminalSyncServices, login: Omit<PolledLogin, 'signal'>) {
+    this.services = services
+    this.context = login.context
+    this.isCurrent = () => login.isCurrent()
+    this.quiet = new QuietRecords(services.journal)
+  }
+
+  /** One pass over all tasks. Answers how long to wait for the next. */
+  async tick(): Promise<number> {
+    const isComplete = await this.pass().catch(() => false)
+    this.failures = isComplete ? 0 : this.failures + 1
+    return backOff(POLL_MS, this.failures)
+  }
+
+  /** False when a row has failed, which holds no other row back. */
+  private async pass(): Promise<boolean> {
+    let isComplete = true
+    for await (const page of taskPages(this.context, this.isCurrent)) {
+      const rows = page.filter((row) => !this.quiet.has(row))
+      for (let start = 0; start < rows.length; start += ROWS_AT_ONCE) {
+        const group = rows.slice(start, start + ROWS_AT_ONCE)
+        const results = await Promise.allSettled(group.map((row) => this.sync(row)))
+        if (results.some(({ status }) => status === 'rejected')) isComplete = false
+      }
+    }
+    return isComplete
+  }
+
+  private async sync(row: TaskRow): Promise<void> {
+    const { context, isCurrent, services } = this
+    const isFree = () => isCurrent() && !services.manager.hasActive(context.ownerId, row.id)
+    // An execution holds the chain for hours, and a review may open while we wait for it.
+    if (!isFree()) return
+    await services.journal.serial(context.ownerId, row.id, async () => {
+      if (!isFree()) return
+      const noteQuiet = this.quiet.examine(row)
+      if (await deliverOutcome({ ...services, context, row, isCurrent })) noteQuiet()
+    })
+  }
+}
+
+/** All of the owner's tasks. A service that doesn't page sends them at once. */
+async function* taskPages(
+  context: PublishingContext,
+  isWanted: () => boolean,
+): AsyncGenerator<TaskRow[]> {
+  const query = new URLSearchParams({ pageSize: '100' })
+  const cursors = new Set<string>()
+  while (isWanted()) {
+    const reply = await context.request(`/desktop/publish-tasks?${query.toString()}`)
+    const { tasks, nextCursor = null } = isRecord(reply) ? reply : {}
+    if (!Array.isArray(tasks)) throw new Error('the page holds no tasks')
+    const rows = tasks
+      .filter(isRecord)
+      .map(readTaskRow)
+      .filter(({ id, userId }) => userId === context.ownerId && isPublishId(id))
+    const cursor = rows.find(({ id }) => id === nextCursor && !cursors.has(id))?.id
+    if (nextCursor !== null && !cursor) throw new Error('the page names no valid next page')
+    yield rows
+    if (!cursor) return
+    cursors.add(cursor)
+    query.set('afterTaskId', cursor)
+  }
+}
