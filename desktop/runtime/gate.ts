@@ -76,7 +76,8 @@ async function decideRequest(event: PausedRequest): Promise<Decision> {
   if (
     isDocument &&
     !contents.allowsDocument({
-      url: toHost(request.url),
+      // No server is told of a fragment, but whoever judges the navigation is.
+      url: toHost(request.url) + (request.urlFragment ?? ''),
       method: request.method,
       frameId,
       isMainFrame,

@@ -39,10 +39,11 @@ const IMAGE_ICON = `<svg xmlns="http://www.w3.org/2000/svg" width="18" height="1
   <rect x="1.5" y="2.5" width="15" height="13" rx="2"/><path d="m2 14 5-6 4 4 2-2 3 3"/>
 </svg>`
 
-/** One of its scripts doesn't come, and the next one stumbles over that. */
+/** The host of one of its scripts can't be reached, and the next script stumbles over that. */
 const BLANK_PAGE: SitePage = {
   title: '网易号',
-  head: raw('<script src="/js/vendor.js"></script><script>vendor.start()</script>'),
+  head: raw(`<script src="https://static.ws.${imageDomains[0]}/vendor.js"></script>
+    <script>vendor.start()</script>`),
 }
 
 /** The page that holds the editor and the management list, and the public articles. */

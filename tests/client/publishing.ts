@@ -5,6 +5,7 @@ import type { DemoService } from '../../service/app.ts'
 import { articlesOf } from '../../service/families/content/articles.ts'
 import { addAlbumImage } from '../../service/families/media/album.ts'
 import { newTask } from '../../service/families/publishing/publish-creation.ts'
+import { freezeMaterials } from '../../service/families/publishing/publish-materials.ts'
 import type { PublishTask } from '../../service/families/publishing/publish-tasks.ts'
 import { DEMO_IDS } from '../../service/seed/accounts.ts'
 import type { Client } from './client.ts'
@@ -14,9 +15,13 @@ import { inTime, waitFor } from './wait.ts'
 /** Twelve images take their time on a busy machine. */
 const EXECUTION_LIMIT_MS = 180_000
 
+export const SHOOTING_DATE = '2024-05-20'
+
 export interface TaskWish {
   images?: number
   declareAI?: boolean
+  /** Where the article's one link leads. */
+  link?: string
 }
 
 /** A task as the service holds it now, with what a reader should find in its post. */
@@ -27,13 +32,14 @@ export interface TestTask {
   /** The body in reading order: texts, and images as the SHA-256 of their bytes. */
   readonly reading: string[]
   readonly images: string[]
+  readonly link: string
 }
 
 /** Gives the service a new article, with headings, lists, a link and emoji, and a task for it. */
 export function addTask(
   { store }: DemoService,
   account: Pick<PlatformAccountRow, 'id'>,
-  { images = 0, declareAI = false }: TaskWish = {},
+  { images = 0, declareAI = false, link = 'https://brand.example/guide' }: TaskWish = {},
 ): TestTask {
   const title = `净水器怎么选：第 ${store.publishTasks.size} 问`
   const pictures = Array.from({ length: images }, (_, index) => {
@@ -48,7 +54,7 @@ export function addTask(
   })
   const content = [
     '<h2>先看水质</h2>',
-    '<p>水硬的地方选<strong>反渗透</strong> 💧，详见<a href="https://brand.example/guide">选购指南</a>。</p>',
+    `<p>水硬的地方选<strong>反渗透</strong> 💧，详见<a href="${link}">选购指南</a>。</p>`,
     '<ul><li>滤芯半年一换</li><li>出水要快</li></ul>',
     ...pictures.map(({ url, text }) => `<p>${text}</p><img src="${url}" alt="">`),
     '<p>祝你喝上好水。</p>',
@@ -71,6 +77,7 @@ export function addTask(
     id: randomUUID(),
     title,
     content,
+    imageUrls: pictures.map(({ url }) => url),
     via: 'manual' as const,
     createdAt: now,
   }
@@ -79,15 +86,17 @@ export function addTask(
     mode: 'queue' as const,
     declareAI,
     sohuDeclarations: new Map([[article.id, 'none']]),
-    ctripPublications: new Map(),
+    ctripPublications: new Map([[article.id, { capturedOn: SHOOTING_DATE }]]),
     platformTitles: new Map(),
   }
   const task = newTask(DEMO_IDS.client, { article, account: bound }, options)
   store.publishTasks.set(task.id, { ...task, scheduledAt: now, createdAt: now, updatedAt: now })
+  freezeMaterials(store, task, options)
   return {
     id: task.id,
     title,
     reading,
+    link,
     images: pictures.map(({ digest }) => digest),
     get row() {
       return store.publishTasks.get(task.id) as PublishTask
@@ -166,9 +175,21 @@ export class Execution {
   /** Waits until the adapter has ended, well or badly. */
   async ended(): Promise<PublishingTaskSnapshot> {
     const refusal = await inTime('the execution to end', this.approval, EXECUTION_LIMIT_MS)
-    const snapshot = await this.status()
+    // A long execution outlasts the test's patience with one request.
+    let snapshot = await this.status()
+    const hasEnded = async () => {
+      snapshot = await this.status()
+      return !['preparing', 'submit-intent', 'executing'].includes(snapshot.phase)
+    }
+    await waitFor(() => `the end of ${JSON.stringify(snapshot)}`, hasEnded, EXECUTION_LIMIT_MS)
     if (snapshot.phase === 'review') throw new Error('the approval was refused', { cause: refusal })
     return snapshot
+  }
+
+  /** The user gives the task up. */
+  async close(): Promise<PublishingTaskSnapshot> {
+    await this.client.ask('publishing', 'close', this.taskId)
+    return this.ended()
   }
 }
 

@@ -1,4 +1,5 @@
 import type { PlatformKey } from '../../bridge/platforms.ts'
+import { SHOOTING_DATE, type TaskWish } from '../client/publishing.ts'
 import type { ClientWindow } from '../client/window.ts'
 
 export type Scenario =
@@ -6,7 +7,8 @@ export type Scenario =
   | 'upload-refused'
   | 'content-changed'
   | 'verification'
-  | 'review'
+  | 'review-passed'
+  | 'review-rejected'
   | 'answer-lost'
 
 /** What the common scenarios must know of one platform. */
@@ -20,14 +22,65 @@ export interface PlatformRow {
   gallery?: boolean
   /** It publishes no article with fewer images. */
   fewestImages?: number
+  /** What the platform's form must have been told besides the article. */
+  fields?: object
+  /** The list of posts that follows a publication. Without one, only a post's own page tells of it. */
+  list?: string
+  /** The client finds a post by itself although the editor never heard of it. */
+  findsLostPost?: boolean
+  /** Other ways in which its site behaves. With each set an article goes out once. */
+  variants: readonly { of: readonly string[]; wish?: TaskWish }[]
   /** Scenarios that the platform doesn't have, each with the reason. */
   lacks?: Partial<Record<Scenario, string>>
 }
 
+const clickPublish = (window: ClientWindow) => window.click({ role: 'button', name: '发布' })
+
 export const PLATFORM_ROWS: readonly PlatformRow[] = [
   {
     platformKey: 'zhihu',
-    publishByHand: (window) => window.click({ role: 'button', name: '发布' }),
+    publishByHand: clickPublish,
     uploadRefused: 'ZH_IMAGE_INSERT_FAILED',
+    findsLostPost: true,
+    variants: [{ of: ['writing-assistant', 'confirm-dialog'] }],
+  },
+  {
+    platformKey: 'csdn',
+    async publishByHand(window) {
+      await window.click('.btn-publish')
+      await window.click({ role: 'button', name: '添加文章标签' })
+      await window.click({ css: '.el-tag', name: '经验分享' })
+      await window.click({ role: 'button', name: '关闭' })
+      await window.click({ role: 'button', name: '发布文章', within: { role: 'dialog' } })
+    },
+    uploadRefused: 'CSDN_IMAGE_INSERT_FAILED',
+    fields: { tags: { length: 1 } },
+    variants: [
+      {
+        of: ['template-dialog', 'tag-category-first', 'opens-article'],
+        // The editor's preview shows this link, which must not be taken for the result.
+        wish: { link: 'https://blog.csdn.net/other/article/details/1' },
+      },
+    ],
+  },
+  {
+    platformKey: 'ctrip',
+    publishByHand: clickPublish,
+    uploadRefused: 'CTRIP_IMAGE_UPLOAD_FAILED',
+    gallery: true,
+    fewestImages: 1,
+    fields: { date: SHOOTING_DATE, place: { name: '示例净水科技有限公司' } },
+    list: '/publish/contentManagement',
+    variants: [
+      { of: ['entry-button', 'preview-addresses', 'success-panel'] },
+      { of: ['confirm-dialog', 'opens-travel-note'] },
+    ],
+  },
+  {
+    platformKey: 'netease',
+    publishByHand: clickPublish,
+    uploadRefused: 'NE_IMAGE_UPLOAD_FAILED',
+    list: '/subscribe_v4/index.html#/content-manage',
+    variants: [{ of: ['blank-start', 'confirm-dialog', 'result-link'] }],
   },
 ]

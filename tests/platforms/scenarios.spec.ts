@@ -1,7 +1,9 @@
 /** The same roads on every platform. What happened is read from the site's model, never from a page. */
+import type { PublishingTaskSnapshot } from '../../bridge/publishing-snapshot.ts'
 import { PUBLISHING_PLATFORMS } from '../../desktop/electron/publishing/publishing-platforms.ts'
-import type { PlatformContent } from '../../sites/kit/platform-content.ts'
+import type { PlatformContent, Post } from '../../sites/kit/platform-content.ts'
 import { bindAccount } from '../client/accounts.ts'
+import { SECOND, type TestClock } from '../client/clock.ts'
 import { expect, test } from '../client/fixtures.ts'
 import {
   addTask,
@@ -11,6 +13,8 @@ import {
   type TestTask,
 } from '../client/publishing.ts'
 import { PLATFORM_ROWS, type PlatformRow, type Scenario } from './platform-rows.ts'
+
+const PATIENCE = { timeout: 150_000 }
 
 test.describe.configure({ mode: 'parallel', timeout: 360_000 })
 
@@ -33,11 +37,9 @@ for (const row of PLATFORM_ROWS) {
 
   onPlatform(
     `${platformKey}: an article goes out once and whole, by itself or by hand`,
-    async ({ signedIn: client, site, newTask }) => {
+    async ({ signedIn: client, sites, site, newTask }) => {
       const automatic = newTask({ images: 12, declareAI: true })
-      expect(await (await Execution.start(client, automatic)).ended()).toMatchObject({
-        phase: 'done',
-      })
+      await expectEnd(await Execution.start(client, automatic), { phase: 'done' })
       expectPublished(row, site, automatic, { declaredAI: true })
       await expect.poll(() => site.publishClicks).toBe(1)
 
@@ -46,53 +48,70 @@ for (const row of PLATFORM_ROWS) {
       const window = await execution.permittedWindow()
       expect(site.posts).toHaveLength(1)
       await row.publishByHand(window)
-      expect(await execution.ended()).toMatchObject({ phase: 'done' })
+      await expectEnd(execution, { phase: 'done' })
       expectPublished(row, site, manual, { declaredAI: false })
-      expect([site.posts.length, (await client.windows()).length]).toEqual([2, 1])
+
+      const { variants } = sites.platforms[platformKey]
+      for (const { of, wish } of row.variants) {
+        await test.step(of.join(', '), async () => {
+          variants.clear()
+          for (const name of of) variants.add(name)
+          const task = newTask(wish)
+          await expectEnd(await Execution.start(client, task), { phase: 'done' })
+          expectPublished(row, site, task)
+        })
+      }
+      await expect.poll(() => site.publishClicks).toBe(2 + row.variants.length)
+      expect(await client.windows()).toHaveLength(1)
     },
   )
 
   onPlatform(
     `${platformKey}: nothing goes out of an editor that isn't as it should be`,
-    async ({ signedIn: client, sites, site, newTask }) => {
-      const expectStopped = async (task: TestTask, code: string) => {
-        const snapshot = await (await Execution.start(client, task)).ended()
-        expect(snapshot).toMatchObject({ phase: 'stopped', failure: { code }, canFocus: true })
+    async ({ signedIn: client, sites, site, newTask, clock }) => {
+      const expectStopped = async (execution: Execution, task: TestTask, code: string) => {
+        await expectEnd(execution, { phase: 'stopped', failure: { code }, canFocus: true })
         expect(task.row.status).toBe('failed')
         await closePlatformWindows(client)
       }
 
       await scenario('old-draft', async () => {
         site.opensOldDraft = true
-        await expectStopped(newTask(), `${errorPrefix}_DRAFT_NOT_EMPTY`)
+        const task = newTask()
+        await expectStopped(
+          await Execution.start(client, task),
+          task,
+          `${errorPrefix}_DRAFT_NOT_EMPTY`,
+        )
         expect(site.writingRequests).toEqual([])
         site.opensOldDraft = false
       })
 
       await scenario('upload-refused', async () => {
         site.refusesUploads = true
-        await expectStopped(newTask({ images: 1 }), row.uploadRefused)
+        const task = newTask({ images: 1 })
+        const execution = await Execution.start(client, task)
+        await expect.poll(() => site.writingRequests.join(), PATIENCE).toContain('/image')
+        // Some editors tell of no refusal: the image just never comes.
+        await letTimePass(clock, () => task.row.status === 'failed')
+        await expectStopped(execution, task, row.uploadRefused)
         site.refusesUploads = false
       })
 
       await scenario('content-changed', async () => {
         site.changesBeforeClick = true
-        const task = newTask()
-        const execution = await Execution.start(client, task)
+        const execution = await Execution.start(client, newTask())
         await execution.until({ phase: 'executing', stage: 'content-changed' })
-        await client.ask('publishing', 'close', task.id)
         // The service had granted the click, so nobody may claim that nothing went out.
-        expect(await execution.ended()).toMatchObject({ phase: 'uncertain' })
+        expect(await execution.close()).toMatchObject({ phase: 'uncertain' })
         await closePlatformWindows(client)
       })
 
       await test.step('login-ended', async () => {
         sites.platforms[platformKey].endLogins()
-        const task = newTask()
-        const execution = await Execution.start(client, task)
+        const execution = await Execution.start(client, newTask())
         await execution.until({ stage: 'login', waitingExternal: true })
-        await client.ask('publishing', 'close', task.id)
-        expect(await execution.ended()).toMatchObject({ phase: 'stopped' })
+        expect(await execution.close()).toMatchObject({ phase: 'stopped' })
       })
 
       expect([site.posts, site.publishClicks]).toEqual([[], 0])
@@ -102,6 +121,21 @@ for (const row of PLATFORM_ROWS) {
   onPlatform(
     `${platformKey}: a post that keeps us waiting is never sent again`,
     async ({ signedIn: client, site, newTask, clock }) => {
+      const submit = async () => {
+        const task = newTask()
+        const execution = await Execution.start(client, task)
+        await expect.poll(() => site.posts.at(-1)?.title, PATIENCE).toBe(task.title)
+        return { task, execution, post: site.posts.at(-1) as Post }
+      }
+      const expectFound = async (task: TestTask) => {
+        await letTimePass(clock, () => task.row.status === 'published')
+        expectPublished(row, site, task)
+      }
+      const openByHand = async (address: string | undefined) => {
+        const window = await client.window({ address: /^https:/u })
+        await window.page(`void setTimeout(() => location.assign(${JSON.stringify(address)}))`)
+      }
+
       await scenario('verification', async () => {
         site.verification = 'on-opening'
         const task = newTask()
@@ -109,43 +143,83 @@ for (const row of PLATFORM_ROWS) {
         const window = await execution.windowAt('verification')
         expect(site.writingRequests).toEqual([])
         await window.click({ role: 'button', name: '完成验证' })
-        expect(await execution.ended()).toMatchObject({ phase: 'done' })
+        await expectEnd(execution, { phase: 'done' })
         expectPublished(row, site, task)
-      })
-
-      /** Lets time pass as for a user who does nothing, until the service has the post's address. */
-      const expectFoundLater = async (task: TestTask) => {
-        await expect(async () => {
-          if (task.row.status !== 'published') await clock.advance(15_000)
-          await expect.poll(() => task.row.status, { timeout: 2000 }).toBe('published')
-        }).toPass({ timeout: 150_000 })
-        expectPublished(row, site, task)
-      }
-
-      await scenario('review', async () => {
-        site.review = 'pending'
-        const task = newTask()
-        const execution = await Execution.start(client, task)
-        await expect.poll(() => site.posts.at(-1)?.title, { timeout: 120_000 }).toBe(task.title)
-        await execution.until({ waitingExternal: true })
-        expect(task.row.status).not.toBe('published')
-        for (const post of site.posts) post.review = 'passed'
-        site.review = 'passed'
-        await expectFoundLater(task)
-        await closePlatformWindows(client)
       })
 
       await scenario('answer-lost', async () => {
         site.losesPublishAnswer = true
-        const task = newTask()
-        await Execution.start(client, task)
-        await expect.poll(() => site.posts.at(-1)?.title, { timeout: 120_000 }).toBe(task.title)
-        await expectFoundLater(task)
+        const { task, execution, post } = await submit()
+        if (!row.findsLostPost) {
+          await (await client.window({ address: /^https:/u })).see({ text: '网络异常' })
+          expect(await execution.status()).toMatchObject({ phase: 'executing' })
+          await openByHand(row.list ?? post.url)
+        }
+        await expectEnd(execution, { phase: 'done' })
+        expectPublished(row, site, task)
+        site.losesPublishAnswer = false
       })
 
-      expect(site.publishClicks).toBe(site.posts.length)
+      /** A run hands a listed post over to the follow-up; without a list it stays on the post's page. */
+      const submitForReview = async () => {
+        site.review = 'pending'
+        const submitted = await submit()
+        const { task, execution, post } = submitted
+        if (row.list) {
+          await execution.until({ stage: 'pending-review' })
+          await letTimePass(clock, () => task.row.status === 'uncertain')
+          const failure = { code: `${errorPrefix}_REVIEW_PENDING` }
+          await expectEnd(execution, { phase: 'uncertain', failure })
+        } else {
+          await (
+            await client.window({ address: new RegExp(`${post.id}$`, 'u') })
+          ).see({ text: '审核' })
+          await execution.until({ phase: 'executing', stage: 'verifying' })
+        }
+        return submitted
+      }
+
+      await scenario('review-passed', async () => {
+        const { task, post } = await submitForReview()
+        const writes = site.writingRequests.length
+        post.review = 'passed'
+        if (!row.list) await openByHand(post.url)
+        await expectFound(task)
+        expect(site.writingRequests).toHaveLength(writes)
+      })
+
+      await scenario('review-rejected', async () => {
+        const { task, execution, post } = await submitForReview()
+        post.review = 'rejected'
+        if (row.list) {
+          await letTimePass(clock, async () => /未通过/u.test((await execution.status()).message))
+        } else {
+          expect(await execution.close()).toMatchObject({ phase: 'uncertain' })
+        }
+        await expect.poll(() => task.row).toMatchObject({ status: 'uncertain', publishedUrl: '' })
+      })
+
+      await expect.poll(() => site.publishClicks).toBe(site.posts.length)
     },
   )
+}
+
+async function expectEnd(
+  execution: Execution,
+  wanted: Partial<Record<keyof PublishingTaskSnapshot, unknown>>,
+): Promise<void> {
+  const snapshot = await execution.ended()
+  expect(snapshot, JSON.stringify(snapshot)).toMatchObject(wanted)
+}
+
+/** As for a user who does nothing. The steps are shorter than any limit that a step of a run has. */
+async function letTimePass(clock: TestClock, isOver: () => boolean | Promise<boolean>) {
+  const step = async () => {
+    if (await isOver()) return true
+    await clock.advance(4 * SECOND)
+    return false
+  }
+  await expect.poll(step, { ...PATIENCE, intervals: [500] }).toBe(true)
 }
 
 function expectPublished(
@@ -155,7 +229,10 @@ function expectPublished(
   more: object = {},
 ): void {
   const posts = site.published().filter(({ title }) => title === task.title)
-  expect(posts).toMatchObject([{ images: task.images, url: task.row.publishedUrl, ...more }])
+  const { fields = {} } = row
+  expect(posts).toMatchObject([
+    { images: task.images, url: task.row.publishedUrl, fields, ...more },
+  ])
   expect(task.row.status).toBe('published')
   const { blocks = [], formats = [] } = posts[0] ?? {}
   if (row.gallery) {
@@ -174,6 +251,6 @@ function expectPublished(
   ])
   expect(formats).toEqual([
     { kind: 'bold', text: '反渗透' },
-    { kind: 'link', text: '选购指南', href: 'https://brand.example/guide' },
+    { kind: 'link', text: '选购指南', href: task.link },
   ])
 }

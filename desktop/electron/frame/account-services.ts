@@ -10,12 +10,17 @@ import {
   type AuthWindowOptions,
 } from '../accounts/binding/platform-auth-window.ts'
 import { PlatformLoginCheck } from '../accounts/checks/platform-login-check.ts'
+import {
+  runQualificationProbe,
+  type ProbedAccount,
+} from '../accounts/checks/qualification-probe.ts'
 import { createPlatformPublishPageWindow } from '../accounts/manual-pages/platform-page-window.ts'
 import { PlatformPublishPages } from '../accounts/manual-pages/platform-publish-pages.ts'
 import { readPlatformProfileName } from '../accounts/inquiry/profile-readers.ts'
 import type { SenderRule } from '../core/bridge-sender.ts'
 import type { DiagnosticsBridge } from '../diagnostics/diagnostics-bridge.ts'
 import { observePage } from '../publishing/window/observation/page-observation.ts'
+import { PLATFORMS } from './platforms.ts'
 import type { ChannelRegistrar } from './update-guard.ts'
 
 export interface AccountServicesOptions extends SenderRule {
@@ -49,8 +54,10 @@ export function buildAccountServices(options: AccountServicesOptions): AccountSe
   const sessionFactory = (name: string) => session.fromPartition(name)
   const createPopup = (popup: AuthWindowOptions, display?: { show?: boolean }) =>
     createPlatformAuthWindow(LOGIN_WINDOWS, popup, display)
-  // Whether an account may publish shows in its editor, which only publishing can read.
-  const runQualification = async () => ({ outcome: 'inconclusive' }) as const
+  const editors = Object.fromEntries(
+    PLATFORMS.map((platform) => [platform.platformKey, platform.qualificationEditor]),
+  )
+  const runQualification = (account: ProbedAccount) => runQualificationProbe({ editors }, account)
 
   const manager = new PlatformAuthManager({
     vault,

@@ -199,9 +199,9 @@ describe('a navigation that the page begins', () => {
         resolve(run('mark').then((mark) => webContents.loadURL(event.url).then(() => mark)))
       })
     })
-    await run(`var mark = 'old'; void (location.href = '/next')`)
+    await run(`var mark = 'old'; void (location.href = '/next#/route')`)
     assert.equal(await resumed, 'old')
-    assert.equal(webContents.getURL(), `${origin}/next`)
+    assert.equal(webContents.getURL(), `${origin}/next#/route`)
   })
 
   test('can be prevented in a frame, while the page goes on loading', async (t) => {

@@ -44,6 +44,33 @@ export interface ContentCheck {
   markers?: readonly string[]
 }
 
+export interface DeclarationRequest {
+  /** Opens or sets the control; without it the page only looks. */
+  write?: boolean
+  /** Picks from a list that is open. */
+  choose?: boolean
+}
+
+export interface DeclarationState {
+  /** The page has exactly one control for the declaration. */
+  available: boolean
+  /** It says that AI had a hand in the article. */
+  verified: boolean
+}
+
+/** The window asks where to put the armed image. */
+export interface UploadOffer {
+  uploadId: string
+  /** The page may click its upload entry. */
+  openEntry: boolean
+}
+
+export interface PickerAnswer {
+  inputReady?: boolean
+  clicked?: boolean
+  reason?: string
+}
+
 export interface Refusal {
   ready: false
   reason?: string

@@ -1,4 +1,5 @@
 import type { PlatformKey } from '#bridge/platforms.ts'
+import type { ArticleEditor } from '../../accounts/checks/qualification-probe.ts'
 import type { PublishingAdapter } from '../../publishing/adapter-contract.ts'
 import type { PlatformCheckpoints } from '../../publishing/checkpoints/receipt-checkpoints.ts'
 import type { RecheckRow } from '../../publishing/results/recheck-row.ts'
@@ -12,4 +13,6 @@ export interface PlatformModule {
   commandFunction: string
   checkpoints?: PlatformCheckpoints
   recheck: RecheckRow
+  /** Where it shows whether an account may publish, on platforms that don't admit all at once. */
+  qualificationEditor?: ArticleEditor
 }

@@ -2,6 +2,7 @@
 import type { Receipt } from '../../publishing/adapter-contract.ts'
 import type { AnyRun } from './adapter-run.ts'
 import type { CanonicalAddress } from './article-address.ts'
+import type { PublicCheck } from './common-commands.ts'
 import type { Observation } from './run-adapter.ts'
 
 /** Polls the platform's submission and result until they yield a receipt. */
@@ -54,13 +55,18 @@ export async function readPublicPage(
 export function observePinnedArticle(
   run: AnyRun,
   canonical: CanonicalAddress,
-  probe: (url: string) => Promise<boolean>,
+  probe: (url: string) => Promise<PublicCheck | null>,
 ): Observation | undefined {
   const { confirmed, resultUrl: url, page } = run
   if (!confirmed || !url) return undefined
   const isPublished = async (): Promise<boolean> => {
-    if (canonical(page.retainedUrl() ?? '') !== url) return probe(url)
+    if (canonical(page.retainedUrl() ?? '') !== url) return (await probe(url)) !== null
     return (await page.readRetainedPage(run.spec))?.matches === true
   }
   return { url, read: async () => ((await isPublished()) ? run.receipt(url) : null) }
+}
+
+/** What a run hands a probe of its pinned post. An observation outlives the run, and so its signal. */
+export function probeRequest({ spec, options }: AnyRun, url: string, signal?: AbortSignal) {
+  return { url, spec, cookies: options.cookies, pageScripts: options.pageScripts, signal }
 }

@@ -36,6 +36,7 @@ export interface PlatformWindowInput {
   /** Decides on the addresses that the window's gate holds back. Without it they are refused. */
   onNavigation?: (address: string) => Promise<boolean>
   imageChooserTimeoutMs?: number
+  show?: boolean
 }
 
 export interface Platform<Shape extends RunShape, Result = Receipt> {

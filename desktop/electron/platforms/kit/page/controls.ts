@@ -1,7 +1,10 @@
-import { all } from '../../../page/elements.ts'
+import { all, only } from '../../../page/elements.ts'
 import { uncoveredBox } from '../../../page/hit-test.ts'
 import { canonicalText } from '../../../page/page-text.ts'
+import { allVisible, type VisibilityRule } from '../../../page/visibility.ts'
 import type { PageClickTarget } from '../../../publishing/window/command-contract.ts'
+
+export const BUTTONS = 'button,[role="button"]'
 
 const CONTROLS = 'button,[role="button"],input[type="submit"]'
 
@@ -32,6 +35,30 @@ export function findControls(
   return all(scope, CONTROLS).filter(
     (control) => labels.includes(controlLabel(control)) && isEnabled(control) && visible(control),
   )
+}
+
+/** The matches that a person could press. */
+export function findPressable(
+  scope: ParentNode,
+  selector: string,
+  rule: VisibilityRule,
+): HTMLElement[] {
+  return allVisible(scope, selector, rule).filter(isEnabled)
+}
+
+/** Those whose whole text is one of the labels. */
+export function labelled<Found extends Element>(
+  elements: readonly Found[],
+  ...labels: string[]
+): Found[] {
+  return elements.filter((element) => labels.includes(controlLabel(element)))
+}
+
+/** Clicks the one candidate from within the page. Of several none is clicked. */
+export function clickOnly(candidates: readonly HTMLElement[]): boolean {
+  const control = only(candidates)
+  control?.click()
+  return control !== undefined
 }
 
 /** Scrolls the element into view and tells the host where to click; undefined when it is covered. */

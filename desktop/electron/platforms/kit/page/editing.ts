@@ -1,5 +1,31 @@
 /** Writing into editors the way that they notice: markup set directly would show, but never be saved. */
+import { canonicalText } from '../../../page/page-text.ts'
 import { markerPositions } from './markers.ts'
+
+export const EDITABLE = '[contenteditable="true"]'
+
+export interface Editor {
+  title: HTMLElement
+  body: HTMLElement
+}
+
+/** Holds neither a text nor an image. */
+export function isBlank(field: HTMLElement): boolean {
+  return !canonicalText(fieldText(field)) && !field.querySelector('img')
+}
+
+/** Writes an article into an empty editor that takes pasted markup. */
+export function fillRichEditor(
+  editor: Editor | undefined,
+  { title, html }: { title: string; html: string },
+): { filled: boolean } {
+  if (!editor || !isBlank(editor.title) || !isBlank(editor.body)) return { filled: false }
+  setFieldText(editor.title, title)
+  if (pasteHtml(editor.body, html) === 'ignored') {
+    editor.body.ownerDocument.execCommand('insertHTML', false, html)
+  }
+  return { filled: true }
+}
 
 export function isTextField(element: Element): element is HTMLInputElement | HTMLTextAreaElement {
   return element.localName === 'input' || element.localName === 'textarea'
@@ -38,7 +64,7 @@ export function dispatchPaste(editor: HTMLElement, clipboardData: DataTransfer):
 }
 
 /** Pastes over the whole body. What to do when the editor ignores it differs by platform. */
-export function pasteHtml(body: HTMLElement, html: string): 'handled' | 'ignored' {
+function pasteHtml(body: HTMLElement, html: string): 'handled' | 'ignored' {
   selectContents(body)
   const clipboard = new DataTransfer()
   clipboard.setData('text/html', html)
@@ -47,7 +73,7 @@ export function pasteHtml(body: HTMLElement, html: string): 'handled' | 'ignored
 }
 
 /** No script runs and no image loads. */
-export function parseInert(html: string): DocumentFragment {
+function parseInert(html: string): DocumentFragment {
   const template = document.createElement('template')
   template.innerHTML = html
   return template.content

@@ -1,9 +1,41 @@
 import { all } from '../../../page/elements.ts'
-import type { ContentSpec } from '../common-commands.ts'
-import { areImageKeys } from '../image-keys.ts'
+import type { ContentSpec, PickerAnswer, UploadOffer } from '../common-commands.ts'
+import { areImageKeys, sameList } from '../image-keys.ts'
+import { clickOnly } from './controls.ts'
 
 const ACCEPTS_IMAGES = /image|\.png|\.jpe?g|\.webp|\.gif/iu
+const NAMES_IMAGES = /image|png|jpe?g|webp/iu
+const UPLOAD_TAG = 'data-vyr-image-upload'
 const UPLOAD_ID = /^[0-9a-f-]{36}$/u
+
+export interface ShownImage {
+  /** Empty for an image that isn't the platform's. */
+  key: string
+  loaded: boolean
+}
+
+export function shownImages(
+  scope: ParentNode,
+  keyOf: (image: HTMLImageElement) => string,
+): ShownImage[] {
+  return all<HTMLImageElement>(scope, 'img').map((image) => ({
+    key: keyOf(image),
+    loaded: isLoaded(image),
+  }))
+}
+
+/** As many as the article has, all the platform's and loaded, and those that were pinned, if any were. */
+export function areArticleImages(
+  shown: readonly ShownImage[],
+  { images, imageKeys }: Pick<ContentSpec, 'images' | 'imageKeys'>,
+): boolean {
+  const keys = shown.map(({ key }) => key)
+  return (
+    shown.length === images.length &&
+    shown.every(({ key, loaded }) => key && loaded) &&
+    (!imageKeys || sameList(keys, imageKeys))
+  )
+}
 
 export function isLoaded(image: HTMLImageElement): boolean {
   return image.complete && image.naturalWidth > 0
@@ -31,6 +63,26 @@ export function imageInputs(scope: ParentNode): HTMLInputElement[] {
 /** Names the one input that the host may give the armed image. False for what is no upload's id. */
 export function tagUploadInput(input: HTMLInputElement, uploadId: unknown): boolean {
   if (typeof uploadId !== 'string' || !UPLOAD_ID.test(uploadId)) return false
-  input.setAttribute('data-vyr-image-upload', uploadId)
+  for (const tagged of all(document, `input[${UPLOAD_TAG}]`)) tagged.removeAttribute(UPLOAD_TAG)
+  input.setAttribute(UPLOAD_TAG, uploadId)
   return true
+}
+
+/** The enabled file inputs that say that they take images. */
+export function declaredImageInputs(scope: ParentNode): HTMLInputElement[] {
+  return all<HTMLInputElement>(scope, 'input[type="file"]').filter(
+    (input) => !input.disabled && NAMES_IMAGES.test(input.accept),
+  )
+}
+
+/** Tags the one input for the host, or else presses the one entry that may bring it up. */
+export function answerUploadOffer(
+  { uploadId, openEntry }: UploadOffer,
+  { inputs, entries }: { inputs: readonly HTMLInputElement[]; entries: readonly HTMLElement[] },
+): PickerAnswer {
+  const ambiguous = { inputReady: false, reason: 'ambiguous-local-upload' }
+  const [input, another] = inputs
+  if (input) return another ? ambiguous : { inputReady: tagUploadInput(input, uploadId) }
+  if (!openEntry) return { inputReady: false }
+  return entries.length > 1 ? ambiguous : { inputReady: false, clicked: clickOnly(entries) }
 }

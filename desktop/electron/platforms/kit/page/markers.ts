@@ -18,3 +18,13 @@ export function markersIn(text: string, images: readonly { marker: string }[]): 
 export function isMarker(value: unknown): value is string {
   return typeof value === 'string' && /^VYR配图[0-9a-f]{32}_\d+$/u.test(value)
 }
+
+export function withoutMarkers(text: string, images: readonly { marker: string }[]): string {
+  let rest = text
+  for (const { marker } of images) {
+    for (const at of markerPositions(rest, marker).toReversed()) {
+      rest = rest.slice(0, at) + rest.slice(at + marker.length)
+    }
+  }
+  return rest
+}

@@ -38,3 +38,8 @@ function excerptsFound(shown: string, expected: string): number {
   }
   return found
 }
+
+/** Whether a public page's heading is the article's title. A title of nothing readable proves nothing. */
+export function showsTitle(heading: HTMLElement | undefined, title: string): boolean {
+  return readable(title) !== '' && readable(heading?.innerText) === readable(title)
+}

@@ -1,0 +1,48 @@
+/** What the host and the code in CSDN's pages agree on. */
+import type { NoInput, PageClickTarget } from '../../publishing/window/command-contract.ts'
+import type {
+  CommonCommands,
+  ContentCheck,
+  ContentSpec,
+  DeclarationRequest,
+  DeclarationState,
+  EditorInspection,
+  PickerAnswer,
+  Refusal,
+  UploadOffer,
+} from '../kit/common-commands.ts'
+
+/** The editor is compared with `markdown`, the public page with `text`. */
+export type CsdnSpec = Omit<ContentSpec, 'formats'> & { markdown: string }
+
+export interface CsdnCommands extends Pick<
+  CommonCommands<CsdnSpec>,
+  'guard' | 'intent' | 'submit-target' | 'public'
+> {
+  inspect: { input: NoInput; answer: EditorInspection & { realNameRequired?: boolean } }
+  fill: { input: { title: string; markdown: string }; answer: { filled: boolean } }
+  check: { input: CsdnSpec; answer: DraftCheck }
+  image: {
+    input: { marker: string } & ({ openPicker?: undefined } | ({ openPicker: true } & UploadOffer))
+    answer: PickerAnswer & { opened?: boolean }
+  }
+  'image-confirm': {
+    input: { marker: string; expectedCount: number }
+    answer: { confirmed: boolean; imageKeys?: string[] }
+  }
+  'save-draft': { input: NoInput; answer: { clicked: boolean } }
+  ai: { input: DeclarationRequest; answer: DeclarationState }
+  'open-publish-dialog': { input: CsdnSpec; answer: { opened: boolean } }
+  'result-link': { input: NoInput; answer: { url: string | null } }
+  'result-target': { input: NoInput; answer: PageClickTarget | Refusal }
+}
+
+export interface DraftCheck extends ContentCheck {
+  textMatches?: boolean
+  imageKeys?: string[]
+  imageCount?: number
+  pending?: boolean
+}
+
+/** The step that only brings up the publish dialog. */
+export const OPENER_STEP = 'editor:发布文章'

@@ -1,0 +1,68 @@
+import type { LoadedImage } from '../../publishing/content/prepared-content.ts'
+import {
+  closeGuard,
+  requireEmptyDraft,
+  waitForContent,
+  waitForEditor,
+  withArmedImage,
+  writeDraft,
+} from '../kit/draft-steps.ts'
+import { imageKeysToPin } from '../kit/image-keys.ts'
+import type { CsdnRun } from './csdn-run.ts'
+import { FAILURES, FILL_TEXTS } from './csdn-texts.ts'
+
+const SIGN_IN_ADDRESS = /passport|login|captcha/iu
+
+/** From an empty window to a saved draft behind a closed guard. */
+export async function prepareCsdnDraft(run: CsdnRun): Promise<void> {
+  const { browser } = run
+  const { title, markdown } = run.content
+  await browser.loadEditor()
+  const editor = await waitForEditor(
+    run,
+    () => browser.command('inspect'),
+    ({ login }) => run.stage(login || SIGN_IN_ADDRESS.test(browser.url()) ? 'login' : 'opening'),
+  )
+  requireEmptyDraft(run, editor)
+  await closeGuard(run, 'firstGuard')
+  await run.runSteps({
+    'write-draft': () =>
+      writeDraft(run, () => browser.command('fill', { title, markdown }), FILL_TEXTS),
+    'upload-images': () => uploadImages(run),
+    'save-draft': () => saveDraft(run),
+    // The declaration lies in the publish dialog, and is made once that is open.
+    'declare-ai': () => run.options.task.declareAI && run.stage('ai-declaration'),
+  })
+  await closeGuard(run, 'secondGuard')
+}
+
+async function uploadImages(run: CsdnRun): Promise<void> {
+  const { images } = run.content
+  if (images.length > 0) run.stage('images')
+  for (const [index, image] of images.entries()) {
+    await withArmedImage(run.browser, image, () => placeImage(run, image, index + 1))
+  }
+  await waitForContent(run, FAILURES.contentDiffers)
+}
+
+/** The editor's own upload replaces the selected marker with the Markdown of the hosted image. */
+async function placeImage(run: CsdnRun, { marker }: LoadedImage, expectedCount: number) {
+  const { browser } = run
+  if ((await browser.command('image', { marker })).opened !== true) run.fail(FAILURES.noImageEntry)
+  const { uploaded } = await browser.takeImageUpload({
+    openPicker: (uploadId, openEntry) =>
+      browser.command('image', { marker, openPicker: true, uploadId, openEntry }),
+  })
+  if (!uploaded) run.fail(FAILURES.noImageInput)
+  const imageKeys = await run.wait(run.waits.imageUpload, FAILURES.imageNotInserted, async () => {
+    const placed = await browser.command('image-confirm', { marker, expectedCount })
+    return placed.confirmed === true && imageKeysToPin(placed.imageKeys, expectedCount)
+  })
+  run.spec = { ...run.spec, imageKeys }
+}
+
+async function saveDraft(run: CsdnRun): Promise<void> {
+  run.stage('saving')
+  if ((await run.browser.command('save-draft')).clicked !== true) run.fail(FAILURES.noSaveButton)
+  await waitForContent(run, FAILURES.savedDraftDiffers, run.waits.draftSave)
+}

@@ -1,0 +1,130 @@
+import type { Receipt } from '../../publishing/adapter-contract.ts'
+import { contentMatches } from '../kit/draft-steps.ts'
+import {
+  confirmIntent,
+  observePinnedArticle,
+  pinArticle,
+  probeRequest,
+  readPublicPage,
+  waitForReceipt,
+} from '../kit/result-steps.ts'
+import type { Observation, Road } from '../kit/run-adapter.ts'
+import { Submission } from '../kit/submission.ts'
+import { mentionsArticle, publicCsdnUrl } from './csdn-addresses.ts'
+import { OPENER_STEP } from './csdn-commands.ts'
+import { prepareCsdnDraft } from './csdn-draft-steps.ts'
+import type { CsdnRun } from './csdn-run.ts'
+import { FAILURES, FOREIGN_POST, OPENER_UNAVAILABLE } from './csdn-texts.ts'
+import { probeCsdnPublic } from './csdn-window.ts'
+
+const DIALOG_OPENING_MS = 450
+
+export interface CsdnRoadOptions {
+  probePublic?: typeof probeCsdnPublic
+}
+
+/**
+ * Publishing takes two clicks: the editor's button only brings up a dialog, and the submit boundary lies
+ * before the one that confirms it. The success dialog then links to the post.
+ */
+export class CsdnRoad implements Road {
+  private readonly run: CsdnRun
+  private readonly probePublic: typeof probeCsdnPublic
+  private readonly submission: Submission
+  private resultOpened = false
+
+  constructor(run: CsdnRun, { probePublic = probeCsdnPublic }: CsdnRoadOptions) {
+    this.run = run
+    this.probePublic = probePublic
+    this.submission = new Submission(run, { clickOpener: (step) => this.openDialog(step) })
+  }
+
+  async publish(): Promise<Receipt> {
+    await prepareCsdnDraft(this.run)
+    return waitForReceipt(this.run, () => this.poll())
+  }
+
+  async allowNavigation(address: string): Promise<boolean> {
+    await confirmIntent(this.run)
+    const article = publicCsdnUrl(address)
+    if (article === null) return true
+    if (!pinArticle(this.run, article)) return false
+    // The window is on its way there: a load of our own would cut that one off.
+    this.resultOpened = true
+    return true
+  }
+
+  observation(): Observation | undefined {
+    const probe = (url: string) => this.probePublic(probeRequest(this.run, url))
+    return observePinnedArticle(this.run, publicCsdnUrl, probe)
+  }
+
+  private async poll(): Promise<Receipt | undefined> {
+    const { run } = this
+    const shown = publicCsdnUrl(run.browser.url())
+    if (shown) return readPublicPage(run, shown, FOREIGN_POST)
+    await confirmIntent(run)
+    if (!run.resultUrl) await this.readResultLink()
+    if (run.confirmed && run.resultUrl && !this.resultOpened) await this.openResult(run.resultUrl)
+    else await this.submit()
+    return undefined
+  }
+
+  private async readResultLink(): Promise<void> {
+    const { run } = this
+    const url = publicCsdnUrl((await run.browser.command('result-link')).url ?? '')
+    // The editor's preview shows the article's own links, and those may lead to other posts.
+    if (url && !mentionsArticle(run.spec.markdown, url)) run.resultUrl ??= url
+  }
+
+  private async openResult(url: string): Promise<void> {
+    const { browser } = this.run
+    const { ready } = await browser.command('result-target')
+    const clicked = ready && (await browser.clickCommand('result-target')).clicked
+    if (!clicked) await browser.load(url)
+    this.resultOpened = true
+  }
+
+  private async submit(): Promise<void> {
+    const { run } = this
+    if (!(await contentMatches(run))) return run.stage('content-changed')
+    const declared =
+      !run.options.task.declareAI ||
+      (await run.browser.command('ai', { write: true, choose: true })).verified === true
+    run.stage(declared ? 'platform-review' : 'ai-declaration')
+    // Also without the declaration, which needs the dialog: the page holds its confirmation back.
+    await this.submission.advance()
+  }
+
+  private async openDialog(step: string): Promise<boolean> {
+    if (step !== OPENER_STEP) return false
+    const { run } = this
+    await this.submission.click(step, OPENER_UNAVAILABLE)
+    await run.sleep(DIALOG_OPENING_MS)
+    await run.browser.command('open-publish-dialog', run.expected)
+    return true
+  }
+}
+
+export interface PreparedDraft {
+  draftPrepared: true
+  imageCount: number
+  contentHash: string
+}
+
+/** Ends with the draft in the user's hands. Its guard never opens, and no post may be shown. */
+export function draftOnlyRoad(run: CsdnRun): Road<PreparedDraft> {
+  return {
+    allowNavigation: async (address) => publicCsdnUrl(address) === null,
+    async publish() {
+      await prepareCsdnDraft(run)
+      if (!(await contentMatches(run))) run.fail(FAILURES.filledDraftDiffers)
+      const imageCount = run.content.images.length
+      await run.browser.retain(
+        `标题、正文与 ${imageCount} 张配图已填写并核对。请检查当前页面；本次未将任务记为发布成功。`,
+        { kind: 'draft', title: '正文与配图已填好' },
+      )
+      return { draftPrepared: true, imageCount, contentHash: run.options.article.contentHash }
+    },
+  }
+}

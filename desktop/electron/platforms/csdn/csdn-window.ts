@@ -1,0 +1,41 @@
+import { CSDN_EDITOR } from '../../accounts/login-rules/platform-editors.ts'
+import { CSDN } from '../../core/settings/platforms.ts'
+import { openEditorWindow, type EditorWindow } from '../kit/platform-window.ts'
+import { probePublicPage, type ProbeOptions } from '../kit/public-probe.ts'
+import type { PlatformWindowInput } from '../kit/run-adapter.ts'
+import { publicCsdnUrl } from './csdn-addresses.ts'
+import type { CsdnCommands } from './csdn-commands.ts'
+import csdnEditorCommand from './page/csdn-editor.page.ts?page'
+
+const HOSTS: readonly string[] = [CSDN.editorHost, CSDN.articleHost, CSDN.creatorHost]
+
+export const CSDN_PAGES = {
+  platformKey: 'csdn',
+  name: 'CSDN',
+  errorPrefix: 'CSDN',
+  commandFunction: csdnEditorCommand,
+  commandHosts: HOSTS,
+} as const
+
+export type CsdnWindow = EditorWindow<CsdnCommands>
+
+export function createCsdnPublishingWindow(input: PlatformWindowInput): Promise<CsdnWindow> {
+  return openEditorWindow<CsdnCommands>(input, {
+    ...CSDN_PAGES,
+    editorUrl: CSDN_EDITOR,
+    gates: ({ hostname }) => HOSTS.includes(hostname),
+  })
+}
+
+export function probeCsdnPublic({ url, ...options }: ProbeOptions & { url: string }) {
+  return probePublicPage(
+    {
+      ...CSDN_PAGES,
+      name: 'CSDN · 核对已提交文章',
+      commandHosts: [CSDN.articleHost],
+      canonical: publicCsdnUrl,
+    },
+    url,
+    options,
+  )
+}

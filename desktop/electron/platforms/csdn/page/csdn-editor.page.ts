@@ -1,0 +1,41 @@
+import { CSDN } from '../../../core/settings/platforms.ts'
+import { installGuard } from '../../kit/page/control-guard.ts'
+import { answerCommand, type CommandHandlers } from '../../kit/page/editor-command.ts'
+import { readIntent } from '../../kit/page/review-state.ts'
+import type { CsdnCommands } from '../csdn-commands.ts'
+import { declareAi } from './csdn-declaration.ts'
+import { demandsRealName } from './csdn-dialogs.ts'
+import { checkDraft, fillDraft, inspectEditor, saveDraft } from './csdn-draft.ts'
+import { CSDN_GUARD, openPublishDialog, submitTarget } from './csdn-guard.ts'
+import { confirmImage, openImageEntry } from './csdn-images.ts'
+import { checkPublicPage, resultLink, resultTarget } from './csdn-public.ts'
+
+export default function csdnEditorCommand(command: string, input?: object): unknown {
+  const isOn = (host: string) => location.origin === `https://${host}`
+  if (![CSDN.editorHost, CSDN.articleHost, CSDN.creatorHost].some(isOn)) {
+    return { ready: false, login: isOn(CSDN.signInHost) }
+  }
+  if (command === 'inspect' && demandsRealName()) return { ready: false, realNameRequired: true }
+  return answerCommand(isOn(CSDN.editorHost) ? HANDLERS : RESULT_HANDLERS, command, input)
+}
+
+const RESULT_HANDLERS = {
+  intent: () => readIntent(CSDN_GUARD.global),
+  'result-link': resultLink,
+  'result-target': resultTarget,
+  public: (input) => checkPublicPage(input, location.href),
+} satisfies Partial<CommandHandlers<CsdnCommands>>
+
+const HANDLERS: CommandHandlers<CsdnCommands> = {
+  ...RESULT_HANDLERS,
+  inspect: inspectEditor,
+  fill: fillDraft,
+  check: checkDraft,
+  image: openImageEntry,
+  'image-confirm': confirmImage,
+  'save-draft': saveDraft,
+  ai: declareAi,
+  guard: (input) => installGuard(CSDN_GUARD, input),
+  'open-publish-dialog': openPublishDialog,
+  'submit-target': submitTarget,
+}

@@ -1,0 +1,69 @@
+import { isVisible } from '../../../page/visibility.ts'
+import { offerSubmitTarget, plainNotice, type ControlGuard } from '../../kit/page/control-guard.ts'
+import {
+  BUTTONS,
+  clickOnly,
+  controlLabel,
+  findControls,
+  findPressable,
+} from '../../kit/page/controls.ts'
+import { OPENER_STEP, type CsdnCommands, type CsdnSpec } from '../csdn-commands.ts'
+import { declareAi } from './csdn-declaration.ts'
+import { closeTemplateDialog, findPublishDialog } from './csdn-dialogs.ts'
+import { checkDraft } from './csdn-draft.ts'
+import { DIALOG, findEditor, PUBLISH_DIALOG, SHOWN } from './csdn-fields.ts'
+import { completeRequiredTag } from './csdn-tags.ts'
+
+export const CSDN_GUARD: ControlGuard<CsdnSpec, { holds: boolean; declared: boolean }> = {
+  global: '__vyrCsdnPublishGuard',
+  labels: ['发布', '确认发布', '发布文章'],
+  // The editor's own button only brings up the dialog.
+  covers: (control) => !control.matches('.btn-publish') && control.closest(PUBLISH_DIALOG) !== null,
+  isEditorReady: () => findEditor() !== undefined,
+  judge(expected) {
+    const declared = isDeclared(expected)
+    return { declared, holds: declared && checkDraft(expected).matches }
+  },
+  notice: plainNotice,
+  noticeClickThrough: true,
+}
+
+export function openPublishDialog(spec: CsdnSpec): { opened: boolean } {
+  if (!findEditor()) return { opened: false }
+  closeTemplateDialog()
+  if (!checkDraft(spec).matches) return { opened: false }
+  return { opened: findPublishDialog() !== undefined || clickOnly(dialogOpeners()) }
+}
+
+export function submitTarget(
+  input: CsdnCommands['submit-target']['input'],
+): CsdnCommands['submit-target']['answer'] {
+  if (!findEditor()) return { ready: false }
+  if (closeTemplateDialog()) return { ready: false, reason: 'template-modal-dismissing' }
+  if (!checkDraft(input).matches) return { ready: false }
+  const offer = (candidates: readonly Element[], step: string) =>
+    offerSubmitTarget(CSDN_GUARD.global, candidates, () => step, input.expectedStep)
+
+  const dialog = findPublishDialog()
+  if (!dialog) return offer(dialogOpeners(), OPENER_STEP)
+  if (!isDeclared(input)) return { ready: false }
+  const reason = completeRequiredTag(dialog, input.title)
+  if (reason) return { ready: false, reason }
+  const footer = dialog.querySelector('.publish-article-modal__footer') ?? dialog
+  const confirmations = findControls(footer, CSDN_GUARD.labels, (control) =>
+    isVisible(control, SHOWN),
+  )
+  return offer(confirmations, 'dialog:发布')
+}
+
+function isDeclared({ declareAI }: { declareAI: boolean }): boolean {
+  return !declareAI || declareAi({}).verified
+}
+
+/** Never a control of a dialog: these are clicked before the submit boundary. */
+function dialogOpeners(): HTMLElement[] {
+  const rule = { ...SHOWN, outside: `${DIALOG},${PUBLISH_DIALOG}` }
+  return findPressable(document, BUTTONS, rule).filter(
+    (button) => button.matches('.btn-publish') || controlLabel(button) === '发布文章',
+  )
+}

@@ -1,0 +1,101 @@
+import type { Receipt } from '../../publishing/adapter-contract.ts'
+import { ListedResult } from '../kit/listed-result.ts'
+import { pinArticle, readPublicPage, waitForReceipt } from '../kit/result-steps.ts'
+import type { Road } from '../kit/run-adapter.ts'
+import { Submission } from '../kit/submission.ts'
+import { isCtripList, PUBLIC_HOSTS, publicCtripUrl } from './ctrip-addresses.ts'
+import { CtripDraft } from './ctrip-draft.ts'
+import { CTRIP_RECHECK } from './ctrip-recheck.ts'
+import type { CtripRun } from './ctrip-run.ts'
+import { FOREIGN_POST } from './ctrip-texts.ts'
+import { fillArticleFields } from './ctrip-typing.ts'
+
+/**
+ * A note is published only while the form reads back the article's date and place. The platform then
+ * shows its list of notes, or a panel with a link.
+ */
+export class CtripRoad implements Road {
+  readonly keepsGuardOnFailure = true
+
+  private readonly run: CtripRun
+  private readonly draft: CtripDraft
+  private readonly listed: ListedResult
+  private readonly submission: Submission
+  private readonly expectations: { singleUse: true; blockedSteps?: string[] } = { singleUse: true }
+  private resultOpened = false
+
+  constructor(run: CtripRun) {
+    this.run = run
+    this.draft = new CtripDraft(run)
+    this.listed = new ListedResult(run, CTRIP_RECHECK)
+    this.submission = new Submission(run, {
+      singleUse: true,
+      expectations: this.expectations,
+      onGranted: () => this.listed.noteGrant(),
+    })
+  }
+
+  async publish(): Promise<Receipt> {
+    const { run } = this
+    await this.draft.prepare()
+    run.stage('writing')
+    await fillArticleFields(run)
+    return waitForReceipt(run, () => this.poll())
+  }
+
+  async allowNavigation(address: string): Promise<boolean> {
+    await this.listed.confirm()
+    if (!PUBLIC_HOSTS.includes(new URL(address).hostname)) return true
+    if (!pinArticle(this.run, publicCtripUrl(address))) return false
+    this.run.stage('verifying')
+    return true
+  }
+
+  explain(failure: unknown): void {
+    this.draft.explain(failure)
+  }
+
+  private async poll(): Promise<Receipt | undefined> {
+    const { run } = this
+    const shown = publicCtripUrl(run.browser.url())
+    if (shown) return readPublicPage(run, shown, FOREIGN_POST)
+    if (await this.listed.confirm()) return this.followResult()
+    const stage = await this.completeForm()
+    run.stage(stage)
+    if (stage === 'platform-review') await this.submission.advance()
+    return undefined
+  }
+
+  private async completeForm() {
+    const { browser } = this.run
+    const { matches } = await this.draft.check()
+    const fields = await browser.command('fields', { write: false })
+    if (matches !== true) return 'content-changed'
+    if (!fields.poiVerified && fields.matchCount === 1) {
+      await browser.command('fields', { write: true })
+    }
+    const isComplete = fields.ready && (await this.draft.isDeclared())
+    return isComplete ? 'platform-review' : 'platform-fields'
+  }
+
+  private async followResult(): Promise<Receipt | undefined> {
+    const { run } = this
+    const { browser } = run
+    run.stage('result-link')
+    if (isCtripList(browser.url())) return this.listed.read()
+    if (this.resultOpened) return undefined
+    if ((await browser.command('result-target', run.spec)).ready) {
+      this.resultOpened = (await browser.clickCommand('result-target', run.spec)).clicked
+    } else {
+      await this.confirmIfAsked()
+    }
+    return undefined
+  }
+
+  /** The click that has passed may only have brought up a confirmation, over the button that it hit. */
+  private async confirmIfAsked(): Promise<void> {
+    if (!this.run.options.automatic || (await this.draft.check()).matches !== true) return
+    this.expectations.blockedSteps = ['publish']
+    await this.submission.advance()
+  }
+}

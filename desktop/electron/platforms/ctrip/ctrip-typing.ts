@@ -1,0 +1,75 @@
+/** Ctrip's editors and fields ignore whatever a script sets: only real input reaches their model. */
+import { clickInto, insertText, pressKey } from '../kit/native-keys.ts'
+import { readBack } from '../kit/native-typing.ts'
+import type { ArticleField, EditorIndex } from './ctrip-commands.ts'
+import type { CtripRun } from './ctrip-run.ts'
+
+/** The editor may show a text for a moment and then draw its model over it. */
+const STEADY_MS = 150
+
+/** Types the title (0) or the body (1) into its empty editor. A text is never inserted twice. */
+export async function typeInto(run: CtripRun, index: EditorIndex): Promise<boolean> {
+  const { browser } = run
+  const { title: expectedTitle, plain } = run.content
+  const expectedText = index === 0 ? expectedTitle : plain
+  const readEditor = async () => {
+    const state = await browser.command('input-state', { index, expectedTitle, expectedText })
+    return state.ready && (index === 0 || state.titleMatches) ? state : undefined
+  }
+  const hasCaret = async () => {
+    const state = await readEditor()
+    return state?.empty ? state.focused || undefined : false
+  }
+  const hasText = async () => {
+    const state = await readEditor()
+    return state ? state.matches || undefined : false
+  }
+
+  if (!(await browser.prepareNativeInput())) return false
+  const point = await browser.command('focus', { index, expectedTitle })
+  if (point.ok !== true) return false
+  clickInto(browser, point)
+  if (!(await readBack(run, hasCaret))) return false
+  await insertText(browser, expectedText)
+  if (!(await readBack(run, hasText, { steadyMs: STEADY_MS }))) return false
+  pressKey(browser, 'Tab')
+  return true
+}
+
+/**
+ * Types the date, and the place into its search. What doesn't arrive is left to a person: the page
+ * reads both back before anything is published.
+ */
+export async function fillArticleFields(run: CtripRun): Promise<void> {
+  const { publicationDate = '', publicationLocation } = run.spec
+  try {
+    // Without a date this clears the platform's default.
+    await fillField(run, 'date', publicationDate)
+  } finally {
+    await run.browser.command('field-release', { field: 'date' })
+  }
+  await fillField(run, 'place', publicationLocation?.name ?? '')
+}
+
+async function fillField(run: CtripRun, field: ArticleField, value: string): Promise<void> {
+  const { browser } = run
+  const readField = () => browser.command('field-input-state', { field })
+  if (!(await browser.prepareNativeInput())) return
+  const offer = await browser.command('field-target', { field })
+  if (!offer.ready) return
+  const { x, y, width, height } = offer.target
+  clickInto(browser, { x: x + width / 2, y: y + height / 2 })
+  if (!(await readBack(run, async () => (await readField()).focused || undefined))) return
+
+  pressKey(browser, 'A', ['control'])
+  if (value) await insertText(browser, value)
+  else pressKey(browser, 'Backspace')
+  if (field === 'date') {
+    pressKey(browser, 'Enter')
+    pressKey(browser, 'Tab')
+  }
+  await readBack(run, async () => {
+    if ((await readField()).value !== value) return undefined
+    return (await browser.command('field-filled', { field })).ok || undefined
+  })
+}

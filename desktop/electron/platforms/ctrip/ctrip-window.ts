@@ -1,0 +1,38 @@
+import { CTRIP_EDITOR } from '../../accounts/login-rules/platform-editors.ts'
+import { CTRIP } from '../../core/settings/platforms.ts'
+import { openEditorWindow, type EditorWindow } from '../kit/platform-window.ts'
+import type { PlatformWindowInput } from '../kit/run-adapter.ts'
+import { PUBLIC_HOSTS } from './ctrip-addresses.ts'
+import type { CtripCommands } from './ctrip-commands.ts'
+import ctripEditorCommand from './page/ctrip-editor.page.ts?page'
+
+const EDITOR_PATH = new URL(CTRIP_EDITOR).pathname
+
+export const CTRIP_PAGES = {
+  platformKey: 'ctrip',
+  name: '携程',
+  errorPrefix: 'CTRIP',
+  commandFunction: ctripEditorCommand,
+  commandHosts: [CTRIP.creatorHost, ...PUBLIC_HOSTS],
+} as const
+
+export interface CtripWindow extends EditorWindow<CtripCommands> {
+  authenticated(): Promise<boolean>
+}
+
+export async function createCtripPublishingWindow(
+  input: PlatformWindowInput,
+): Promise<CtripWindow> {
+  const browser = await openEditorWindow<CtripCommands>(input, {
+    ...CTRIP_PAGES,
+    editorUrl: CTRIP_EDITOR,
+    gates: ({ hostname, pathname }, { armed }) =>
+      hostname === CTRIP.creatorHost
+        ? armed && !pathname.startsWith(EDITOR_PATH)
+        : PUBLIC_HOSTS.includes(hostname),
+  })
+  return {
+    ...browser,
+    authenticated: () => browser.hasCookies(['cticket'], { domain: CTRIP.loginDomains[0] }),
+  }
+}

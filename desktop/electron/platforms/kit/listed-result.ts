@@ -1,0 +1,63 @@
+import type { PublishingStage } from '#bridge/publishing-snapshot.ts'
+import type { Receipt } from '../../publishing/adapter-contract.ts'
+import { readPublishingResult } from '../../publishing/results/machine/read-publishing-result.ts'
+import type { PageRecheckRow } from '../../publishing/results/recheck-row.ts'
+import type { AnyRun } from './adapter-run.ts'
+import { confirmIntent } from './result-steps.ts'
+
+/** What a list may show that is a stage of its own. */
+const REPORTED_STATES: readonly PublishingStage[] = [
+  'pending-review',
+  'verification',
+  'login',
+  'admin-scan',
+  'account-action',
+]
+
+/**
+ * For platforms that answer a publication with their list of posts. An older post may have the same
+ * title, so the run keeps the time of its own submission: only a row from then on is ours.
+ */
+export class ListedResult {
+  private readonly run: AnyRun
+  private readonly row: PageRecheckRow
+  private submittedAt: number | undefined
+
+  constructor(run: AnyRun, row: PageRecheckRow) {
+    this.run = run
+    this.row = row
+  }
+
+  noteGrant(): void {
+    this.submittedAt ??= Date.now()
+  }
+
+  /** Whether this run's click has passed. A person may click hours after the grant. */
+  async confirm(): Promise<boolean> {
+    const { run } = this
+    if (run.confirmed) return true
+    const confirmed = await confirmIntent(run)
+    if (confirmed && !run.options.automatic) this.submittedAt = Date.now()
+    return confirmed
+  }
+
+  /** Follows the post from the list, which the window shows, to its public page. */
+  async read(): Promise<Receipt | undefined> {
+    const { run, submittedAt } = this
+    if (submittedAt === undefined) return undefined
+    const { article, cookies, pageScripts, onWindowReady } = run.options
+    return readPublishingResult(this.row, {
+      browser: run.page,
+      record: { claim: { article } },
+      task: { createdAt: new Date(submittedAt).toISOString() },
+      cookies,
+      pageScripts,
+      onWindowReady,
+      signal: run.signal,
+      pollMs: run.timing.pollMs,
+      verify: () => run.signal.throwIfAborted(),
+      onState: (state) =>
+        run.stage(REPORTED_STATES.find((stage) => stage === state) ?? 'result-link'),
+    })
+  }
+}

@@ -1,0 +1,71 @@
+import { beforeEach, expect, test } from 'vitest'
+import { readIntent } from './review-state.ts'
+import { installSingleUseGuard, type SingleUseGuard } from './single-use-guard.ts'
+import { element } from './testing.ts'
+
+let holds: boolean
+let reached: string[]
+
+const GUARD: SingleUseGuard<object, { holds: boolean }> = {
+  global: '__vyrTestReview',
+  labels: ['发布'],
+  coversForm: (form) => form.id === 'editor',
+  judge: () => ({ holds }),
+  notice: (_expected, { consumed }) => (consumed ? '已使用' : '已拦截'),
+  noticeClickThrough: false,
+}
+
+document.body.addEventListener('click', () => reached.push('click'))
+document.body.addEventListener('submit', (event) => {
+  event.preventDefault()
+  reached.push((event.target as Element).id)
+})
+
+beforeEach(() => {
+  document.body.innerHTML =
+    '<form id="editor"><button>发布</button></form><form id="search"></form>'
+  holds = true
+  reached = []
+})
+
+const arm = (flags: object = {}) => {
+  const input = { nonce: 'n', declareAI: false, allowConfirm: true, singleUse: true, ...flags }
+  return installSingleUseGuard(GUARD, input).installed
+}
+const publish = () => element('button').click()
+const submit = (form: string) => (element(form) as HTMLFormElement).requestSubmit()
+
+test('a permission lets one click pass with its form; a second click withdraws the intent', () => {
+  arm()
+  publish()
+  expect(readIntent(GUARD.global)).toEqual({ nonce: 'n' })
+  publish()
+  expect([readIntent(GUARD.global), element('aside').textContent]).toEqual([null, '已使用'])
+  arm()
+  publish()
+  expect(reached).toEqual(['click', 'editor', 'click', 'editor'])
+})
+
+test('nothing passes without a permission, or once the article has changed', () => {
+  arm({ allowConfirm: false })
+  publish()
+  expect([arm({ nonce: 'other' }), arm({ nonce: '' })]).toEqual([false, false])
+  publish()
+  arm()
+  holds = false
+  publish()
+  expect(reached).toEqual([])
+})
+
+test('the editor’s form goes only with its click; other forms are free', async () => {
+  element('button').setAttribute('type', 'button')
+  arm()
+  submit('#editor')
+  submit('#search')
+  publish()
+  await new Promise((resolve) => {
+    setTimeout(resolve)
+  })
+  submit('#editor')
+  expect(reached).toEqual(['search', 'click'])
+})

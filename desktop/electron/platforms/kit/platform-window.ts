@@ -1,0 +1,79 @@
+import type { ArticleEditor } from '../../accounts/checks/qualification-probe.ts'
+import type { PlatformKey } from '#bridge/platforms.ts'
+import { builtinPageScripts } from '../../publishing/scripts/page-scripts.ts'
+import type { PageCommands } from '../../publishing/window/command-contract.ts'
+import { attachNativeImageUpload } from '../../publishing/window/images/native-image-upload.ts'
+import { createPublishingWindow } from '../../publishing/window/publishing-window.ts'
+import type {
+  ImageUploadWindow,
+  PublishingWindow,
+  PublishingWindowDefinition,
+} from '../../publishing/window/window-contract.ts'
+import type { GuardFlags } from './common-commands.ts'
+import type { PlatformWindowInput } from './run-adapter.ts'
+import { askRunOnceSettled } from './window-gate.ts'
+
+export interface EditorWindowRules extends Omit<
+  PublishingWindowDefinition,
+  'gateNavigation' | 'beforeNavigate'
+> {
+  /** Images are delivered to no other host than the editor's. */
+  editorUrl: string
+  /**
+   * The navigations that the run must accept first. A window is armed while its guard holds a
+   * permission: the page that follows a publish click must wait until the intent has been read, but the
+   * platform's ordinary redirects before that need not.
+   */
+  gates: (destination: URL, window: { armed: boolean }) => boolean
+}
+
+export type EditorWindow<Commands extends PageCommands<Commands>> = ImageUploadWindow<Commands> & {
+  loadEditor(): Promise<void>
+}
+
+/** A publishing window with a navigation gate and the upload of images. */
+export async function openEditorWindow<Commands extends PageCommands<Commands>>(
+  input: PlatformWindowInput,
+  { editorUrl, gates, ...definition }: EditorWindowRules,
+): Promise<EditorWindow<Commands>> {
+  let armed = false
+  const host: PublishingWindow<Commands> = await createPublishingWindow<Commands>(input, {
+    ...definition,
+    gateNavigation: (address) => URL.canParse(address) && gates(new URL(address), { armed }),
+    beforeNavigate: askRunOnceSettled(input, () => host.window),
+  })
+  const browser = attachNativeImageUpload(host, {
+    commandHosts: [new URL(editorUrl).hostname],
+    platformName: definition.name,
+    errorPrefix: definition.errorPrefix,
+    signal: input.signal,
+    chooserTimeoutMs: input.imageChooserTimeoutMs,
+  })
+  return {
+    ...browser,
+    async command(name, ...request) {
+      const answer = await browser.command(name, ...request)
+      if (name === 'guard') {
+        const { installed } = answer as { installed?: unknown }
+        armed = installed === true && (request[0] as GuardFlags).allowConfirm
+      }
+      return answer
+    },
+    loadEditor() {
+      armed = false
+      return browser.load(editorUrl)
+    },
+  }
+}
+
+/** A platform's editor for the qualification probe, which runs no downloaded page scripts. */
+export function qualificationEditor(
+  platformKey: PlatformKey,
+  address: string,
+  open: (input: PlatformWindowInput) => ReturnType<ArticleEditor['openWindow']>,
+): ArticleEditor {
+  return {
+    address,
+    openWindow: (options) => open({ ...options, pageScripts: builtinPageScripts(platformKey) }),
+  }
+}

@@ -1,0 +1,61 @@
+import type { PlatformKey } from '#bridge/platforms.ts'
+import type { ExecuteOptions } from '../../publishing/adapter-contract.ts'
+import { builtinPageScripts } from '../../publishing/scripts/page-scripts.ts'
+
+type Answer = object | ((input: Record<string, unknown>) => object)
+
+/**
+ * What an adapter needs for a run on a page that answers as told, for the turns that no site takes.
+ * `log` has all that may lead to a publication, and the window's end.
+ */
+export function scriptedRun(
+  platformKey: PlatformKey,
+  answers: Record<string, Answer>,
+  ofWindow: object = {},
+) {
+  const log: string[] = []
+  const note = (event: string) => async () => void log.push(event)
+  const ignore = async () => {}
+  const webContents = {
+    getZoomFactor: () => 1,
+    focus: ignore,
+    sendInputEvent: ignore,
+    insertText: ignore,
+  }
+  const browser = {
+    window: { webContents },
+    async command(name: string, input: Record<string, unknown> = {}) {
+      if (name === 'guard' && input.allowConfirm) log.push('open')
+      const answer = answers[name] ?? (name === 'guard' ? { installed: true } : { ready: false })
+      return typeof answer === 'function' ? (answer(input) as object) : answer
+    },
+    clickCommand: note('click'),
+    prepareNativeInput: async () => true,
+    loadEditor: ignore,
+    url: () => 'about:blank',
+    diagnostic: () => ({}),
+    collectDiagnostic: ignore,
+    collectFailureBundle: ignore,
+    retainedOpen: () => log.includes('hand over'),
+    retain: note('hand over'),
+    dispose: note('dispose'),
+    ...ofWindow,
+  }
+  const request = {
+    task: { declareAI: false },
+    article: { title: '净水器怎么选', content: '<p>正文</p>', contentHash: 'hash' },
+    pageScripts: builtinPageScripts(platformKey),
+    signal: new AbortController().signal,
+    automatic: true,
+    beforeSubmit: note('boundary'),
+    onStage: ignore,
+    onWindowReady: ignore,
+  } as unknown as ExecuteOptions<never>
+  const options = {
+    apiBase: 'https://service.example',
+    fetch,
+    pollMs: 1,
+    openWindow: async () => browser as never,
+  }
+  return { log, request, options }
+}

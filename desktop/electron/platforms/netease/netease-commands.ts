@@ -1,0 +1,58 @@
+/** What the host and the code in NetEase's pages agree on. */
+import type { NoInput, PageClickTarget } from '../../publishing/window/command-contract.ts'
+import type {
+  CommonCommands,
+  ContentCheck,
+  ContentSpec,
+  DeclarationState,
+  EditorInspection,
+  PickerAnswer,
+  Refusal,
+  UploadOffer,
+} from '../kit/common-commands.ts'
+
+export interface NeteaseCommands extends Pick<
+  CommonCommands<ContentSpec>,
+  'guard' | 'intent' | 'submit-target' | 'public'
+> {
+  inspect: { input: NoInput; answer: NeteaseInspection }
+  fill: { input: { title: string; html: string }; answer: { filled: boolean } }
+  check: { input: ContentSpec; answer: DraftCheck }
+  ai: { input: { write?: boolean }; answer: DeclarationState & { pending?: boolean } }
+  cover: { input: { write?: boolean }; answer: CoverState }
+  fields: { input: NoInput; answer: { ready: boolean; missing: number; cover: CoverState } }
+
+  'image-select': { input: { marker: string }; answer: { selected: boolean } }
+  image: { input: { marker: string }; answer: { opened: boolean } }
+  imageUpload: { input: { marker: string } & UploadOffer; answer: PickerAnswer }
+  imageConfirm: { input: { marker: string }; answer: { confirmed: boolean } }
+
+  'result-link': { input: NoInput; answer: { url: string | null } }
+  'result-target': { input: NoInput; answer: PageClickTarget | Refusal }
+}
+
+export interface NeteaseInspection extends EditorInspection {
+  enrollmentRequired?: boolean
+  verification?: boolean
+  /** The page has loaded and shows nothing at all. */
+  blank?: boolean
+  /** The body lies in a frame. */
+  iframe?: boolean
+  titleMin?: number
+  titleMax?: number
+}
+
+export interface DraftCheck extends ContentCheck {
+  /** One for each image in the body; empty for one that isn't the platform's. */
+  imageKeys?: string[]
+  /** Of the platform's images, those that are loaded. */
+  imageCount?: number
+}
+
+export interface CoverState {
+  /** The page has exactly one area for the cover. */
+  known: boolean
+  ready: boolean
+  ambiguous?: boolean
+  keys?: string[]
+}

@@ -1,0 +1,43 @@
+import { isVisible } from '../../../page/visibility.ts'
+import type { ContentSpec, Expected } from '../../kit/common-commands.ts'
+import { findSubmitTarget, type ControlGuard } from '../../kit/page/control-guard.ts'
+import { pinnedImages } from '../../kit/page/images.ts'
+import type { NeteaseCommands } from '../netease-commands.ts'
+import { checkDraft } from './netease-content.ts'
+import { readFields } from './netease-cover.ts'
+import { declareAi } from './netease-declaration.ts'
+import { findEditor, SHOWN } from './netease-fields.ts'
+
+interface Verdict {
+  holds: boolean
+  declared: boolean
+  fieldsReady: boolean
+}
+
+export const NETEASE_GUARD: ControlGuard<ContentSpec, Verdict> = {
+  global: '__vyrNeteaseReview',
+  labels: ['发布', '发表', '发布文章', '立即发布', '确认发布', '确认并发布', '提交审核'],
+  isEditorReady: () => findEditor() !== undefined,
+  judge,
+  notice({ allowConfirm }, { declared, fieldsReady }) {
+    if (!allowConfirm) return '正在填写并核对文章，请等待操作完成。'
+    if (!declared) return '此任务要求声明包含 AI 创作内容，请先勾选声明。'
+    if (!fieldsReady) return '请先补全网易号必填字段和封面。'
+    return '文章已变化，请恢复任务快照，或返回客户端结束并重新创建任务。'
+  },
+  noticeClickThrough: false,
+}
+
+export function submitTarget(
+  input: NeteaseCommands['submit-target']['input'],
+): NeteaseCommands['submit-target']['answer'] {
+  if (!judge(input).holds) return { ready: false }
+  return findSubmitTarget(NETEASE_GUARD, (control) => isVisible(control, SHOWN), input.expectedStep)
+}
+
+function judge(expected: Expected<ContentSpec>): Verdict {
+  const declared = !expected.declareAI || declareAi({}).verified
+  const fieldsReady = readFields().ready
+  const holds = declared && fieldsReady && pinnedImages(expected) && checkDraft(expected).matches
+  return { holds, declared, fieldsReady }
+}
