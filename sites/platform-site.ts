@@ -160,7 +160,7 @@ export class PlatformSite implements Site {
   /** Serves uploads at a route whose addresses hold their id, whatever stands around it. */
   uploadedFiles(route: string): void {
     this.publicRoutes.get(route, (c) => {
-      const upload = this.model.content.findUpload(c.req.path)
+      const upload = this.model.content.findUpload(c.req.url)
       if (!upload) return c.body(null, 404)
       const headers = { 'content-type': upload.type, 'access-control-allow-origin': '*' }
       return c.body(upload.bytes, 200, headers)

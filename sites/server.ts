@@ -1,6 +1,5 @@
 import { createServer } from 'node:https'
-import type { AddressInfo } from 'node:net'
-import type { Duplex } from 'node:stream'
+import type { AddressInfo, Socket } from 'node:net'
 import { getRequestListener, type HttpBindings } from '@hono/node-server'
 import { RESPONSE_ALREADY_SENT } from '@hono/node-server/utils/response'
 import { captchaService } from './kit/captcha.ts'
@@ -8,7 +7,7 @@ import { certificate } from './kit/certificate.ts'
 import { answerScript } from './kit/page-scripts.ts'
 import { RequestLog } from './kit/request-log.ts'
 import { SiteFaults } from './kit/site-faults.ts'
-import { AnswerLost, ConnectionEnded, type Site } from './kit/site.ts'
+import { AnswerLost, ConnectionEnded, ConnectionReset, type Site } from './kit/site.ts'
 
 export type { Site }
 
@@ -43,15 +42,20 @@ export async function startSites(
         if (!site) return new Response('No such site', { status: 404 })
         return await faults.answer(request, site)
       } catch (error) {
-        return fail(error, env as HttpBindings)
+        const bindings = env as HttpBindings
+        if (error instanceof ConnectionReset) reset(bindings.incoming.socket.remotePort)
+        return fail(error, bindings)
       }
     },
     { overrideGlobalObjects: false },
   )
   const server = createServer(certificate, (request, response) => void answer(request, response))
   // Browsers connect ahead of time, and the server would wait for those that never say a word.
-  const connections = new Set<Duplex>()
-  server.on('connection', (connection) => {
+  const connections = new Set<Socket>()
+  /** Only the connection beneath the encryption can be reset. */
+  const reset = (clientPort: number | undefined) =>
+    [...connections].find(({ remotePort }) => remotePort === clientPort)?.resetAndDestroy()
+  server.on('connection', (connection: Socket) => {
     connections.add(connection.once('close', () => connections.delete(connection)))
   })
   await new Promise<void>((resolve) => {

@@ -1,6 +1,7 @@
 import { BAIJIAHAO } from '../../desktop/electron/core/settings/platforms.ts'
 import type { PlatformModel } from '../platform-model.ts'
 import { PlatformSite } from '../platform-site.ts'
+import { addArticles } from './baijiahao-articles.ts'
 
 const { creatorHost, loginDomains } = BAIJIAHAO
 const SIGN_IN = `/${creatorHost}/builder/theme/bjh/login`
@@ -17,6 +18,7 @@ export function baijiahao(model: PlatformModel): PlatformSite {
   site.routes.get(`/${creatorHost}/`, async (c, next) =>
     c.var.login ? next() : c.redirect(`http:/${SIGN_IN}`),
   )
+  addArticles(site, model)
   site.pages({
     [`/${creatorHost}/`]: '百家号',
     [`/${creatorHost}/builder/rc/home`]: '首页',

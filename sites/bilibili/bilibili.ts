@@ -1,6 +1,7 @@
 import { BILIBILI } from '../../desktop/electron/core/settings/platforms.ts'
 import type { PlatformModel } from '../platform-model.ts'
 import { PlatformSite } from '../platform-site.ts'
+import { addColumn } from './bilibili-column.ts'
 
 const { creatorHost, articleHost, apiHost, loginDomains } = BILIBILI
 
@@ -12,6 +13,7 @@ export function bilibili(model: PlatformModel): PlatformSite {
     cookies: ({ account, number }) => ({ SESSDATA: number, DedeUserID: account.id }),
     home: `https://${creatorHost}/platform/home`,
   })
+  addColumn(site, model)
   site.pages({
     [`/${creatorHost}/`]: '创作中心',
     [`/${creatorHost}/platform/home`]: '首页',

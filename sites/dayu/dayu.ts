@@ -2,6 +2,7 @@ import { raw } from 'hono/html'
 import { DAYU } from '../../desktop/electron/core/settings/platforms.ts'
 import type { PlatformModel } from '../platform-model.ts'
 import { PlatformSite } from '../platform-site.ts'
+import { addArticles } from './dayu-articles.ts'
 
 const { creatorHost, loginDomains } = DAYU
 
@@ -22,6 +23,7 @@ export function dayu(model: PlatformModel): PlatformSite {
     const script = raw(`<script>var globalConfig = ${config};</script>`)
     return c.html(site.memberPage('首页', login, [], script))
   })
+  addArticles(site, model)
   site.pages({
     [`/${creatorHost}/dashboard/index`]: '首页',
     [`/${creatorHost}/dashboard/draft`]: '草稿箱',

@@ -11,3 +11,6 @@ export class AnswerLost extends Error {}
 
 /** Thrown where the connection is to end before any answer. */
 export class ConnectionEnded extends Error {}
+
+/** The same by a reset, which browsers tell apart from an orderly end. */
+export class ConnectionReset extends ConnectionEnded {}

@@ -3,7 +3,8 @@ import { NETEASE } from '../../desktop/electron/core/settings/platforms.ts'
 import { beijingTime } from '../kit/beijing-time.ts'
 import type { Writing } from '../kit/editor-contract.ts'
 import type { Html, SitePage } from '../kit/page-look.ts'
-import type { Post, Review } from '../kit/platform-content.ts'
+import type { Post } from '../kit/platform-content.ts'
+import { REVIEW_WORDS } from '../kit/review-words.ts'
 import { addEditorActions, editorData } from '../platform-editor.ts'
 import type { Login, PlatformModel } from '../platform-model.ts'
 import type { PlatformSite } from '../platform-site.ts'
@@ -27,13 +28,6 @@ const VARIANTS = [
   'account-offline',
   'result-link',
 ]
-
-const STATUS: Record<Review, string> = {
-  pending: '审核中',
-  passed: '已发布',
-  rejected: '未通过',
-  removed: '已下线',
-}
 
 const IMAGE_ICON = `<svg xmlns="http://www.w3.org/2000/svg" width="18" height="18" fill="none" stroke="#333">
   <rect x="1.5" y="2.5" width="15" height="13" rx="2"/><path d="m2 14 5-6 4 4 2-2 3 3"/>
@@ -103,7 +97,7 @@ function card({ title, review, publishedAt, url }: Post): Html {
       ${review === 'passed' ? html`<a href="${url}" target="_blank">${title}</a>` : title}
     </div>
     <div class="${CARD}footer muted">
-      <span class="${CARD}state">${STATUS[review]}</span>
+      <span class="${CARD}state">${REVIEW_WORDS[review]}</span>
       <span class="${CARD}ptime">${beijingTime(publishedAt).slice(0, 16)}</span>
     </div>
   </div>`

@@ -4,6 +4,7 @@ import {
   type PublishAnswer,
   type SentWriting,
 } from '../editor-contract.ts'
+import { challengeDialog } from './challenge-dialog.ts'
 import { countPublishClicks, onTrusted, pageData, post, renderLate } from './page-kit.ts'
 import { make, part, showToast } from './widgets.ts'
 import './editor-kit.css'
@@ -81,17 +82,6 @@ async function publish(publishing: Publishing): Promise<void> {
   }
 }
 
-/** Ends once a person has passed it. */
-async function challenge(): Promise<void> {
-  const dialog = make(`<div role="dialog" class="captcha-container">
-    <h2>请完成安全验证</h2>
-    <p>拖动滑块完成拼图</p>
-    <footer><button class="primary">完成验证</button></footer>
-  </div>`)
-  document.body.append(dialog)
-  await new Promise((resolve) => {
-    onTrusted(part(dialog, 'button'), 'click', resolve)
-  })
-  await post(EDITOR_PATHS.challengePassed, null)
-  dialog.remove()
+function challenge(): Promise<void> {
+  return challengeDialog(EDITOR_PATHS.challengePassed)
 }

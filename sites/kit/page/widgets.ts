@@ -62,3 +62,24 @@ export function showSuccess(title: string, url: string, linkClass = ''): void {
   part(dialog, 'p').textContent = `《${title}》已提交`
   document.body.append(dialog)
 }
+
+/** Opens the file chooser from an input that exists only for this click. */
+export function chooseFileOnce(holder: ParentNode, take: (file: File) => unknown): void {
+  const input = make('<input type="file" accept="image/*" hidden>') as HTMLInputElement
+  onFileChosen(input, take)
+  holder.append(input)
+  input.click()
+  input.remove()
+}
+
+export function onFileChosen(input: HTMLInputElement, take: (file: File) => unknown): void {
+  onFilesChosen(input, (files) => files.map(take))
+}
+
+/** Shows a dialog that its "取消" closes. */
+export function openDialog(markup: string): HTMLElement {
+  const dialog = make(markup)
+  dialog.querySelector('[data-cancel]')?.addEventListener('click', () => dialog.remove())
+  document.body.append(dialog)
+  return dialog
+}
