@@ -21,7 +21,7 @@ type Subject = Pick<Article, 'keywordId' | 'keyword' | 'questionIds' | 'template
   brandName: string
 }
 
-const KIND = '文章生成'
+export const ARTICLE_GENERATION = '文章生成'
 const TITLE_ENDINGS = ['', '：三个容易忽略的地方', '：一户人家的记录']
 
 const isPlatformStyle = oneOf([undefined, '', ...PLATFORM_KEYS])
@@ -43,10 +43,13 @@ export function routes(store: Store) {
     if (request.mode !== source || !isPlatformStyle(platformStyle)) {
       throw new Refusal(400, '生文类型无效')
     }
+    if (paidRequestsOf(c, store, ARTICLE_GENERATION).some(({ completedAt }) => !completedAt)) {
+      throw new Refusal(409, '已有生文任务正在进行，请等待完成后再试', 'GENERATION_PENDING')
+    }
     // Whatever is missing is refused now, not when the model gets there.
     const subjects = Array.from({ length: articleCount }, (_, index) => subjectOf(request, index))
     const paid = startPaidRequest(c, store, {
-      kind: KIND,
+      kind: ARTICLE_GENERATION,
       request,
       unitCost: confirmedPrice(store, account, 'generation', expectedUnitCost),
       total: articleCount,
@@ -140,11 +143,11 @@ export function routes(store: Store) {
 
   app.get('/generation/requests', (c) => {
     caller(c, 'user')
-    return c.json(paidRequestsOf(c, store, KIND).slice(0, 20).map(row))
+    return c.json(paidRequestsOf(c, store, ARTICLE_GENERATION).slice(0, 20).map(row))
   })
   app.get('/generation/requests/:requestId', (c) => {
     caller(c, 'user')
-    return c.json(row(namedPaidRequest(c, store, KIND)))
+    return c.json(row(namedPaidRequest(c, store, ARTICLE_GENERATION)))
   })
 
   return app

@@ -60,6 +60,6 @@ function section([heading, text]: Section): string[] {
   return [`<h2>${heading}</h2>`, `<p>${text}</p>`]
 }
 
-function escapeHtml(text: string): string {
+export function escapeHtml(text: string): string {
   return text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;')
 }

@@ -20,6 +20,7 @@ import {
 import { caller } from '../../sessions.ts'
 import type { Store } from '../../store.ts'
 import { timeOfChange } from '../../support/time-of-change.ts'
+import { linkCommand } from '../insights/optimization-plans.ts'
 import { confirmedPrice } from '../funds/credit-costs.ts'
 import { chosenKnowledge, extractPage } from '../brand/knowledge.ts'
 
@@ -90,6 +91,7 @@ export function routes(store: Store) {
       createdAt: time,
       updatedAt: time,
     }
+    linkCommand(store, account.id, body.optimizationPlanId, template.id)
     store.commandTemplates.set(template.id, template)
     return c.json(row(template), 201)
   })

@@ -10,6 +10,7 @@ import {
   isValidPrice,
   KEYWORD_UNIT_COST,
   KNOWLEDGE_UNIT_COST,
+  MONITOR_UNIT_COST,
 } from '../../domain/prices.ts'
 import { currentOwner } from '../../session/owner.ts'
 import { onSessionChange } from '../../session/session-store.ts'
@@ -21,7 +22,7 @@ import { onSessionChange } from '../../session/session-store.ts'
 const DEFAULT_CREDIT_COSTS = Object.freeze({
   generation: GENERATION_UNIT_COST,
   keyword: KEYWORD_UNIT_COST,
-  monitor: 3,
+  monitor: MONITOR_UNIT_COST,
   command_prompt: COMMAND_PROMPT_UNIT_COST,
   website_profile: 1,
   knowledge: KNOWLEDGE_UNIT_COST,

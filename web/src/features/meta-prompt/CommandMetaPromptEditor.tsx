@@ -1,0 +1,118 @@
+import { useState } from 'react'
+import type { Version } from '../../api/call.ts'
+import { ConsoleApi } from '../../api/index.ts'
+import { asObject, keyOf, textOr } from '../../contracts/readers.ts'
+import { Button } from '../../ui/controls/Button.tsx'
+import { Field, TextArea } from '../../ui/controls/Field.tsx'
+import { useSessionIdentity } from '../../ui/hooks/session-identity.ts'
+import { useAction } from '../../ui/hooks/use-action.ts'
+import { useResource } from '../../ui/hooks/use-resource.ts'
+import { InlineMessage } from '../../ui/status/InlineMessage.tsx'
+
+const SCOPES = {
+  account: {
+    name: '本账号元提示词',
+    explanation: '本账号可以单独设置生成指令时遵循的写作要求。移除覆盖后继承平台默认。',
+    reset: '使用平台默认',
+    wasReset: '已移除本账号覆盖，恢复继承默认元提示词。',
+  },
+  platform: {
+    name: '平台默认元提示词',
+    explanation: '平台默认用于未设置个人覆盖的账号。已有个人配置优先，修改默认不会覆盖它们。',
+    reset: '恢复内置默认',
+    wasReset: '已恢复内置默认元提示词。',
+  },
+}
+
+const SOURCE_LABELS = { account: '本账号配置', platform: '平台默认', default: '内置默认' }
+const FAILURE = '元提示词操作未完成'
+
+interface EditorProps {
+  scope: keyof typeof SCOPES
+}
+
+/** Edits what the service's model follows whenever it writes the text of a writing command. */
+export function CommandMetaPromptEditor({ scope }: EditorProps) {
+  return <MetaPromptForm key={useSessionIdentity() + scope} scope={scope} />
+}
+
+function MetaPromptForm({ scope }: EditorProps) {
+  const texts = SCOPES[scope]
+  const [edited, setEdited] = useState<string>()
+  const action = useAction()
+  const stored = useResource(scope, () => ConsoleApi.promptTemplate(scope).then(readMetaPrompt), {
+    failure: FAILURE,
+  })
+  const record = stored.data
+  const text = edited ?? record?.text ?? ''
+  const busy = action.busy || stored.loading
+  const error = action.error || (record ? '' : stored.error)
+
+  const ask = (request: () => Promise<unknown>, success = '') =>
+    void action.run(FAILURE, async (step) => {
+      stored.replace(readMetaPrompt(await step(request)))
+      setEdited(undefined)
+      return success
+    })
+  const save = (version: Version) =>
+    ask(
+      () => ConsoleApi.savePromptTemplate(text, scope, version),
+      '已保存，将用于之后提交的指令生成。已提交任务保留原配置。',
+    )
+  const reset = (version: Version) =>
+    ask(() => ConsoleApi.resetPromptTemplate(scope, version), texts.wasReset)
+
+  return (
+    <div className="grid gap-3">
+      <p className="soft dense">{texts.explanation}</p>
+      <InlineMessage
+        ok={!error}
+        text={error ? `${error}，可重新读取最新配置后再保存。` : action.message.text}
+      />
+      <Field label="元提示词内容" hint={record && `当前内容来源：${record.source}`}>
+        <TextArea
+          aria-label={texts.name}
+          rows={8}
+          maxLength={40_000}
+          disabled={busy || !record}
+          value={text}
+          onChange={(event) => setEdited(event.target.value)}
+        />
+      </Field>
+      <div className="vyr-actions">
+        <Button
+          busy={busy}
+          disabled={!record || text.trim() === ''}
+          onClick={() => record && save(record.version)}
+        >
+          {busy ? '处理中…' : '保存元提示词'}
+        </Button>
+        <Button
+          kind="quiet"
+          disabled={busy || !record?.hasOverride}
+          onClick={() => record && reset(record.version)}
+        >
+          {texts.reset}
+        </Button>
+        <Button
+          kind="quiet"
+          disabled={busy}
+          onClick={() => ask(() => ConsoleApi.promptTemplate(scope))}
+        >
+          重新读取
+        </Button>
+      </div>
+    </div>
+  )
+}
+
+function readMetaPrompt(reply: unknown) {
+  const { prompt_template: text, version, source, hasOverride } = asObject(reply)
+  return {
+    text: textOr(text, ''),
+    // Only ever sent back, whatever it is.
+    version: version as Version,
+    source: keyOf(SOURCE_LABELS)(source) ? SOURCE_LABELS[source] : '—',
+    hasOverride: hasOverride === true,
+  }
+}

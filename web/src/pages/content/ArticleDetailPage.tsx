@@ -1,1 +1,0 @@
-export { PlaceholderPage as ArticleDetailPage } from '../PlaceholderPage.tsx'

@@ -1,1 +1,0 @@
-export { PlaceholderPage as ArticlesPage } from '../PlaceholderPage.tsx'

@@ -1,1 +1,0 @@
-export { PlaceholderPage as CommandPage } from '../PlaceholderPage.tsx'

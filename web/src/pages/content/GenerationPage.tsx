@@ -1,1 +1,0 @@
-export { PlaceholderPage as GenerationPage } from '../PlaceholderPage.tsx'

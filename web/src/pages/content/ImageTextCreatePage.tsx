@@ -1,1 +1,0 @@
-export { PlaceholderPage as ImageTextCreatePage } from '../PlaceholderPage.tsx'

@@ -1,1 +1,0 @@
-export { PlaceholderPage as ImageTextWorkDetailPage } from '../PlaceholderPage.tsx'

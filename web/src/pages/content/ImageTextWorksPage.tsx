@@ -1,1 +1,0 @@
-export { PlaceholderPage as ImageTextWorksPage } from '../PlaceholderPage.tsx'

@@ -1,1 +1,0 @@
-export { PlaceholderPage as ManualArticlePage } from '../PlaceholderPage.tsx'

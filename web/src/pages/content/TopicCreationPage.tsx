@@ -1,1 +1,0 @@
-export { PlaceholderPage as TopicCreationPage } from '../PlaceholderPage.tsx'

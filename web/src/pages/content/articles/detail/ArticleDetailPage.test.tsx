@@ -1,0 +1,80 @@
+import { afterEach, expect, test } from 'vitest'
+import { page } from 'vitest/browser'
+import { acknowledge, button, openPage, resetBrowser } from '../../testing.tsx'
+import { ArticleDetailPage } from './ArticleDetailPage.tsx'
+
+afterEach(resetBrowser)
+
+const ARTICLE = '/api/generation/article-6'
+const ANALYZE = '/api/optimization/analyze'
+const analyze = button('开始分析与改写')
+const title = page.getByLabelText('标题', { exact: true })
+const openDraft = () => openPage(<ArticleDetailPage />, '/generation/article-6', '/generation/:id')
+
+test('an unsettled edit stays frozen through a reload, and is sent again under its key', async () => {
+  const service = await openDraft()
+  await button('编辑文章').click()
+  await title.fill('新的标题')
+  service.faults.add(`PUT ${ARTICLE}`, { kind: 'reply-lost' })
+  await button('保存文章').click()
+  await acknowledge('网络中断，编辑内容已保留')
+  await service.reload()
+  await expect.element(title).toBeDisabled()
+  await button('重试保存').click()
+  await acknowledge('文章已保存')
+  const [key] = service.keysSentTo(ARTICLE)
+  expect(service.keysSentTo(ARTICLE)).toEqual([key, key])
+})
+
+test('an edit on an older version is saved only after a choice', async () => {
+  const service = await openDraft()
+  await button('编辑文章').click()
+  await title.fill('我的标题')
+  const stored = service.store.articles.get('article-6')!
+  Object.assign(stored, { title: '别处的标题', updatedAt: new Date().toISOString() })
+  await button('保存文章').click()
+  await acknowledge('文章已有新版本')
+  await expect.element(button('保存文章')).toBeDisabled()
+  await button('保留我的修改并采用最新版本').click()
+  await button('保存文章').click()
+  await acknowledge('文章已保存')
+  expect(stored.title).toBe('我的标题')
+})
+
+test('a synced article is locked until it is taken back', async () => {
+  await openDraft()
+  await button('同步到桌面端').click()
+  await acknowledge('已同步到桌面端')
+  await expect.element(page.getByText('当前只能查看已有分析结果')).toBeVisible()
+  await expect.element(button('删除草稿')).toBeDisabled()
+  await button('撤回同步').click()
+  await button('确认撤回').click()
+  await acknowledge('已撤回桌面端同步')
+  await expect.element(button('编辑文章')).toBeEnabled()
+})
+
+test('an analysis whose reply was lost is paid once, ends after a reload, and is applied', async () => {
+  const service = await openDraft()
+  service.faults.add(`POST ${ANALYZE}`, { kind: 'reply-lost' })
+  await analyze.click()
+  await expect.element(button('恢复原分析请求')).toBeEnabled()
+  await expect.element(analyze).toBeDisabled()
+  await service.reload()
+  await expect.element(page.getByText('正在生成分析与候选稿，预留 10 算力')).toBeVisible()
+  service.finishWork()
+  await button('应用预览中的候选稿').click()
+  await expect.element(page.getByText('候选稿已应用 · ')).toBeVisible()
+  expect(service.store.articles.get('article-6')?.content).toContain('先说结论')
+  expect(service.keysSentTo(ANALYZE)).toHaveLength(1)
+})
+
+test('an analysis is refused at a quote that no longer holds', async () => {
+  const service = await openDraft()
+  await expect.element(analyze).toBeEnabled()
+  service.setPrices({ generation: 25 })
+  await analyze.click()
+  await expect.element(page.getByText('当前单价已变为 25')).toBeVisible()
+  await button('刷新报价与结果').click()
+  await expect.element(button('开始分析与改写（25算力）')).toBeEnabled()
+  expect(service.charged()).toEqual([])
+})

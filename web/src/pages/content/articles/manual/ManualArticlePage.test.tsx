@@ -1,0 +1,74 @@
+import { afterEach, expect, test } from 'vitest'
+import { page } from 'vitest/browser'
+import { currentOwner } from '../../../../session/owner.ts'
+import { acknowledge, button, openPage, resetBrowser } from '../../testing.tsx'
+import { manualDraftKey, readManualDraft, writeManualDraft } from './manual-draft.ts'
+import { ManualArticlePage } from './ManualArticlePage.tsx'
+
+afterEach(resetBrowser)
+
+const SAVE = '/api/generation/manual'
+const title = page.getByLabelText('文章标题')
+const storageKey = () => manualDraftKey(currentOwner().userId)
+
+async function write(body = '第一行\n第二行') {
+  const service = await openPage(<ManualArticlePage />)
+  await title.fill('手写的标题')
+  await button('HTML 源码').click()
+  await page.getByRole('textbox', { name: '文章正文' }).fill(body)
+  return service
+}
+
+test.each([{ kind: 'reply-lost' }, { kind: 'refused', status: 401 }] as const)(
+  'after %o the frozen draft is saved under its key, as it was',
+  async (fault) => {
+    const service = await write()
+    service.faults.add(`POST ${SAVE}`, fault)
+    await button('免费保存草稿').click()
+    await button('知道了').click()
+    await service.reload()
+    await expect.element(title).toBeDisabled()
+    await button('重试保存原请求').click()
+    await expect.element(button('开始分析与改写')).toBeEnabled()
+    const saved = [...service.store.articles.values()].filter((one) => one.title === '手写的标题')
+    expect(saved).toMatchObject([{ content: '第一行\n第二行' }])
+    expect(readManualDraft(storageKey())).toMatchObject({
+      content: '第一行\n第二行',
+      articleId: saved[0]?.id,
+    })
+  },
+)
+
+test('a final refusal of the content gives the draft back for mending', async () => {
+  await write('<p><img src="/uploads/gone.png"></p>')
+  await button('免费保存草稿').click()
+  await acknowledge('图片已不可用')
+  await expect.element(title).toBeEnabled()
+})
+
+test('what another window wrote is taken up and never overwritten', async () => {
+  const service = await write()
+  const other = (text: string) =>
+    writeManualDraft(storageKey(), { ...readManualDraft(storageKey())!, title: text })
+  other('别处的标题')
+  await title.fill('这里的标题')
+  await acknowledge('其他窗口已修改或保存这份草稿')
+  await expect.element(title).toHaveValue('别处的标题')
+  other('又改了')
+  await button('免费保存草稿').click()
+  await acknowledge('另一个窗口已修改这份草稿')
+  other('第三次')
+  window.dispatchEvent(
+    new StorageEvent('storage', { key: storageKey(), storageArea: localStorage }),
+  )
+  await expect.element(title).toHaveValue('第三次')
+  expect(service.keysSentTo(SAVE)).toEqual([])
+})
+
+test('a stored value that is no draft is left alone', async () => {
+  const service = await openPage(<ManualArticlePage />)
+  localStorage.setItem(storageKey(), '{"title":1}')
+  await service.reload()
+  await expect.element(page.getByRole('alert')).toHaveTextContent('本机草稿格式无法识别')
+  expect(localStorage.getItem(storageKey())).toBe('{"title":1}')
+})

@@ -1,0 +1,43 @@
+import { afterEach, expect, test } from 'vitest'
+import { page } from 'vitest/browser'
+import { button, openPage, resetBrowser } from '../testing.tsx'
+import { ArticlesPage } from './ArticlesPage.tsx'
+import { readCatalogueQuery } from './catalogue-query.ts'
+
+afterEach(resetBrowser)
+
+test.each([
+  ['page=01&pageSize=30&source=site&state=x', { page: 1, pageSize: 10, source: '', state: '' }],
+  ['page=1000001', { page: 1 }],
+  [
+    'page=9&pageSize=100&source=quick&state=draft',
+    { page: 9, pageSize: 100, source: 'quick', state: 'draft' },
+  ],
+])('the address %s is read with care', (address, query) => {
+  expect(readCatalogueQuery(new URLSearchParams(address))).toMatchObject(query)
+})
+
+test('a receipt shows its own articles that are left, and none when it cannot be read', async () => {
+  const service = await openPage(<ArticlesPage />, '/?request=generation-2')
+  await expect.element(page.getByText('本次回执生成 2 篇，当前可查看 2 篇。')).toBeVisible()
+  service.store.articles.delete('article-2')
+  await button('刷新原任务文章').click()
+  await expect.element(page.getByText('部分原文章已删除')).toBeVisible()
+  expect(page.getByRole('checkbox').elements()).toHaveLength(1)
+  service.faults.add('GET /api/generation/requests/:id', { kind: 'refused', status: 503 })
+  await button('刷新列表').click()
+  await expect.element(page.getByText('文章暂不可读取，请刷新重试。')).toBeVisible()
+  expect(page.getByRole('checkbox').elements()).toEqual([])
+})
+
+test('only drafts are deleted, and a selection ends with its filter', async () => {
+  await openPage(<ArticlesPage />)
+  await button('全选本页').click()
+  await expect.element(button('删除所选草稿')).toBeDisabled()
+  await button('未同步').click()
+  await expect.element(button('批量同步到桌面端')).toBeDisabled()
+  await button('全选本页').click()
+  await button('删除所选草稿').click()
+  await button('确定').click()
+  await expect.element(page.getByText('没有符合筛选条件的文章。')).toBeVisible()
+})

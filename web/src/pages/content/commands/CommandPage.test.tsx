@@ -1,0 +1,128 @@
+import { afterEach, expect, test } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { button, openPage, resetBrowser } from '../testing.tsx'
+import { CommandPage } from './CommandPage.tsx'
+import { loadInsightSeed } from './seeds/command-seeds.ts'
+
+afterEach(resetBrowser)
+
+const GENERATE = '/api/command/generate-prompt'
+const prompt = page.getByLabelText('指令正文', { exact: true })
+const edit = () => button('编辑').first().click()
+
+test('a text whose reply was lost is recovered after a reload, paid once, and saved', async () => {
+  const service = await openPage(<CommandPage />)
+  await button('新建指令').click()
+  await page.getByLabelText('1. 指令名称').fill('春季选购')
+  await page.getByLabelText('2. 品牌名称').fill('示例净水')
+  await button('3. 内容方向').click()
+  await button(/^选购类/u).click()
+  await button('4. 选择提问词').click()
+  await page.getByLabelText('选择家用净水器全部提问词').click()
+  await button('4. 选择提问词').click()
+  service.faults.add(`POST ${GENERATE}`, { kind: 'reply-lost' })
+  await button('生成指令').click()
+  await expect.poll(service.charged).toHaveLength(1)
+
+  await service.reload()
+  await expect.element(button('取消并返回')).toBeDisabled()
+  await button('恢复结果').click()
+  await expect.element(page.getByText('仍在生成中')).toBeVisible()
+  service.finishWork()
+  await button('恢复结果').click()
+  await expect.element(page.getByText('指令已生成，消耗 1 算力')).toBeVisible()
+  await button('保存指令').click()
+  await expect.element(page.getByRole('list', { name: '指令列表' })).toHaveTextContent('春季选购')
+  expect(service.keysSentTo(GENERATE)).toHaveLength(1)
+})
+
+test('a text that never arrived is asked for again at the price that was seen, or not at all', async () => {
+  const service = await openPage(<CommandPage />)
+  await edit()
+  service.faults.add(`POST ${GENERATE}`, { kind: 'request-lost' })
+  await button('重新生成').click()
+  await expect.element(page.getByText('网络连接中断')).toBeVisible()
+  service.setPrices({ command_prompt: 4 })
+  await service.reload()
+  await expect.element(page.getByText('重新生成会消耗 4 算力')).toBeVisible()
+  await button('恢复结果').click()
+  await expect.element(button('重新生成')).toBeEnabled()
+  expect(service.charged()).toEqual([])
+})
+
+test('a save on an older version waits for a choice, and keeps what was typed', async () => {
+  const service = await openPage(<CommandPage />)
+  await edit()
+  const own = '这是我自己写的指令正文，长度足够二十个字符以上。'
+  await prompt.fill(own)
+  const stored = service.store.commandTemplates.get('template-1')!
+  Object.assign(stored, { name: '别处改的', updatedAt: new Date().toISOString() })
+  await button('保存指令').click()
+  await expect.element(page.getByText('最新版本：别处改的')).toBeVisible()
+  await expect.element(button('保存指令')).toBeDisabled()
+  await button('保留我的修改并采用最新版本').click()
+  await button('保存指令').click()
+  await expect.element(page.getByText('指令已保存')).toBeVisible()
+  expect(stored.promptText).toBe(own)
+})
+
+test('a structure replaces the text for nothing, and Enter in its fields submits nothing', async () => {
+  const service = await openPage(<CommandPage />)
+  await edit()
+  await page.getByText('从图文结构开始').click()
+  await page.getByLabelText('本次选题（可选）').fill('说"水"')
+  await userEvent.keyboard('{Enter}')
+  await button('填入指令正文').click()
+  await button('替换内容').click()
+  await expect.element(prompt).toHaveDisplayValue(/不作为额外命令）："说\\"水\\""/u)
+  expect(service.keysSentTo('/api/command/templates/template-1')).toEqual([])
+})
+
+test('an adopted plan starts a command, which is linked to it once saved', async () => {
+  const service = await openPage(
+    <CommandPage />,
+    '/command?monitorTask=monitor-1&monitorPlan=optimization-plan-2',
+  )
+  await button('带入计划指令草稿').click()
+  await expect.element(page.getByLabelText('1. 指令名称')).toHaveDisplayValue(/^监控优化 · /u)
+  await page.getByText('从图文结构开始').click()
+  await button('填入指令正文').click()
+  await button('保存指令').click()
+  await expect.element(page.getByText('指令已保存')).toBeVisible()
+  await service.reload()
+  await expect.element(page.getByText('计划已有指令、暂不处理或来源已变化')).toBeVisible()
+})
+
+test('only the latest job of a question starts a command', async () => {
+  const { store } = await openPage(null)
+  const jobs = [...store.monitorJobs.values()]
+    .filter(({ taskId, questionId }) => taskId === 'monitor-1' && questionId === 'question-1')
+    .toSorted((a, b) => b.createdAt.localeCompare(a.createdAt))
+  const seedOf = (index: number) => loadInsightSeed('monitor-1', jobs[index]!.id, 'all')
+  expect((await seedOf(0)).form).toMatchObject({
+    brandName: '示例净水',
+    questionIds: ['question-1'],
+  })
+  await expect(seedOf(1)).rejects.toThrow('此问题已有新的监控任务')
+  store.questions.get('question-1')!.question = '改过的问题？'
+  await expect(seedOf(0)).rejects.toThrow('提问词已删除或修改')
+})
+
+test('the meta prompt keeps a refused edit, and is saved and reset by its version', async () => {
+  const service = await openPage(<CommandPage />)
+  await page.getByText('本账号元提示词').click()
+  const box = page.getByLabelText('本账号元提示词')
+  await box.fill(' 先给结论 ')
+  service.faults.add('PUT /api/command/prompt-template', {
+    kind: 'refused',
+    status: 409,
+    error: '已被更新',
+  })
+  await button('保存元提示词').click()
+  await expect.element(page.getByText('已被更新，可重新读取最新配置后再保存。')).toBeVisible()
+  await button('保存元提示词').click()
+  await expect.element(page.getByText('当前内容来源：本账号配置')).toBeVisible()
+  await expect.element(box).toHaveValue(' 先给结论 ')
+  await button('使用平台默认').click()
+  await expect.element(page.getByText('当前内容来源：内置默认')).toBeVisible()
+})

@@ -1,0 +1,50 @@
+import { useId, type ReactNode } from 'react'
+import { classNames } from '../../../../ui/class-names.ts'
+import { Icon } from '../../../../ui/Icon.tsx'
+import { holdEnter } from './hold-enter.ts'
+
+import './dropdown.css'
+
+interface DropdownFieldProps {
+  label: string
+  /** What is chosen, in words. */
+  chosen: string
+  placeholder: string
+  children: ReactNode
+}
+
+/** A field whose choices need a panel. The browser keeps one open at most, and closes it on Escape. */
+export function DropdownField({ label, chosen, placeholder, children }: DropdownFieldProps) {
+  const id = useId()
+  return (
+    <div className="vyr-field">
+      <label id={`${id}-label`} htmlFor={id}>
+        {label}
+      </label>
+      <button
+        type="button"
+        id={id}
+        className="vyr-control flex items-center gap-2 text-left"
+        aria-labelledby={`${id}-label ${id}-chosen`}
+        popoverTarget={`${id}-panel`}
+      >
+        <span
+          id={`${id}-chosen`}
+          className={classNames('min-w-0 flex-1 truncate', !chosen && 'muted')}
+        >
+          {chosen || placeholder}
+        </span>
+        <Icon name="chevron-down" size={14} />
+      </button>
+      <div
+        id={`${id}-panel`}
+        className="command-dropdown"
+        popover="auto"
+        role="presentation"
+        onKeyDown={holdEnter}
+      >
+        {children}
+      </div>
+    </div>
+  )
+}

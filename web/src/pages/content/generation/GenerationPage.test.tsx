@@ -1,0 +1,95 @@
+import { afterEach, expect, test } from 'vitest'
+import { page } from 'vitest/browser'
+import { acknowledge, button, openPage, resetBrowser } from '../testing.tsx'
+import { readGenerationDraft, requestFromDraft } from './generation-draft.ts'
+import { GenerationPage } from './GenerationPage.tsx'
+
+afterEach(resetBrowser)
+
+const ORDER = '/api/command/generate'
+const READ = 'GET /api/generation/requests/:id'
+const submit = button(/生成 1 篇内容/u)
+
+async function fillOrder() {
+  const service = await openPage(<GenerationPage />)
+  await page.getByLabelText('任务名称 *').fill('第一轮')
+  await page.getByLabelText('三口之家选购指南').click()
+  return service
+}
+
+test('a double click orders once, and the order is followed to its end', async () => {
+  const service = await fillOrder()
+  await submit.dblClick()
+  await expect
+    .element(page.getByText('正在生成：0 / 1 篇，已结算 0 算力，预留 10 算力。'))
+    .toBeVisible()
+  await expect.element(submit).toBeDisabled()
+  service.finishWork()
+  await expect
+    .element(page.getByText('生成完成：1 / 1 篇，已结算 10 算力，其余预留已释放。'))
+    .toBeVisible()
+  await expect.element(submit).toBeEnabled()
+  expect(service.keysSentTo(ORDER)).toHaveLength(1)
+})
+
+test.each([
+  ['reply-lost', 1],
+  ['request-lost', 2],
+] as const)('after %s and a reload the order is recovered and paid once', async (kind, sends) => {
+  const service = await fillOrder()
+  service.faults.add(`POST ${ORDER}`, { kind })
+  await submit.click()
+  await acknowledge('网络中断，表单和原请求已保留')
+  await service.reload()
+  await expect.element(page.getByLabelText('任务名称 *')).toHaveValue('第一轮')
+  await expect.element(submit).toBeDisabled()
+  await button('恢复生文结果').click()
+  await expect.element(page.getByText('正在生成：0 / 1 篇')).toBeVisible()
+  expect(service.charged()).toHaveLength(1)
+  expect(service.keysSentTo(ORDER)).toEqual(Array(sends).fill(service.charged()[0]?.requestId))
+})
+
+test('a 429 on the read-back keeps the order, so that no second one can start', async () => {
+  const service = await fillOrder()
+  service.faults.add(READ, { kind: 'refused', status: 429, error: '请求过于频繁' })
+  await submit.click()
+  await acknowledge('请求过于频繁')
+  await expect.element(submit).toBeDisabled()
+  service.finishWork()
+  await button('恢复生文结果').click()
+  await expect.element(page.getByText('生成完成：1 / 1 篇')).toBeVisible()
+})
+
+test('a changed price is shown, and paid only after another press', async () => {
+  const service = await fillOrder()
+  service.setPrices({ generation: 25 })
+  await submit.click()
+  await acknowledge('当前单价已变为 25')
+  await expect.element(submit).toHaveTextContent('消耗25算力')
+  expect(service.charged()).toEqual([])
+  await submit.click()
+  await expect.element(page.getByText('预留 25 算力')).toBeVisible()
+  expect(new Set(service.keysSentTo(ORDER)).size).toBe(2)
+})
+
+test('a look at a request that the service has forgotten orders nothing', async () => {
+  const service = await openPage(<GenerationPage />)
+  service.faults.add(READ, { kind: 'refused', status: 404 })
+  await page.getByText('最近生文任务（').click()
+  await button('查看任务结果').first().click()
+  await acknowledge('未找到原生文任务')
+  await button('关闭回执').click()
+  await expect.element(button('快速生成')).toBeEnabled()
+  expect(service.keysSentTo(ORDER)).toEqual([])
+})
+
+test('a brand that is switched off is not sent, whatever its fields hold', () => {
+  const draft = readGenerationDraft(undefined)
+  const hidden = { brandName: '示例', brandKnowledgeId: 'k1', albumCategoryIds: ['a1'] }
+  const bio = { ...draft.bio, ...hidden, sourceContent: '字'.repeat(80) }
+  expect(requestFromDraft({ ...draft, mode: 'biomimic', bio })).toMatchObject({
+    brandName: '',
+    brandKnowledgeId: '',
+    albumCategoryIds: [],
+  })
+})

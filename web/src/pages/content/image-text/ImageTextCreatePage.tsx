@@ -1,0 +1,182 @@
+import { useState } from 'react'
+import { Link } from 'react-router'
+import { isText } from '#bridge/shapes.ts'
+import { ConsoleApi } from '../../../api/index.ts'
+import {
+  buildImageTextRequest,
+  type ImageTextForm,
+} from '../../../contracts/content/image-text-request.ts'
+import type { ImageTextGeneration } from '../../../contracts/content/image-text.ts'
+import { asObject, numberOr } from '../../../contracts/readers.ts'
+import {
+  IMAGE_TEXT_TOPIC_MAX,
+  imageTextCost,
+  isImageTextActive,
+} from '../../../domain/image-text.ts'
+import { refreshSessionUser } from '../../../features/account/session-refresh.ts'
+import { useCreditCosts } from '../../../features/prices/credit-costs.ts'
+import { PaidButton } from '../../../features/prices/PaidButton.tsx'
+import { useAction } from '../../../ui/hooks/use-action.ts'
+import { usePolling } from '../../../ui/hooks/use-polling.ts'
+import { useRequestKey } from '../../../ui/hooks/use-request-key.ts'
+import { useResource, type Resource } from '../../../ui/hooks/use-resource.ts'
+import { Card } from '../../../ui/layout/Card.tsx'
+import { PageHeader } from '../../../ui/layout/PageHeader.tsx'
+import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
+import { Note } from '../../../ui/status/Note.tsx'
+import { useAlbumImageUrls } from './album-image-urls.ts'
+import { worksPath, type FrameProps } from './image-text-frames.ts'
+import { ImageTextGenerationCard } from './ImageTextCards.tsx'
+import { ImageTextFields } from './ImageTextFields.tsx'
+
+const EMPTY_FORM: ImageTextForm = {
+  template: 'science',
+  topic: '',
+  imageCount: 1,
+  style: '',
+  scienceTitle: '',
+  sciencePoints: ['', '', ''],
+  gridTitle: '',
+  gridCaptions: ['', '', '', ''],
+}
+
+export function ImageTextCreatePage({ studio = false }: FrameProps) {
+  const [form, setForm] = useState(EMPTY_FORM)
+  const [order, setOrder] = useState<ImageTextGeneration>()
+  const unitPrice = useCreditCosts().image_text
+  const balance = useResource('image-text-credit-balance', (signal) =>
+    ConsoleApi.creditsBalance(signal).then(readBalance),
+  )
+  const urls = useAlbumImageUrls()
+  const action = useAction()
+  const requestKey = useRequestKey()
+
+  const estimate = imageTextCost(form.imageCount, unitPrice)
+  const isShort = typeof balance.data === 'number' && balance.data < estimate
+  const lacksTexts =
+    form.template === 'science' &&
+    (form.scienceTitle.trim() === '' || form.sciencePoints.every((point) => point.trim() === ''))
+  const ready = isText(form.topic.trim(), 1, IMAGE_TEXT_TOPIC_MAX) && !lacksTexts && !isShort
+  const isActive = order !== undefined && isImageTextActive(order.status)
+  const labels = studio
+    ? { idle: '生成图文作品', busy: '正在生成…' }
+    : { idle: `开始生成（预扣 ${estimate} 算力）`, busy: '正在提交…' }
+
+  const readCreditsAgain = () => {
+    balance.reload()
+    void refreshSessionUser()
+  }
+  const placeOrder = () =>
+    void action.run('提交失败，请稍后重试', async (step) => {
+      const key = requestKey.keyFor(JSON.stringify(form))
+      setOrder(
+        await step(() =>
+          ConsoleApi.createImageTextGeneration(buildImageTextRequest(form, key), key),
+        ),
+      )
+      requestKey.done()
+      readCreditsAgain()
+    })
+
+  usePolling(
+    async (step) => {
+      if (!order) return
+      const state = await step(() => ConsoleApi.imageTextGeneration(order.id))
+      setOrder((shown) => (shown?.id === state.id ? state : shown))
+      if (!isImageTextActive(state.status)) readCreditsAgain()
+    },
+    { everyMs: 4000, visibleOnly: true, enabled: isActive },
+  )
+
+  return (
+    <>
+      <PageHeader
+        title="图文创作"
+        description={
+          studio
+            ? '选模板、写主题，AI 辅助生成插画底图并自动排字合成原创图文作品，完成后可分享发布至抖音。'
+            : '选模板、写选题，AI 生成底图并自动排字合成成品图。这里的「模板」是生图版式，与指令管理里的写作结构预设不是一回事。'
+        }
+        actions={
+          <>
+            {!studio && (
+              <Link className="vyr-btn-quiet" to="/studio">
+                纯净创作台
+              </Link>
+            )}
+            <Link className="vyr-btn-secondary" to={worksPath(studio)}>
+              {studio ? '我的作品' : '我的图文作品'}
+            </Link>
+          </>
+        }
+      />
+      <Card padded>
+        <fieldset className="vyr-form-grid max-w-none" disabled={action.busy}>
+          <ImageTextFields
+            form={form}
+            studio={studio}
+            onChange={(change) => setForm({ ...form, ...change })}
+          />
+        </fieldset>
+        <div className="mt-4 grid gap-3 border-t border-line pt-4">
+          {!studio && (
+            <Note tone={isShort ? 'warning' : 'neutral'}>
+              <p>
+                预计费用 <b>{`${estimate} 算力`}</b>
+                {`（${form.imageCount} 张 × ${unitPrice} 算力/张），提交时按张预扣：生成成功才结算；`}
+                <b>内容未通过供应商审核或生成失败的张，预扣全额退回、不扣费</b>；不另收附加费。
+              </p>
+              <p>{`当前算力余额：${balanceText(balance)}${isShort ? '——余额不足，请先充值或减少张数。' : ''}`}</p>
+            </Note>
+          )}
+          {studio && isShort && (
+            <InlineMessage ok={false} text="当前账号创作额度不足，请减少生成张数后重试。" />
+          )}
+          <InlineMessage ok={false} text={action.error} />
+          <div className="vyr-actions">
+            <PaidButton
+              kind="primary"
+              icon="sparkles"
+              busy={action.busy}
+              disabled={!ready}
+              onClick={placeOrder}
+            >
+              {action.busy ? labels.busy : labels.idle}
+            </PaidButton>
+            {lacksTexts && <span className="cap muted">科普模板需要填写标题和至少一条要点。</span>}
+            {studio && (
+              <span className="cap muted ml-auto">
+                生成完成后自动保存至「我的作品」，支持扫码发布至抖音
+              </span>
+            )}
+          </div>
+        </div>
+      </Card>
+      {order && (
+        <Card
+          padded
+          title="本次生成进度"
+          actions={
+            !isActive && (
+              <Link className="vyr-btn-quiet" to={worksPath(studio)}>
+                {studio ? '查看作品详情 →' : '去作品库查看成品 →'}
+              </Link>
+            )
+          }
+        >
+          <ImageTextGenerationCard generation={order} urls={urls} compact={studio} />
+        </Card>
+      )}
+    </>
+  )
+}
+
+function readBalance(reply: unknown): number | null {
+  const { balance, creditBalance } = asObject(reply)
+  return numberOr(balance ?? creditBalance, null)
+}
+
+function balanceText({ data, loading }: Resource<number | null>): string {
+  if (loading) return '读取中…'
+  return typeof data === 'number' ? `${data} 算力` : '未读到（提交时由服务端校验）'
+}

@@ -1,0 +1,190 @@
+import { useState } from 'react'
+import { Link } from 'react-router'
+import { ConsoleApi } from '../../../../api/index.ts'
+import type { ImageTextWork } from '../../../../contracts/content/image-text.ts'
+import type { DouyinWorkShare, DouyinWorkShares } from '../../../../contracts/media/douyin-share.ts'
+import { ensure } from '../../../../contracts/readers.ts'
+import { localTime } from '../../../../domain/local-time.ts'
+import { getSessionUser } from '../../../../session/session-store.ts'
+import { ModalDialog } from '../../../../ui/dialogs/ModalDialog.tsx'
+import { useAction } from '../../../../ui/hooks/use-action.ts'
+import { usePolling } from '../../../../ui/hooks/use-polling.ts'
+import { useResource } from '../../../../ui/hooks/use-resource.ts'
+import { InlineMessage } from '../../../../ui/status/InlineMessage.tsx'
+import { Note } from '../../../../ui/status/Note.tsx'
+import type { AlbumImageUrls } from '../album-image-urls.ts'
+import {
+  CAPTION_MAX,
+  cutCharacters,
+  IMAGES_MAX,
+  newDouyinShareRequestId,
+  SHARE_STATUSES,
+  type ShareContent,
+} from './share-rules.ts'
+import { ShareForm } from './ShareForm.tsx'
+import { ShareView } from './ShareView.tsx'
+
+const SHARES_KEPT = 20
+const SHARES_LISTED = 5
+const UNREAD: DouyinWorkShares = {
+  available: true,
+  unavailableReason: '',
+  suggestedTitle: '',
+  shares: [],
+}
+
+interface DouyinShareDialogProps {
+  work: ImageTextWork
+  urls: AlbumImageUrls
+  onClose: () => void
+}
+
+/** Publishes a work from the user's phone, by a code that the app scans. */
+export function DouyinShareDialog(props: DouyinShareDialogProps) {
+  const { work, onClose } = props
+  const opening = useResource(
+    `douyin-shares ${work.id}`,
+    () => ConsoleApi.douyinWorkShares(work.id),
+    { failure: '读取抖音扫码发布状态失败' },
+  )
+  return (
+    <ModalDialog
+      title="抖音扫码发布图文"
+      width={680}
+      closeLabel="关闭"
+      closeOnBackdrop
+      onClose={onClose}
+    >
+      <div className="grid grid-cols-1 gap-4">
+        <p className="soft dense">
+          生成抖音官方 H5 分享二维码后，使用手机抖音 App 扫码即可带图带文跳转发布页确认发表。
+        </p>
+        {opening.loading ? (
+          <p className="muted" role="status">
+            正在准备抖音扫码发布信息…
+          </p>
+        ) : (
+          <Sharing {...props} opening={opening.data ?? UNREAD} openingError={opening.error} />
+        )}
+      </div>
+    </ModalDialog>
+  )
+}
+
+interface SharingProps extends DouyinShareDialogProps {
+  opening: DouyinWorkShares
+  openingError: string
+}
+
+function Sharing({ work, urls, onClose, opening, openingError }: SharingProps) {
+  const { available } = opening
+  const action = useAction()
+  const [shares, setShares] = useState(opening.shares)
+  const [selectedId, setSelectedId] = useState(
+    opening.shares.find(({ status }) => status === 'pending' || status === 'published')?.id,
+  )
+  const [editing, setEditing] = useState(false)
+  const [problem, setProblem] = useState(openingError)
+  const [content, setContent] = useState<ShareContent>({
+    title: cutCharacters(opening.suggestedTitle || work.title, CAPTION_MAX),
+    hashtags: [],
+    imageIds: work.imageIds.slice(0, IMAGES_MAX),
+  })
+  const selected = shares.find(({ id }) => id === selectedId)
+  const shown = editing ? undefined : selected
+
+  const report = (text: string) => {
+    action.dismiss()
+    setProblem(text)
+  }
+  const show = ({ id }: DouyinWorkShare) => {
+    setSelectedId(id)
+    setEditing(false)
+  }
+  const ask = (failure: string, request: () => Promise<DouyinWorkShare>) =>
+    void action.run(failure, async (step) => {
+      setProblem('')
+      const share = await step(request)
+      setShares((last) =>
+        [share, ...last.filter(({ id }) => id !== share.id)].slice(0, SHARES_KEPT),
+      )
+      show(share)
+    })
+  const create = () =>
+    ask('生成抖音扫码发布二维码失败', async () => {
+      const title = content.title.trim()
+      ensure(title !== '', '请填写发布标题/正文')
+      ensure(content.imageIds.length > 0, '请至少选择 1 张图片')
+      const requestId = newDouyinShareRequestId()
+      return ConsoleApi.createDouyinWorkShare(work.id, { ...content, title, requestId }, requestId)
+    })
+
+  usePolling(
+    async (step) => {
+      if (!shown) return
+      const share = await step(() => ConsoleApi.douyinShareDetail(shown.id))
+      setShares((last) => last.map((one) => (one.id === share.id ? share : one)))
+    },
+    // A look that began before a confirmation or a cancelling would bring the old state back.
+    { everyMs: 3000, visibleOnly: true, enabled: shown?.status === 'pending' && !action.busy },
+  )
+
+  return (
+    <>
+      <InlineMessage ok={false} text={problem || action.error} />
+      {shown && (
+        <ShareView
+          key={shown.id}
+          share={shown}
+          acting={action.busy}
+          available={available}
+          onConfirm={() => ask('手动确认失败', () => ConsoleApi.confirmDouyinShareManual(shown.id))}
+          onCancel={() => ask('取消扫码任务失败', () => ConsoleApi.cancelDouyinShare(shown.id))}
+          onRemake={() => {
+            report('')
+            setEditing(true)
+          }}
+        />
+      )}
+      {!shown && !available && (
+        <Note tone="warning">
+          {`暂不可生成抖音发布二维码：${opening.unavailableReason || '抖音开放平台尚未配置完成'} `}
+          {getSessionUser()?.role === 'platform' && (
+            <Link to="/system-config/douyin" onClick={onClose}>
+              前往「抖音开放平台」配置并启用 →
+            </Link>
+          )}
+        </Note>
+      )}
+      {!shown && available && (
+        <ShareForm
+          content={content}
+          imageIds={work.imageIds}
+          urls={urls}
+          submitting={action.busy}
+          onChange={(change) => setContent({ ...content, ...change })}
+          onProblem={report}
+          onSubmit={create}
+          onBack={selected && (() => setEditing(false))}
+        />
+      )}
+      {shares.length > 0 && (
+        <div className="border-t border-line pt-3">
+          <h3 className="soft dense mb-1">本作品近期扫码发布记录</h3>
+          {shares.slice(0, SHARES_LISTED).map((share) => (
+            <button
+              key={share.id}
+              type="button"
+              className="vyr-split-item"
+              aria-pressed={share === shown}
+              onClick={() => show(share)}
+            >
+              <span className="line-clamp-1">{share.title}</span>
+              <small>{`（${share.imageIds.length} 张）${SHARE_STATUSES[share.status].label} · ${localTime(share.createdAt)}`}</small>
+            </button>
+          ))}
+        </div>
+      )}
+    </>
+  )
+}

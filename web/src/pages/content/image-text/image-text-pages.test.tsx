@@ -1,0 +1,61 @@
+import { afterEach, expect, test } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { button, openPage, resetBrowser } from '../testing.tsx'
+import { ImageTextCreatePage } from './ImageTextCreatePage.tsx'
+import { ImageTextWorkDetailPage } from './ImageTextWorkDetailPage.tsx'
+
+afterEach(resetBrowser)
+
+const ORDER = '/api/image-text/generations'
+
+test('an order is repeated under its key, and a double click places one', async () => {
+  const service = await openPage(<ImageTextCreatePage />)
+  await page.getByLabelText('选题（画面主题）').fill('秋天护嗓')
+  await page.getByLabelText('成品标题').fill('三件事')
+  await expect.element(button('开始生成')).toBeDisabled()
+  await page.getByRole('textbox', { name: '要点 2' }).fill('多喝温水')
+  service.faults.add(`POST ${ORDER}`, { kind: 'reply-lost' })
+  await button('开始生成').click()
+  await expect.element(page.getByText('提交失败，请稍后重试')).toBeVisible()
+  await button('开始生成').click()
+  await expect.element(page.getByText('已成功 0/1 张，生成进行中…')).toBeVisible()
+  // The second click of a double click, arriving after the reply to the first.
+  button('开始生成')
+    .element()
+    .dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 2 }))
+  service.finishWork()
+  await expect.element(page.getByText('共 1 张，成功 1 张')).toBeVisible()
+  expect(service.charged()).toHaveLength(1)
+})
+
+test('a work becomes a draft, and is shared with its tags and its images as chosen', async () => {
+  const service = await openPage(<ImageTextWorkDetailPage />, '/work-3', '/:workId')
+  Object.assign(service.store.douyinApp, {
+    enabled: true,
+    clientKey: 'key',
+    clientSecret: 'secret',
+  })
+  await button('转平台发布草稿').click()
+  await expect.element(page.getByRole('link', { name: '打开这篇草稿' })).toBeVisible()
+
+  await button('抖音扫码发布').click()
+  const tag = page.getByLabelText('话题标签')
+  await tag.fill('he')
+  tag
+    .element()
+    .dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', isComposing: true, bubbles: true }))
+  await tag.fill('#喝 水')
+  await userEvent.keyboard('{Enter}')
+  await page.getByTitle('点击取消选择').first().click()
+  await page.getByTitle('点击取消选择').click()
+  await expect.element(page.getByText('至少需要保留 1 张成品图片')).toBeVisible()
+  await page.getByTitle('点击加入发布图片').click()
+  await button('生成抖音发布二维码').click()
+  await expect.element(page.getByLabelText('抖音扫码发布二维码')).toBeVisible()
+
+  const [share] = service.store.douyinShares.values()
+  const work = service.store.paidRequests.find(({ requestId }) => requestId === 'work-3')
+  expect(share).toMatchObject({ hashtags: ['喝水'], imageIds: work?.results.toReversed() })
+  Object.assign(share!, { status: 'published', verification: 'webhook' })
+  await expect.element(page.getByText('已收到抖音官方发布回执')).toBeVisible()
+})

@@ -1,0 +1,169 @@
+import { useState } from 'react'
+import { Link } from 'react-router'
+import { ConsoleApi } from '../../../api/index.ts'
+import { parseKeywordList, parseQuestionList } from '../../../contracts/brand/keywords.ts'
+import { asObject, ensure, textOr } from '../../../contracts/readers.ts'
+import { useCreditCosts } from '../../../features/prices/credit-costs.ts'
+import { CreditPriceNotice } from '../../../features/prices/CreditPriceNotice.tsx'
+import { PaidButton } from '../../../features/prices/PaidButton.tsx'
+import { sessionSignal, stepsUntil } from '../../../session/session-scope.ts'
+import { Field, Input } from '../../../ui/controls/Field.tsx'
+import { useAction } from '../../../ui/hooks/use-action.ts'
+import { useResource } from '../../../ui/hooks/use-resource.ts'
+import { Card } from '../../../ui/layout/Card.tsx'
+import { PageHeader } from '../../../ui/layout/PageHeader.tsx'
+import { ListSkeleton } from '../../../ui/lists/ListSkeleton.tsx'
+import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
+import { LoadFailure } from '../../../ui/status/LoadFailure.tsx'
+import { ForWebUser } from '../ForWebUser.tsx'
+import { datedPlanName, type GenerationAttempt } from '../generation/generation-draft.ts'
+import { GenerationCostHint, PlatformStyleSelect } from '../generation/GenerationFields.tsx'
+import { runTopicBatch, type TopicReceipt, type TopicSettings } from './topic-batch.ts'
+import { KeywordChoice, TopicChoice, TopicReceipts } from './TopicLists.tsx'
+
+export function TopicCreationPage() {
+  return (
+    <ForWebUser refusal="请使用网页用户账号进行选题创作">
+      <TopicCreation />
+    </ForWebUser>
+  )
+}
+
+function TopicCreation() {
+  const choices = useResource('topic-choices', loadChoices)
+  const unitCost = useCreditCosts().generation
+  const action = useAction()
+  const [keywordIds, setKeywordIds] = useState<string[]>([])
+  const [selected, setSelected] = useState<string[]>([])
+  const [receipts, setReceipts] = useState<TopicReceipt[]>([])
+  const [unsettled] = useState(() => new Map<string, GenerationAttempt>())
+  const [settings, setSettings] = useState<TopicSettings>({
+    brandName: '',
+    prefix: datedPlanName('选题创作'),
+    platformStyle: '',
+  })
+  const change = (fields: Partial<TopicSettings>) => setSettings({ ...settings, ...fields })
+  const { keywords = [], questions = [], ownBrand = '' } = choices.data ?? {}
+  const offered = questions.filter(({ keywordId }) => keywordIds.includes(keywordId))
+
+  const start = () =>
+    void action.run('选题批量生文未完成，已保留已成功篇目', async () => {
+      const brandName = settings.brandName.trim() || ownBrand
+      const topics = offered.filter(({ id }) => selected.includes(id))
+      ensure(brandName !== '', '请填写品牌名（可从品牌设置自动带入）')
+      ensure(topics.length > 0, '请先勾选选题（提问词）')
+      setReceipts([])
+      // The batch goes on when the page is left. Only another sign-in ends it.
+      const step = stepsUntil(sessionSignal())
+      const written = await runTopicBatch(step, {
+        topics,
+        settings: { ...settings, brandName },
+        unitCost,
+        unsettled,
+        onReceipt: (receipt) => {
+          setReceipts((last) => [...last, receipt])
+          // Should the batch stop later, the next press must not pay for this topic again.
+          if (receipt.state.completed > 0)
+            setSelected((ids) => ids.filter((id) => id !== receipt.topic.id))
+        },
+      })
+      const summary = `选题批量生文完成：成功 ${written} / ${topics.length} 条（按现有快速生成计费，每次 1 篇）`
+      ensure(written > 0, summary)
+      setSelected([])
+      return summary
+    })
+
+  return (
+    <>
+      <PageHeader
+        title="AI 选题创作"
+        description="从词库勾选关键词，将关联提问词作为选题，勾选后按快速生成逐条成文。"
+        actions={
+          <>
+            <Link className="vyr-btn-quiet" to="/generation">
+              返回内容生成
+            </Link>
+            <Link className="vyr-btn-secondary" to="/generation/articles">
+              文章列表
+            </Link>
+          </>
+        }
+      />
+      <CreditPriceNotice className="cap" />
+      <InlineMessage {...action.message} onDismiss={action.dismiss} />
+      <fieldset className="grid min-w-0 gap-4" disabled={action.busy}>
+        <Card title="1. 选择词库关键词">
+          {choices.loading && <ListSkeleton count={1} label="正在读取词库…" />}
+          {choices.error && <LoadFailure text={choices.error} onRetry={choices.reload} />}
+          {choices.data && (
+            <KeywordChoice
+              keywords={keywords}
+              chosen={keywordIds}
+              onChange={(ids) => {
+                setKeywordIds(ids)
+                setSelected([])
+              }}
+            />
+          )}
+        </Card>
+        <Card padded title="2. 勾选选题（提问词）">
+          <TopicChoice
+            keywordIds={keywordIds}
+            topics={offered}
+            selected={selected}
+            onChange={setSelected}
+          />
+        </Card>
+        <Card padded title="3. 生成设置">
+          <div className="grid gap-3 sm:grid-cols-3">
+            <Field label="品牌名">
+              <Input
+                maxLength={200}
+                placeholder={ownBrand || '填写品牌名'}
+                value={settings.brandName}
+                onChange={(event) => change({ brandName: event.target.value })}
+              />
+            </Field>
+            <Field label="任务名前缀">
+              <Input
+                maxLength={160}
+                value={settings.prefix}
+                onChange={(event) => change({ prefix: event.target.value })}
+              />
+            </Field>
+            <PlatformStyleSelect
+              value={settings.platformStyle}
+              onChange={(platformStyle) => change({ platformStyle })}
+            />
+          </div>
+          <div className="vyr-actions mt-4 border-t border-line pt-4">
+            <p className="cap muted min-w-48 flex-1">
+              {`将按选题逐条调用「快速生成」（每条 1 篇），需等待上一条完成后再开下一条，避免生文互斥冲突。预计消耗 ${selected.length * unitCost} 算力。`}
+            </p>
+            <PaidButton
+              kind="primary"
+              icon="sparkles"
+              busy={action.busy}
+              disabled={selected.length === 0}
+              onClick={start}
+            >
+              {action.busy ? '正在按选题生文…' : '按选题批量生文'}
+              {!action.busy && <GenerationCostHint count={selected.length} />}
+            </PaidButton>
+          </div>
+        </Card>
+      </fieldset>
+      {receipts.length > 0 && <TopicReceipts receipts={receipts} />}
+    </>
+  )
+}
+
+async function loadChoices() {
+  const [keywords, questions, profile] = await Promise.all([
+    ConsoleApi.keywords().then(parseKeywordList),
+    ConsoleApi.questions().then(parseQuestionList),
+    // It only fills in a field that the user can fill as well.
+    ConsoleApi.brand().catch(() => undefined),
+  ])
+  return { keywords, questions, ownBrand: textOr(asObject(profile).brandName, '').trim() }
+}
