@@ -64,9 +64,9 @@ export function routes(store: Store) {
 
   app.get('/dashboard/trends', (c) => {
     const answers = answersOf(c)
-    const days = Array.from({ length: TREND_DAYS }, (_, index) =>
-      beijingDay(store.now(), index + 1 - TREND_DAYS),
-    )
+    const own = [...store.monitorResults.values()].filter(({ userId }) => userId === caller(c).id)
+    // The days on which monitoring ran, also if no engine answered.
+    const days = [...new Set(own.map(dayOf))].toSorted().slice(-TREND_DAYS)
     return c.json(
       days.map((day) => {
         const found = answers.filter((answer) => dayOf(answer) === day)

@@ -4,6 +4,9 @@ import { workspaceOf } from '../accounts/accounts.ts'
 import { found, readBody, Refusal, type ServiceEnv } from '../../http.ts'
 import { caller } from '../../sessions.ts'
 import type { Store } from '../../store.ts'
+import { moveMoney } from '../funds/money.ts'
+
+const KEYWORD_PRICE = 1
 
 export interface Keyword {
   id: string
@@ -24,6 +27,8 @@ export interface Question {
   createdAt: string
   /** A question that articles were written for can't be deleted. */
   articleCount: number
+  competitorCount?: number
+  citationSourceCount?: number
 }
 
 export function routes(store: Store) {
@@ -35,6 +40,29 @@ export function routes(store: Store) {
   app.get('/brand-keywords', (c) => {
     const ownerId = workspaceOf(caller(c))
     return c.json([...store.keywords.values()].filter((keyword) => keyword.ownerId === ownerId))
+  })
+
+  app.post('/brand-keywords', async (c) => {
+    const { id: ownerId } = caller(c, 'user')
+    const { keyword, expectedCost } = await readBody(c)
+    if (!isText(keyword, 1, 200)) throw new Refusal(400, '行业关键词须为 1～200 个字符')
+    if (expectedCost !== KEYWORD_PRICE) {
+      throw new Refusal(409, '添加关键词的价格已变化，请核对', 'KEYWORD_CREATE_PRICE_CHANGED')
+    }
+    const own = [...store.keywords.values()].filter((known) => known.ownerId === ownerId)
+    if (own.some((known) => known.keyword === keyword)) throw new Refusal(409, '该关键词已存在')
+    const cents = -KEYWORD_PRICE * 100
+    moveMoney(store, ownerId, 'credit', { type: 'debit', reason: '添加行业关键词', cents })
+    const added: Keyword = {
+      id: crypto.randomUUID(),
+      ownerId,
+      keyword,
+      status: 'active',
+      createdAt: store.now().toISOString(),
+      contentCount: 0,
+    }
+    store.keywords.set(added.id, added)
+    return c.json(added, 201)
   })
 
   app.get('/brand-keywords/:id/delete-check', (c) => {
@@ -67,8 +95,9 @@ export function routes(store: Store) {
     const ownerId = workspaceOf(caller(c))
     const { keywordIds, questions, direction } = await readBody(c)
     const wanted = textList(questions, '提问词')
+    const targets = textList(keywordIds, '关键词')
     let added = 0
-    for (const keywordId of textList(keywordIds, '关键词')) {
+    for (const keywordId of targets) {
       const keyword = findKeyword(store, keywordId, ownerId)
       const known = [...store.questions.values()].filter((one) => one.keywordId === keyword.id)
       const fresh = new Set(wanted)
@@ -88,7 +117,7 @@ export function routes(store: Store) {
         added += 1
       }
     }
-    return c.json({ added }, 201)
+    return c.json({ added, skipped: targets.length * wanted.length - added }, 201)
   })
 
   app.post('/brand-keywords/questions/batch-status', async (c) => {
@@ -139,8 +168,9 @@ export function routes(store: Store) {
     return found(store.questions.get(id), owns(ownerId))
   }
 
+  /** A selection may still name questions that have been deleted since. */
   function findQuestions(ids: readonly string[], ownerId: string): Question[] {
-    return ids.map((id) => findQuestion(id, ownerId))
+    return ids.filter((id) => store.questions.has(id)).map((id) => findQuestion(id, ownerId))
   }
 
   return app

@@ -81,7 +81,8 @@ export function routes(store: Store) {
 
   app.get('/settings/knowledge', (c) => {
     const items = knowledgeOf(store, caller(c, 'user').id)
-    return c.json(items.map(c.req.query('view') === 'options' ? choice : summary))
+    const view = c.req.query('view')
+    return c.json(view ? items.map(view === 'options' ? choice : summary) : items)
   })
 
   app.get('/settings/knowledge/:id', (c) => c.json(named(c)))

@@ -1,29 +1,24 @@
 import { useState } from 'react'
 import { Link, useParams } from 'react-router'
-import { ConsoleApi } from '../../../api/index.ts'
-import {
-  parseKeywordList,
-  parseQuestionList,
-  type QuestionRecord,
-} from '../../../contracts/brand/keywords.ts'
+import type { QuestionRecord } from '../../../contracts/brand/keywords.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
-import { Card } from '../../../ui/layout/Card.tsx'
-import { EmptyState } from '../../../ui/status/EmptyState.tsx'
-import { groupSelectionState, toggleGroupSelection } from '../../../ui/lists/group-selection.ts'
 import { Icon } from '../../../ui/Icon.tsx'
-import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
+import { Card } from '../../../ui/layout/Card.tsx'
+import { PageHeader } from '../../../ui/layout/PageHeader.tsx'
+import { groupSelectionState, toggleGroupSelection } from '../../../ui/lists/group-selection.ts'
 import { PagerBar, useLocalPaging } from '../../../ui/lists/ListPagination.tsx'
 import { ListSkeleton } from '../../../ui/lists/ListSkeleton.tsx'
+import { EmptyState } from '../../../ui/status/EmptyState.tsx'
+import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
 import { LoadFailure } from '../../../ui/status/LoadFailure.tsx'
 import { Note } from '../../../ui/status/Note.tsx'
-import { PageHeader } from '../../../ui/layout/PageHeader.tsx'
-import { useResource } from '../../../ui/hooks/use-resource.ts'
+import { groupByDirection } from '../questions/question-directions.ts'
+import { QuestionBatchBar } from '../questions/QuestionBatchBar.tsx'
+import { useQuestionWrites } from '../questions/use-question-writes.ts'
+import { useKeywords, useQuestions } from '../use-word-lists.ts'
 import { AddQuestionsForm } from './AddQuestionsForm.tsx'
-import { groupByDirection } from './question-directions.ts'
-import { QuestionBatchBar } from './QuestionBatchBar.tsx'
 import { matchesFilter, NO_FILTER, QuestionFilters } from './QuestionFilters.tsx'
 import { QuestionGroup } from './QuestionGroup.tsx'
-import { useQuestionWrites } from './use-question-writes.ts'
 
 /** The questions of one keyword. */
 export function KeywordDetailPage() {
@@ -33,8 +28,8 @@ export function KeywordDetailPage() {
   const [selected, setSelected] = useState<string[]>([])
   const [filter, setFilter] = useState(NO_FILTER)
 
-  const keywords = useResource('keywords', () => ConsoleApi.keywords().then(parseKeywordList))
-  const library = useResource('questions', () => ConsoleApi.questions().then(parseQuestionList))
+  const keywords = useKeywords()
+  const library = useQuestions()
   const reload = () => {
     keywords.reload()
     library.reload()

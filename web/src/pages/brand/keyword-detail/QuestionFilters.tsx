@@ -1,7 +1,7 @@
 import type { QuestionRecord } from '../../../contracts/brand/keywords.ts'
 import { Select } from '../../../ui/controls/Field.tsx'
 import { SearchBox } from '../../../ui/controls/SearchBox.tsx'
-import { directionBadge } from './question-directions.ts'
+import { directionBadge } from '../questions/question-directions.ts'
 
 export interface QuestionFilter {
   search: string

@@ -1,1 +1,0 @@
-export { PlaceholderPage as AffixPage } from '../PlaceholderPage.tsx'

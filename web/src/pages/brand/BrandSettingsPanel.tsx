@@ -1,1 +1,0 @@
-export { PlaceholderPage as BrandProfilePage } from '../PlaceholderPage.tsx'

@@ -1,1 +1,0 @@
-export { PlaceholderPage as DashboardPage } from '../PlaceholderPage.tsx'

@@ -1,1 +1,0 @@
-export { PlaceholderPage as KeywordAddPage } from '../PlaceholderPage.tsx'

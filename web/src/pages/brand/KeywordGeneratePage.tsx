@@ -1,1 +1,0 @@
-export { PlaceholderPage as KeywordGeneratePage } from '../PlaceholderPage.tsx'

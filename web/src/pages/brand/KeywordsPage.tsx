@@ -1,1 +1,0 @@
-export { PlaceholderPage as KeywordsPage } from '../PlaceholderPage.tsx'

@@ -1,1 +1,0 @@
-export { PlaceholderPage as KnowledgeAddPage } from '../PlaceholderPage.tsx'

@@ -1,1 +1,0 @@
-export { PlaceholderPage as KnowledgePage } from '../PlaceholderPage.tsx'

@@ -1,1 +1,0 @@
-export { PlaceholderPage as QuestionsPage } from '../PlaceholderPage.tsx'

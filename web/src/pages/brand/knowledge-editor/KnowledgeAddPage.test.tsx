@@ -1,0 +1,67 @@
+import { expect, test } from 'vitest'
+import { page } from 'vitest/browser'
+import { button, open, see, signedIn } from '../testing.tsx'
+import { KnowledgeAddPage } from './KnowledgeAddPage.tsx'
+
+const SAVE = 'POST /api/settings/knowledge'
+
+test('a save is paid once through a lost reply, a reload, a 429 and a new price', async () => {
+  const service = await signedIn()
+  const count = service.store.knowledge.size
+  service.faults.add(SAVE, { kind: 'reply-lost' })
+  await open(<KnowledgeAddPage />)
+  await page.getByLabelText('知识标题').fill(' 滤芯寿命 ')
+  await button('保存（2算力）').click()
+  await see('保存结果暂未确认')
+  await expect.element(page.getByLabelText('知识标题')).toBeDisabled()
+
+  const text = JSON.stringify({ knowledge: 9 })
+  service.faults.add('GET /api/credits/costs', { kind: 'garbled', text }, Infinity)
+  service.faults.add(SAVE, { kind: 'refused', status: 429, error: '请求过多' })
+  await open(<KnowledgeAddPage />)
+  await button('继续保存').click()
+  await see('请求过多')
+  await button('继续保存').click()
+  await see('elsewhere')
+
+  const [first, ...resent] = await service.writesTo('/knowledge')
+  expect(resent).toEqual([first, first])
+  expect([service.store.knowledge.size - count, service.creditsSpent()]).toEqual([1, 2])
+  await open(<KnowledgeAddPage />)
+  await expect.element(page.getByLabelText('知识标题')).toHaveValue('')
+})
+
+test('an edit of an item that changed meanwhile waits until the user has seen the new one', async () => {
+  const service = await signedIn()
+  const [item] = service.store.knowledge.values()
+  await open(<KnowledgeAddPage />, `/page?edit=${item?.id}`)
+  await page.getByLabelText('详细内容').fill('我的版本')
+  Object.assign(item!, { content: '别人的版本', updatedAt: '2020-01-01T00:00:00.000Z' })
+  await button('保存（').click()
+  await see('该知识已在别处更新')
+  await expect.element(button('保存（')).toBeDisabled()
+
+  await button('查看服务器最新版本').click()
+  await see('别人的版本')
+  await button('已核对').click()
+  await button('保存（').click()
+  await see('elsewhere')
+  expect(item?.content).toBe('我的版本')
+})
+
+test('a refused document leaves the form as it was, and adding to an item is free', async () => {
+  const service = await signedIn()
+  const [item] = service.store.knowledge.values()
+  await open(<KnowledgeAddPage />)
+  await page.getByLabelText('补充已有知识库').click()
+  await page.getByLabelText('选择已有知识').selectOptions(item!.title)
+  await page.getByLabelText('补充内容').fill('新增一段')
+  await button('从文档导入').click()
+  await page.elementLocator(document.querySelector('[type=file]')!).upload(new File(['x'], 'a.exe'))
+  await see('仅支持 .docx')
+  await button('手动输入').click()
+  await button('补充知识').click()
+  await see('elsewhere')
+  expect(item?.content).toMatch(/.\n新增一段$/u)
+  expect(service.creditsSpent()).toBe(0)
+})

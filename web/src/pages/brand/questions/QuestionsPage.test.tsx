@@ -1,0 +1,55 @@
+import { expect, test } from 'vitest'
+import { page } from 'vitest/browser'
+import { button, open, see, signedIn } from '../testing.tsx'
+import { combineQuestions } from './question-list.ts'
+import { QuestionsPage } from './QuestionsPage.tsx'
+
+const firstQuestion = () => document.querySelector('tbody input')?.getAttribute('aria-label')
+
+test('the list is filtered by the address, searched by direction and sorted', async () => {
+  await signedIn()
+  await open(<QuestionsPage />, '/page?kid=filter')
+  await see('0/13')
+  await button('净水器滤芯').click()
+  await page.getByRole('option', { name: '全部关键词' }).click()
+  await button('按文章数倒序排序').click()
+  await expect.poll(firstQuestion).toContain('示例净水这个品牌怎么样？')
+  await page.getByLabelText('搜索提问词').fill('未分类')
+  await see('2/13')
+})
+
+test('an add that fails halfway says so, and sending it again adds only the rest', async () => {
+  const service = await signedIn()
+  const suffixes = [...service.store.affixes.values()].filter(
+    ({ kind }) => kind === 'suffix',
+  ).length
+  await open(<QuestionsPage />, '/page?keywordId=filter')
+  await button('添加提问词').click()
+  await page.getByRole('checkbox', { name: '全屋净水' }).click()
+  await button('修饰词+关键词').click()
+  await page.getByRole('region', { name: '后缀词' }).getByText('全选').click()
+  service.faults.add('POST /api/brand-keywords/questions', { kind: 'refused', status: 503 })
+  service.faults.add('POST /api/brand-keywords/questions', { kind: 'slow', ms: 0 })
+  await button('确认添加').click()
+  await expect
+    .element(page.getByRole('dialog', { name: '操作未完成' }))
+    .toHaveTextContent(`已添加 ${suffixes} 条，剩余项尚未完成`)
+  await button('知道了').click()
+  await button('确认添加').click()
+  await expect
+    .element(page.getByRole('dialog', { name: '操作完成' }))
+    .toHaveTextContent(`已添加 ${suffixes} 条提问词，跳过 ${suffixes} 条重复项`)
+})
+
+test.each([
+  [
+    ['好', '新'],
+    ['甲', '乙'],
+    ['好水甲', '好水乙', '新水甲', '新水乙'],
+  ],
+  [['好'], [], ['好水']],
+  [[], [], undefined],
+])('%j and %j around a keyword give %j', (prefixes, suffixes, questions) => {
+  const [batch] = combineQuestions([{ id: 'k', keyword: '水' }], prefixes, suffixes)
+  expect(batch?.questions).toEqual(questions)
+})

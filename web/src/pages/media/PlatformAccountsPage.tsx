@@ -1,1 +1,0 @@
-export { PlaceholderPage as PlatformAccountsPage } from '../PlaceholderPage.tsx'
