@@ -1,52 +1,59 @@
 import { given, type BridgeReply, type ChannelFailures, type SendRequest } from './channel.ts'
+import { asker, engineLoginCalls, type EngineLoginCalls } from './engine-login-calls.ts'
+import type { MonitorSelection } from './monitor-selection.ts'
+import type {
+  MonitorHistoryRun,
+  MonitorJob,
+  MonitorQueueSnapshot,
+  MonitorRunSnapshot,
+  MonitorScheduleChange,
+  MonitorScheduleRecord,
+  MonitorScheduleStatus,
+} from './monitor-snapshots.ts'
 
 /** Engine logins, monitoring runs, the batch queue and the daily schedule on this computer. */
 export const MONITOR_CHANNEL = 'vyr:monitor'
 
-type Reply = Promise<BridgeReply<unknown>>
-type EngineRequest = (token: string, engine: string) => Reply
-type SourceRequest = (token: string, monitorApiKey: string) => Reply
-type JobRequest = (token: string, monitorApiKey: string, jobId: string) => Reply
+/** An empty `monitorApiKey` means the linked web account, or else the key saved at the service. */
+type SourceCall<Data, More extends unknown[] = []> = (
+  token: string,
+  monitorApiKey: string,
+  ...more: More
+) => Promise<BridgeReply<Data>>
+type JobCall<Data, More extends unknown[] = []> = SourceCall<Data, [jobId: string, ...More]>
+type Engines = Pick<MonitorSelection, 'engines'>
 
-export interface MonitorFacet {
+export interface MonitorFacet extends EngineLoginCalls {
   readonly selectionVersion: 1
   readonly repeatVersion: 1
   readonly evidenceVersion: 1
   readonly scheduleVersion: 1
-  engines(token: string): Reply
-  login: EngineRequest
-  confirm: EngineRequest
-  check: EngineRequest
-  clear: EngineRequest
-  list: SourceRequest
-  scheduleStatus: SourceRequest
-  queueStatus: SourceRequest
-  queueStop: SourceRequest
-  queueFocus: SourceRequest
-  queueStart(token: string, monitorApiKey: string, options?: unknown): Reply
-  start(token: string, monitorApiKey: string, jobId: string, options?: unknown): Reply
-  status: JobRequest
-  focus: JobRequest
-  history: JobRequest
-  cancel(token: string, monitorApiKey: string, jobId: string, options?: unknown): Reply
-  scheduleSave(token: string, monitorApiKey: string, jobId: string, schedule: unknown): Reply
-  detach(): Reply
+  list: SourceCall<MonitorJob[]>
+  /** Also keeps the daily schedule running for this login. */
+  scheduleStatus: SourceCall<MonitorScheduleStatus>
+  queueStatus: SourceCall<MonitorQueueSnapshot>
+  queueStop: SourceCall<MonitorQueueSnapshot>
+  queueFocus: SourceCall<MonitorQueueSnapshot>
+  queueStart: SourceCall<MonitorQueueSnapshot, [options?: Engines]>
+  start: JobCall<MonitorRunSnapshot, [options?: Engines & Partial<MonitorSelection>]>
+  /** Null when this computer holds no run of the job; so are `focus` and `cancel`. */
+  status: JobCall<MonitorRunSnapshot | null>
+  focus: JobCall<MonitorRunSnapshot | null>
+  history: JobCall<MonitorHistoryRun[]>
+  /** `force` gives up answers that the service doesn't have yet. */
+  cancel: JobCall<MonitorRunSnapshot | null, [options?: { force: boolean }]>
+  scheduleSave: JobCall<MonitorScheduleRecord, [schedule: MonitorScheduleChange]>
+  detach(): Promise<BridgeReply<null>>
 }
 
 export function monitorFacet(send: SendRequest): MonitorFacet {
-  type Action = (typeof MONITOR_ACTIONS)[number]
-  const ask = (action: Action, rest: Record<string, unknown> = {}) =>
-    send({ action, ...rest }) as Reply
-  const forEngine =
-    (action: Action): EngineRequest =>
-    (token, engine) =>
-      ask(action, { token, engine })
+  const ask = asker(send)
   const forSource =
-    (action: Action): SourceRequest =>
+    <Data>(action: string): SourceCall<Data> =>
     (token, monitorApiKey) =>
       ask(action, { token, monitorApiKey })
   const forJob =
-    (action: Action): JobRequest =>
+    <Data>(action: string): JobCall<Data> =>
     (token, monitorApiKey, jobId) =>
       ask(action, { token, monitorApiKey, jobId })
   return {
@@ -54,11 +61,7 @@ export function monitorFacet(send: SendRequest): MonitorFacet {
     repeatVersion: 1,
     evidenceVersion: 1,
     scheduleVersion: 1,
-    engines: (token) => ask('engines', { token }),
-    login: forEngine('login'),
-    confirm: forEngine('confirm'),
-    check: forEngine('check'),
-    clear: forEngine('clear'),
+    ...engineLoginCalls(send),
     list: forSource('list'),
     scheduleStatus: forSource('scheduleStatus'),
     queueStatus: forSource('queueStatus'),
@@ -84,33 +87,3 @@ export const MONITOR_FAILURES: ChannelFailures = {
   request: { code: 'INVALID_REQUEST', message: '本机监控请求无效' },
   general: { code: 'MONITOR_OPERATION_FAILED', message: '本机监控操作未完成，请重试' },
 }
-
-export const MONITOR_ACTIONS = [
-  'engines',
-  'login',
-  'confirm',
-  'check',
-  'clear',
-  'list',
-  'scheduleStatus',
-  'queueStatus',
-  'queueStop',
-  'queueFocus',
-  'queueStart',
-  'start',
-  'status',
-  'focus',
-  'history',
-  'cancel',
-  'scheduleSave',
-  'detach',
-] as const
-export const MONITOR_KEYS = [
-  'action',
-  'token',
-  'monitorApiKey',
-  'engine',
-  'jobId',
-  'options',
-  'schedule',
-]

@@ -1,38 +1,32 @@
 import { given, type BridgeReply, type ChannelFailures, type SendRequest } from './channel.ts'
+import { asker, engineLoginCalls, type EngineLoginCalls } from './engine-login-calls.ts'
+import type { TrainingOptions, TrainingRunState } from './monitor-training-state.ts'
 
 /** Guided training of AI engines, for agents and partners. */
 export const MONITOR_TRAINING_CHANNEL = 'vyr:monitor-training'
 
-type Reply = Promise<BridgeReply<unknown>>
-type EngineRequest = (token: string, engine: string) => Reply
+type Reply<Data> = Promise<BridgeReply<Data>>
 
-export interface MonitorTrainingFacet {
-  engines(token: string): Reply
-  login: EngineRequest
-  confirm: EngineRequest
-  check: EngineRequest
-  clear: EngineRequest
-  startRun(token: string, taskId: string, engines: readonly string[], options?: unknown): Reply
-  runStatus(token: string, runId?: string): Reply
-  stopRun(token: string, runId?: string): Reply
-  focusWindow(token: string): Reply
-  detach(): Reply
+export interface MonitorTrainingFacet extends EngineLoginCalls {
+  startRun(
+    token: string,
+    taskId: string,
+    engines: readonly string[],
+    options?: TrainingOptions,
+  ): Reply<TrainingRunState>
+  /** Without an id, the running run or else the latest. */
+  runStatus(token: string, runId?: string): Reply<TrainingRunState | null>
+  /** Answers once the run has ended. */
+  stopRun(token: string, runId?: string): Reply<TrainingRunState | null>
+  /** False when no window is open. */
+  focusWindow(token: string): Reply<boolean>
+  detach(): Reply<null>
 }
 
 export function monitorTrainingFacet(send: SendRequest): MonitorTrainingFacet {
-  type Action = (typeof MONITOR_TRAINING_ACTIONS)[number]
-  const ask = (action: Action, rest: Record<string, unknown> = {}) =>
-    send({ action, ...rest }) as Reply
-  const forEngine =
-    (action: Action): EngineRequest =>
-    (token, engine) =>
-      ask(action, { token, engine })
+  const ask = asker(send)
   return {
-    engines: (token) => ask('engines', { token }),
-    login: forEngine('login'),
-    confirm: forEngine('confirm'),
-    check: forEngine('check'),
-    clear: forEngine('clear'),
+    ...engineLoginCalls(send),
     startRun: (token, taskId, engines, options) =>
       ask('startRun', { token, taskId, engines, ...given({ options }) }),
     runStatus: (token, runId) => ask('runStatus', { token, ...given({ runId }) }),
@@ -47,25 +41,3 @@ export const MONITOR_TRAINING_FAILURES: ChannelFailures = {
   request: { code: 'INVALID_REQUEST', message: '引导训练请求无效' },
   general: { code: 'MONITOR_TRAINING_FAILED', message: '引导训练操作未完成，请重试' },
 }
-
-export const MONITOR_TRAINING_ACTIONS = [
-  'engines',
-  'login',
-  'confirm',
-  'check',
-  'clear',
-  'startRun',
-  'runStatus',
-  'stopRun',
-  'focusWindow',
-  'detach',
-] as const
-export const MONITOR_TRAINING_KEYS = [
-  'action',
-  'token',
-  'engine',
-  'taskId',
-  'engines',
-  'runId',
-  'options',
-]

@@ -28,9 +28,9 @@ import { createControlActions } from './control-actions.ts'
 import { loginChannelError, registerLoginBridge } from './login-bridge.ts'
 import { confirmLogin } from './login-confirmation.ts'
 import type { WindowLifecycle } from './main-window.ts'
+import { buildMonitoringServices } from './monitoring-services.ts'
 import { NativeWork } from './native-work.ts'
 import { buildPublishingServices } from './publishing-services.ts'
-import { registerUnbuiltChannels } from './unbuilt-channels.ts'
 import { guardChannels, type ChannelRegistrar } from './update-guard.ts'
 import { UpdateHost } from './update-host.ts'
 import { buildUpdateServices, type UpdateServices } from './update-services.ts'
@@ -48,6 +48,7 @@ interface LinkServices {
   presence: DesktopPresence
   control: DesktopControl
   diagnostics: DiagnosticsBridge
+  outbox: AutomaticDiagnostics
   /** The host's HTTP client, with the request evidence. */
   fetch: HttpFetch
 }
@@ -72,7 +73,6 @@ export class NativeServices implements WindowLifecycle {
   private videoUploads: VideoUploadBridge | undefined
   private monitoring: MonitoringWork | undefined
   private updates: UpdateServices | undefined
-  private unbuilt: { dispose(): void } | undefined
 
   constructor(options: NativeServicesOptions) {
     const { allowedSenders, configuration } = options
@@ -141,13 +141,21 @@ export class NativeServices implements WindowLifecycle {
       ipc: this.guard(link.diagnostics.observedIpc, refuse),
       apiBase,
     })
+    this.monitoring = buildMonitoringServices({
+      ...rule,
+      ...link,
+      ipc: this.guard(link.diagnostics.observedIpc, refuse),
+      userData,
+      apiBase,
+      packSessions,
+      startAllowed: () => !this.updates?.updater.remotePending,
+      refreshHeartbeats: () => this.refreshHeartbeats(),
+    })
     this.work.blocks.push(
       { reason: 'platform-login-check', busy: () => accounts.loginCheck.busy() },
       { reason: 'publishing', busy: () => this.publishing?.busy() ?? false },
       { reason: 'monitoring', busy: () => this.monitoring?.busy() ?? false },
     )
-    // Their failures are no news, so nobody reports them.
-    this.unbuilt = registerUnbuiltChannels(this.guard(ipcMain, refuse), rule)
   }
 
   /** The updater comes last, once the console's pages can be shown. */
@@ -185,9 +193,8 @@ export class NativeServices implements WindowLifecycle {
     this.videoUploads?.dispose()
     this.videoUploads = undefined
     this.monitoring?.dispose()
-    this.unbuilt?.dispose()
     this.link?.diagnostics.dispose()
-    this.accounts = this.publishing = this.monitoring = this.unbuilt = this.link = undefined
+    this.accounts = this.publishing = this.monitoring = this.link = undefined
     this.rendererRequestFetch = undefined
   }
 
@@ -302,7 +309,7 @@ export class NativeServices implements WindowLifecycle {
       connection,
       fetch: evidence.fetch,
     })
-    return { presence, control, diagnostics, fetch: evidence.fetch }
+    return { presence, control, diagnostics, outbox, fetch: evidence.fetch }
   }
 
   /** How the connections of a window do; without a window, of the first that holds the token. */

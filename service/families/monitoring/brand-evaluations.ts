@@ -61,6 +61,7 @@ export function routes(store: Store) {
   const evaluationsOf = (id: string) =>
     [...store.brandEvaluations.values()]
       .filter(({ ownerId }) => ownerId === id)
+      .map((evaluation) => followJobs(store, evaluation))
       .toSorted((a, b) => b.createdAt.localeCompare(a.createdAt))
   const freeRemaining = (ownerId: string) => {
     const used = evaluationsOf(ownerId).filter((one) => one.isFree && one.status !== 'cancelled')
@@ -119,7 +120,23 @@ export function routes(store: Store) {
 
 export function namedEvaluation(c: ServiceContext, store: Store): BrandEvaluation {
   const { id } = caller(c, 'user')
-  return found(store.brandEvaluations.get(c.req.param('id') ?? ''), ({ ownerId }) => ownerId === id)
+  const evaluation = store.brandEvaluations.get(c.req.param('id') ?? '')
+  return followJobs(
+    store,
+    found(evaluation, ({ ownerId }) => ownerId === id),
+  )
+}
+
+/** An evaluation runs from the first of its jobs that is taken until the last has ended. */
+function followJobs(store: Store, evaluation: BrandEvaluation): BrandEvaluation {
+  if (evaluation.status !== 'queued' && evaluation.status !== 'running') return evaluation
+  const states = monitorJobsOf(store, evaluation.taskId).map(({ status }) => status)
+  if (states.every((state) => state === 'queued')) return evaluation
+  const isOver = !states.includes('queued') && !states.includes('running')
+  const ending = states.includes('done') ? 'done' : 'failed'
+  evaluation.status = isOver ? ending : 'running'
+  evaluation.updatedAt = store.now().toISOString()
+  return evaluation
 }
 
 /** An evaluation without a price is free. Its questions wait for a desktop client. */

@@ -28,6 +28,8 @@ export interface MonitorJob {
   status: 'queued' | 'running' | 'done' | 'failed' | 'cancelled'
   progress: number
   runId: string
+  /** The plan that made it. */
+  schedule?: { id: string; dueAt: string }
   createdAt: string
   updatedAt: string
 }

@@ -12,13 +12,20 @@ import {
 import { caller } from '../../sessions.ts'
 import type { Store } from '../../store.ts'
 import { assertEditable, namedArticle, type Article } from '../content/articles.ts'
-import { confirmedPrice } from '../funds/credit-costs.ts'
+import { confirmedPrice, unitPrice } from '../funds/credit-costs.ts'
+import { timeOfChange } from '../../support/time-of-change.ts'
 
 const KIND = '文章优化'
 
 /** Better versions of articles, written by a model. The article itself stays as it is. */
 export function routes(store: Store) {
   const app = new Hono<ServiceEnv>()
+
+  app.get('/optimization/quote', (c) => {
+    const account = caller(c, 'user')
+    const { updatedAt } = namedArticle(store, account, c.req.query('articleId') ?? '')
+    return c.json({ cost: unitPrice(store, account, 'generation'), expectedUpdatedAt: updatedAt })
+  })
 
   app.post('/optimization/analyze', async (c) => {
     const account = caller(c, 'user')
@@ -27,7 +34,13 @@ export function routes(store: Store) {
     if (!isText(instructions, 0, 4000)) throw new Refusal(400, '优化要求最多 4000 个字符')
     const article = namedArticle(store, account, String(articleId))
     assertEditable(article, expectedUpdatedAt)
-    const unitCost = confirmedPrice(store, account, 'generation', expectedCost)
+    const unitCost = confirmedPrice(
+      store,
+      account,
+      'generation',
+      expectedCost,
+      'OPTIMIZATION_PRICE_CHANGED',
+    )
     const sourceHash = await sha256Hex(JSON.stringify([article.title, article.content]))
     const result = JSON.stringify({ via: 'llm', sourceHash, ...improve(article) })
     const paid = startPaidRequest(c, store, {
@@ -53,6 +66,18 @@ export function routes(store: Store) {
     return c.json(suggestions.slice(0, 20).map(row))
   })
 
+  app.post('/optimization/suggestions/:requestId/apply', async (c) => {
+    const paid = namedPaidRequest(c, store, KIND)
+    const article = namedArticle(store, caller(c, 'user'), String(paid.request.articleId))
+    if (paid.results.length === 0) throw new Refusal(409, '这次分析没有可应用的候选稿')
+    assertEditable(article, (await readBody(c)).expectedUpdatedAt)
+    assertEditable(article, paid.request.expectedUpdatedAt)
+    const updatedAt = timeOfChange(store, article)
+    paid.appliedAt = updatedAt
+    // The article is still the one that was analysed, so this is the candidate that was shown.
+    return c.json(Object.assign(article, improve(article).candidate, { updatedAt }))
+  })
+
   return app
 }
 
@@ -64,7 +89,7 @@ function row(paid: PaidRequest) {
     articleId: paid.request.articleId,
     quotedCost: paid.unitCost,
     model: 'demo-writer',
-    appliedAt: '',
+    appliedAt: paid.appliedAt ?? '',
     result: result === undefined ? undefined : (JSON.parse(result) as unknown),
   }
 }

@@ -51,9 +51,11 @@ export function routes(store: Store) {
     const { report: task, share } = shared(store.monitorTasks, c.req.param('token'))
     const { id, brandName, brandDomain } = task
     const { createdAt, expiresAt } = share
+    const report = monitorReport(store, task)
+    const results = report.results.map((result) => ({ ...result, citationAttribution: undefined }))
     return c.json({
       task: { id, brandName, brandDomain },
-      report: monitorReport(store, task),
+      report: { ...report, results },
       share: { createdAt, expiresAt },
     })
   })

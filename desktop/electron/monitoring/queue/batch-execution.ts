@@ -1,0 +1,121 @@
+import type { MonitorRunPhase } from '#bridge/monitor-snapshots.ts'
+import type { EngineKey } from '#bridge/platforms.ts'
+import { oneOf } from '#bridge/shapes.ts'
+import { engineFail } from '../../engines/engine-failure.ts'
+import { codeOf } from '../failures.ts'
+import { assertNext, findJob, type MonitorContext } from '../monitor-context.ts'
+import type { MonitorManager } from '../runs/monitor-manager.ts'
+import { isOpen } from '../runs/run-record.ts'
+import { pendingAmong } from './batch-building.ts'
+import {
+  RUNNING_MESSAGE,
+  unfinishedJobs,
+  type BatchJob,
+  type BatchRecord,
+  type JobEnd,
+} from './batch-record.ts'
+import type { QueueState } from './queue-state.ts'
+
+const SKIPPED: JobEnd = { status: 'skipped' }
+const ENDS: Partial<Record<MonitorRunPhase, JobEnd>> = {
+  done: { status: 'done' },
+  partial: { status: 'done' },
+  failed: { status: 'failed' },
+  cancelled: { status: 'cancelled' },
+  expired: { status: 'skipped', reason: 'expired' },
+}
+
+/** Somebody else has dealt with the job, or with the chosen engines, since the batch was built. */
+const isJobTaken = oneOf(['MONITOR_JOB_BUSY', 'MONITOR_NOT_FOUND'])
+const isEngineTaken = oneOf(['MONITOR_ENGINE_ALREADY_DONE', 'MONITOR_RETRY_REQUIRED'])
+
+interface Execution {
+  manager: MonitorManager
+  state: QueueState
+  batch: BatchRecord
+  /** Also ends when the batch is stopped. */
+  context: MonitorContext
+}
+
+/** Runs the jobs that are left, one after another. A failure leaves the batch to be paused. */
+export async function executeBatch(execution: Execution): Promise<void> {
+  const { state, batch, context } = execution
+  for (const job of await inOrder(execution)) {
+    context.assertCurrent()
+    const jobs = await state.refresh()
+    const end = await executeJob({ ...execution, context: { ...context, jobs } }, job)
+    context.assertCurrent()
+    batch.finished.push({ id: job.id, ...end })
+    await state.persist({ activeJobId: '' })
+  }
+  context.assertCurrent()
+  await state.persist({ phase: 'done', error: '', message: doneMessage(batch) })
+}
+
+/** What the service has yet to hear goes before any new question. */
+async function inOrder({ manager, batch, context }: Execution): Promise<BatchJob[]> {
+  const first: BatchJob[] = []
+  const rest: BatchJob[] = []
+  for (const job of unfinishedJobs(batch)) {
+    const phase = (await manager.status(context, job.id))?.phase
+    const group = phase === 'pending-return' || phase === 'cancel-intent' ? first : rest
+    group.push(job)
+  }
+  return [...first, ...rest]
+}
+
+async function executeJob(execution: Execution, { id, engines }: BatchJob): Promise<JobEnd> {
+  const { manager, state, batch, context } = execution
+  const remote = findJob(context, id)
+  const local = await manager.status(context, id)
+  const isRecovering = isOpen(local)
+  if (!remote || local?.phase === 'expired' || (!isRecovering && remote.status !== 'queued')) {
+    return (local && ENDS[local.phase]) ?? SKIPPED
+  }
+  const chosen =
+    batch.selectionVersion === 1 && !isRecovering ? pendingAmong(remote, engines) : undefined
+  if (chosen?.length === 0) return SKIPPED
+  await state.persist({ activeJobId: id, message: RUNNING_MESSAGE })
+  assertNext(context)
+  try {
+    return await runJob(execution, id, chosen)
+  } catch (error) {
+    const code = codeOf(error)
+    if (isJobTaken(code) || (batch.selectionVersion === 1 && isEngineTaken(code))) return SKIPPED
+    const run = code === 'MONITOR_RECOVERY_REQUIRED' ? await manager.status(context, id) : null
+    if (run?.phase === 'expired') return { ...SKIPPED, reason: 'expired' }
+    throw error
+  }
+}
+
+async function runJob(
+  { manager, context }: Execution,
+  jobId: string,
+  engines: EngineKey[] | undefined,
+): Promise<JobEnd> {
+  const run = await manager.run(context, jobId, engines && { engines })
+  const end = run && ENDS[run.phase]
+  if (end) return end
+  if (run?.phase === 'pending-return' || run?.phase === 'interrupted') {
+    const { autoRecovery, waitingAnswer, autoPaused } =
+      (await manager.records.read(context, jobId)) ?? {}
+    // It waits for a person or for its answer; automatic recovery will finish it.
+    if (autoRecovery === 1 && waitingAnswer && !autoPaused && !context.recoveryPaused()) {
+      return SKIPPED
+    }
+  }
+  engineFail(
+    run?.code === 'MONITOR_DEVICE_MISMATCH' ? run.code : 'MONITOR_QUEUE_INTERRUPTED',
+    run?.message || '任务未完成，请继续队列以恢复',
+  )
+}
+
+function doneMessage({ selectionVersion, finished }: BatchRecord): string {
+  const message =
+    selectionVersion === 1
+      ? '本次所选引擎已执行完成，未选引擎保留待后续执行'
+      : `队列执行完成，已处理 ${finished.length} 个提问词任务`
+  const expired = finished.filter(({ reason }) => reason === 'expired').length
+  if (expired === 0) return message
+  return `${message}；已跳过 ${expired} 个过期任务，原记录保留，需要重新提问时请在任务中明确操作`
+}

@@ -1,0 +1,160 @@
+import type { MonitorJob, MonitorSchedulerSnapshot } from '#bridge/monitor-snapshots.ts'
+import { isRecord, oneOf } from '#bridge/shapes.ts'
+import { after } from '../../core/timers.ts'
+import { engineId, nativeId } from '../../engines/catalogue/engine-catalogue.ts'
+import { engineFail } from '../../engines/engine-failure.ts'
+import type { EngineLogins } from '../../engines/logins/engine-login-types.ts'
+import { codeOf, messageOf } from '../failures.ts'
+import { jobRows, loadJobs, type MonitorContext } from '../monitor-context.ts'
+import type { MonitorStore } from '../monitor-store.ts'
+import type { MonitorRecovery } from '../recovery/monitor-recovery.ts'
+import type { MonitorManager } from '../runs/monitor-manager.ts'
+import { isSettled } from '../runs/run-record.ts'
+import type { MonitorQueue } from './monitor-queue.ts'
+
+export interface MonitorSchedulerOptions {
+  store: MonitorStore
+  manager: MonitorManager
+  queue: MonitorQueue
+  recovery: Pick<MonitorRecovery, 'tick'>
+  engines: Pick<EngineLogins, 'cached'>
+  /** False while an ordered update waits: open runs are still finished, but nothing new begins. */
+  startAllowed: () => boolean
+  intervalMs?: number | undefined
+}
+
+interface Pump extends Omit<MonitorSchedulerSnapshot, 'running'> {
+  scopeId: string
+  stopTimer?: () => void
+}
+
+/** A partial run is not among them: it goes on with the engines that are left. */
+const isOver = oneOf(['done', 'failed', 'cancelled', 'expired'])
+const isOvertaken = oneOf([
+  'MONITOR_BUSY',
+  'MONITOR_QUEUE_BUSY',
+  'MONITOR_QUEUE_EMPTY',
+  'MONITOR_JOB_BUSY',
+])
+
+/** The timer of the work that nobody starts by hand. Each tick does at most one thing. */
+export class MonitorScheduler {
+  private readonly options: MonitorSchedulerOptions
+  /** By owner. */
+  private readonly pumps = new Map<string, Pump>()
+
+  constructor(options: MonitorSchedulerOptions) {
+    this.options = options
+  }
+
+  /** `tick` goes through the channel, so that every pass signs in anew, and comes back to `tick`. */
+  attach(ownerId: string, scopeId: string, tick: () => Promise<unknown>): void {
+    const earlier = this.pumps.get(ownerId)
+    if (earlier?.scopeId === scopeId) return
+    earlier?.stopTimer?.()
+    const pump: Pump = { scopeId, activeJobId: '', error: '', checkedAt: '' }
+    this.pumps.set(ownerId, pump)
+    const turn = async (): Promise<void> => {
+      pump.error = await tick().then(
+        () => '',
+        (error: unknown) => messageOf(error, '连接未恢复，计划和执行记录已保留'),
+      )
+      if (this.pumps.get(ownerId) !== pump) return
+      pump.stopTimer = after(this.options.intervalMs ?? 15_000, () => void turn())
+    }
+    void turn()
+  }
+
+  status(ownerId: string): MonitorSchedulerSnapshot {
+    const { activeJobId = '', error = '', checkedAt = '' } = this.pumps.get(ownerId) ?? {}
+    return { running: activeJobId !== '', activeJobId, error, checkedAt }
+  }
+
+  async tick(context: MonitorContext): Promise<void> {
+    const { manager, queue, recovery, startAllowed } = this.options
+    context.assertCurrent()
+    const pump = this.pumps.get(context.ownerId)
+    if (pump?.scopeId !== context.scopeId) return
+    if (manager.updateBlocked || manager.hasActive(context.ownerId) || queue.busy(context)) return
+    if (await recovery.tick(context)) return
+    if (context.recoveryPaused() || !startAllowed() || (await queue.recover(context))) return
+
+    const jobs = await this.dueJobs(context)
+    pump.checkedAt = new Date().toISOString()
+    const jobId = await this.nextPlannedJob(context, jobs)
+    if (jobId === undefined) return this.startDueEvaluations(context)
+    pump.activeJobId = jobId
+    await this.runPlannedJob({ ...context, jobs }, jobId).finally(() => (pump.activeJobId = ''))
+  }
+
+  detach(scopeId: string): void {
+    for (const [ownerId, pump] of this.pumps) {
+      if (pump.scopeId !== scopeId) continue
+      pump.stopTimer?.()
+      this.pumps.delete(ownerId)
+    }
+  }
+
+  private async dueJobs(context: MonitorContext): Promise<MonitorJob[]> {
+    const { store, manager } = this.options
+    const pointer = await store.read(context.ownerId, 'scheduler', context.keyHash)
+    context.assertCurrent()
+    const reply = await context.request('/desktop/monitor-schedules/poll', { method: 'POST' })
+    const due = jobRows(isRecord(reply) && reply.jobs)
+    if (!due) engineFail('INVALID_SERVER_RESPONSE', '定时监控响应无效')
+
+    // A job leaves the due list when the service has its result, also if that answer got lost.
+    const lastId = isRecord(pointer) && pointer.jobId
+    if (!nativeId(lastId) || due.some(({ id }) => id === lastId)) return due
+    if ((await manager.status(context, lastId))?.phase !== 'pending-return') return due
+    const last = (await loadJobs(context)).find(({ id }) => id === lastId)
+    return last?.schedule ? [last, ...due] : due
+  }
+
+  private async nextPlannedJob(
+    context: MonitorContext,
+    jobs: MonitorJob[],
+  ): Promise<string | undefined> {
+    let firstOpen: string | undefined
+    for (const { id } of jobs) {
+      const phase = (await this.options.manager.status(context, id))?.phase
+      if (phase === 'pending-return') return id
+      if (!isOver(phase)) firstOpen ??= id
+    }
+    return firstOpen
+  }
+
+  private async runPlannedJob(context: MonitorContext, jobId: string): Promise<void> {
+    const { store, manager, queue } = this.options
+    const point = (to: object) => store.write(context.ownerId, 'scheduler', context.keyHash, to)
+    const assertStartAllowed = (): void => {
+      if (queue.busy(context)) engineFail('MONITOR_QUEUE_BUSY', '手动监控队列正在执行')
+    }
+    await point({ jobId })
+    const run = await manager.run({ ...context, assertStartAllowed }, jobId)
+    if (!run || !isSettled(run)) {
+      const message = run?.message || '本次执行等待恢复，尚未开始下一条计划'
+      engineFail('MONITOR_EXECUTION_INTERRUPTED', message)
+    }
+    await point({})
+  }
+
+  /** Other jobs without a plan cost money that nobody has ordered spent yet: they wait. */
+  private async startDueEvaluations(context: MonitorContext): Promise<void> {
+    const { queue, engines } = this.options
+    const isReady = (engine: unknown) =>
+      engineId(engine) && engines.cached(context, engine)?.status === 'ready'
+    const queueJobIds = (await loadJobs(context, '监控任务列表无效'))
+      .filter((job) => job.questionSource === 'brand-evaluation' && !job.schedule)
+      .filter((job) => job.status === 'queued')
+      .filter((job) => Array.isArray(job.engines) && job.engines.some(isReady))
+      .map(({ id }) => id)
+    // A start would resume a paused batch in their place, also one that the user has stopped.
+    if (queueJobIds.length === 0 || (await queue.batch(context))?.phase === 'paused') return
+    try {
+      await queue.run(context, { queueJobIds })
+    } catch (error) {
+      if (!isOvertaken(codeOf(error))) throw error
+    }
+  }
+}

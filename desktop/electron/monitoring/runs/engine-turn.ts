@@ -1,0 +1,121 @@
+import type { EngineKey } from '#bridge/platforms.ts'
+import { oneOf } from '#bridge/shapes.ts'
+import type { Observation } from '../../engines/answers/observation.ts'
+import { ENGINE_TARGETS } from '../../engines/catalogue/engine-catalogue.ts'
+import { isEngineFailure, type EngineFailure } from '../../engines/engine-failure.ts'
+import type { MonitorEngineWindow, WaitReason } from '../../engines/window/engine-window-types.ts'
+import { closeWindow } from '../engine-access.ts'
+import { codeOf } from '../failures.ts'
+import { assertNext } from '../monitor-context.ts'
+import { hasSceneProof, obtainAnswer, wasSent, type EngineTurn } from './engine-answer.ts'
+import { diagnose } from './run-diagnostics.ts'
+import type { RunEntry } from './run-entry.ts'
+import type { ClaimedRecord } from './run-record.ts'
+
+/** A window that has waited for a person goes on waiting after these. */
+const isPassing = oneOf([
+  'ENGINE_RECOVERY_PENDING',
+  'ENGINE_PAGE_TIMEOUT',
+  'ENGINE_CHECK_FAILED',
+  'ENGINE_RESPONSE_TIMEOUT',
+])
+/** Reading again would only fail alike, and keep the other engines' answers from the service. */
+const isFinal = oneOf(['ENGINE_ORIGINAL_CONVERSATION_MISSING', 'ENGINE_ANSWER_TOO_LARGE'])
+
+/**
+ * The engine's row of the result: its answer, or why there will be none. No row while it waits for a
+ * person. Throws when the attempt can't go on, or the answer may still come.
+ */
+export async function takeTurn(
+  entry: RunEntry,
+  record: ClaimedRecord,
+  engine: EngineKey,
+): Promise<Observation | undefined> {
+  const { context } = entry
+  const { engines, human } = entry.services
+  if (!(await entry.step(human.isFree(context, record.jobId, engine)))) {
+    setWaiting(record, engine, true)
+    return undefined
+  }
+  if (!context.readOnlyRecovery) assertNext(context)
+  await entry.commit({ engine, message: `正在执行 ${ENGINE_TARGETS[engine].name}` })
+  await entry.step(engines.waitForCheck(context, engine))
+  const version = engines.version(context, engine)
+  const login = await entry.step(engines.store.read(context.ownerId, 'engine', engine))
+  const held = human.take(context, record.jobId, engine)
+  entry.window = held?.window
+  const turn = { entry, record, engine, version, login, held }
+  try {
+    return await obtainAnswer(turn)
+  } catch (error) {
+    entry.check()
+    if (!isEngineFailure(error) || !entry.window) return failedRow(turn, error)
+    const reason = waitReason(error.code, held !== undefined)
+    if (!reason) return failedRow(turn, error)
+    await holdForPerson(turn, entry.window, reason, error)
+    return undefined
+  } finally {
+    await closeWindow(entry)
+  }
+}
+
+export function setWaiting(record: ClaimedRecord, engine: EngineKey, waits: boolean): void {
+  const waiting = new Set(record.waitingEngines)
+  if (waits) waiting.add(engine)
+  else waiting.delete(engine)
+  record.waitingEngines = [...waiting]
+}
+
+function waitReason(code: string, wasHeld: boolean): WaitReason | undefined {
+  if (code === 'ENGINE_VERIFICATION_REQUIRED') return 'verification'
+  if (code === 'ENGINE_RESPONSE_FAILED') return 'request-failed'
+  return wasHeld && isPassing(code) ? 'answer-pending' : undefined
+}
+
+async function holdForPerson(
+  { entry, record, engine, version, held }: EngineTurn,
+  window: MonitorEngineWindow,
+  reason: WaitReason,
+  error: EngineFailure,
+): Promise<void> {
+  const { human, onDiagnostic } = entry.services
+  setWaiting(record, engine, true)
+  const request = `请在${ENGINE_TARGETS[engine].name}原窗口完成验证；后台自动续查，其他任务继续`
+  await entry.commit({
+    waitingAnswer: true,
+    message: reason === 'verification' ? request : error.message,
+  })
+  const place = { jobId: record.jobId, runId: record.run.id, engine }
+  await human.hold(entry.context, { ...place, window, version, reason })
+  entry.window = undefined
+  if (!held || (reason === 'request-failed' && !held.requestFailureReported)) {
+    diagnose(onDiagnostic, error, 'verification-wait', record)
+  }
+}
+
+function failedRow({ entry, record, engine }: EngineTurn, error: unknown): Observation {
+  const canBeFound =
+    hasSceneProof(record, engine) || (wasSent(record, engine) && record.checkpoints?.[engine])
+  if (isFinal(codeOf(error))) {
+    delete record.waitingAnswer
+  } else if (canBeFound) {
+    record.waitingAnswer = true
+    throw error
+  }
+  setWaiting(record, engine, false)
+  if (!isEngineFailure(error) || !error.code.startsWith('ENGINE_')) throw error
+  diagnose(entry.services.onDiagnostic, error, 'engine', record)
+  const process = record.run.evidenceVersion === 1 && error.observationProcess
+  return {
+    engine,
+    source: 'desktop-engine',
+    // The service refuses a row without an address.
+    engineUrl: ENGINE_TARGETS[engine].url,
+    observedAt: new Date().toISOString(),
+    answer: '',
+    error: error.message.slice(0, 500),
+    citations: [],
+    competitors: [],
+    ...(process && { process }),
+  }
+}

@@ -1,0 +1,140 @@
+import type { EngineKey } from '#bridge/platforms.ts'
+import type { MonitorEngineWindow, WaitReason } from '../../engines/window/engine-window-types.ts'
+import { codeOf } from '../failures.ts'
+import type { MonitorContext } from '../monitor-context.ts'
+import type { RunRecord } from './run-record.ts'
+
+type Holder = Pick<MonitorContext, 'ownerId' | 'scopeId' | 'keyHash'>
+
+interface WaitingWindow {
+  jobId: string
+  runId: string
+  engine: EngineKey
+  window: MonitorEngineWindow
+  /** Of the engine's login, when the window was held. */
+  version: number
+  reason: WaitReason
+}
+
+export interface HeldWindow extends WaitingWindow, Holder {
+  requestFailureReported: boolean
+}
+
+/**
+ * The engine windows that runs leave open for a person. The next attempt takes the very same window
+ * and reads the answer there. The pool only looks at them: it never navigates, types or submits.
+ */
+export class MonitorHumanWait {
+  readonly entries = new Set<HeldWindow>()
+  private readonly onRequestFailure: (row: HeldWindow) => Promise<void>
+
+  constructor(onRequestFailure: (row: HeldWindow) => Promise<void>) {
+    this.onRequestFailure = onRequestFailure
+  }
+
+  rows({ ownerId, scopeId, keyHash }: Holder): HeldWindow[] {
+    return [...this.entries].filter(
+      (row) => row.ownerId === ownerId && row.scopeId === scopeId && row.keyHash === keyHash,
+    )
+  }
+
+  get(context: Holder, jobId: string, engine: EngineKey): HeldWindow | undefined {
+    return this.rows(context).find((row) => row.jobId === jobId && row.engine === engine)
+  }
+
+  async hold(context: MonitorContext, waiting: WaitingWindow): Promise<void> {
+    context.assertCurrent()
+    await waiting.window.retainForHuman(waiting.reason)
+    // A scope that has ended meanwhile would never close the window.
+    context.assertCurrent()
+    if (this.get(context, waiting.jobId, waiting.engine)) {
+      throw new Error('verification window already retained')
+    }
+    const { ownerId, scopeId, keyHash } = context
+    const requestFailureReported = waiting.reason === 'request-failed'
+    this.entries.add({ ...waiting, ownerId, scopeId, keyHash, requestFailureReported })
+  }
+
+  /** The window belongs to the caller from here on. */
+  take(context: Holder, jobId: string, engine: EngineKey): HeldWindow | undefined {
+    const row = this.get(context, jobId, engine)
+    if (row) this.entries.delete(row)
+    return row
+  }
+
+  /** Whether a job can turn to an engine: no other job waits for it, and its own window is ready. */
+  async isFree(context: Holder, jobId: string, engine: EngineKey): Promise<boolean> {
+    const other = this.rows(context).some((row) => row.engine === engine && row.jobId !== jobId)
+    const own = this.get(context, jobId, engine)
+    return !other && (!own || (await this.ready(own)))
+  }
+
+  async runnable(context: Holder, { jobId, waitingEngines = [] }: RunRecord): Promise<boolean> {
+    for (const engine of waitingEngines) {
+      if (await this.isFree(context, jobId, engine)) return true
+    }
+    return waitingEngines.length === 0
+  }
+
+  message(context: Holder, jobId: string): string | undefined {
+    return this.rows(context).some((row) => row.jobId === jobId && row.reason === 'request-failed')
+      ? '平台原请求失败，尚未取得回答。原窗口保留，其他任务继续；不会自动重新提问'
+      : undefined
+  }
+
+  async focus(
+    context: MonitorContext,
+    { jobId, engine }: { jobId?: string; engine?: EngineKey },
+  ): Promise<boolean> {
+    context.assertCurrent()
+    const row = this.rows(context).find(
+      (held) => (!jobId || held.jobId === jobId) && (!engine || held.engine === engine),
+    )
+    try {
+      await row?.window.focus()
+      return row !== undefined
+    } catch {
+      return false
+    }
+  }
+
+  close(scopeId: string, jobId?: string): void {
+    for (const row of this.entries) {
+      if (row.scopeId === scopeId && (!jobId || row.jobId === jobId)) this.drop(row)
+    }
+  }
+
+  private async ready(row: HeldWindow): Promise<boolean> {
+    try {
+      const { page, loggedIn } = await row.window.snapshot()
+      if (!this.entries.has(row)) return false
+      if (page.challenge) {
+        await retitle(row, 'verification')
+        return false
+      }
+      if (!page.requestFailed) return loggedIn && !page.loginRequired
+      await retitle(row, 'request-failed')
+      if (!row.requestFailureReported) {
+        row.requestFailureReported = true
+        await this.onRequestFailure(row)
+      }
+      return false
+    } catch (error) {
+      if (codeOf(error) !== 'ENGINE_WINDOW_CLOSED') return false
+      // The next attempt does without the window.
+      this.drop(row)
+      return true
+    }
+  }
+
+  private drop(row: HeldWindow): void {
+    this.entries.delete(row)
+    row.window.dispose().catch(() => {})
+  }
+}
+
+async function retitle(row: HeldWindow, reason: WaitReason): Promise<void> {
+  if (row.reason === reason) return
+  row.reason = reason
+  await row.window.retainForHuman(reason)
+}

@@ -1,0 +1,233 @@
+import { readFileSync } from 'node:fs'
+import { expect, test } from 'vitest'
+import { ENGINE_KEYS } from '#bridge/platforms.ts'
+import { engineFail } from '../../engines/engine-failure.ts'
+import { prepareDesktopUpdate } from '../../update/update-fence.ts'
+import { dataOf, failing, holding, monitoringScene, runFile, type TestHost } from '../testing.ts'
+
+const RESULT = 'POST /api/desktop/monitor-runs/:id/result'
+const DAY_MS = 24 * 60 * 60_000
+
+test('chosen engines run first, the rest later, and the question is paid for once', async () => {
+  const { addJob, startHost, disk, ownerId, asked, token } = await monitoringScene()
+  const job = addJob(['deepseek', 'doubao', 'qwen'])
+  await disk.remove(ownerId, 'engine', 'doubao')
+  const { run, monitor } = startHost()
+  expect(await run(job.id, { engines: ['qwen'] })).toMatchObject({
+    phase: 'partial',
+    cost: 3,
+    pendingEngines: ['deepseek', 'doubao'],
+  })
+  expect(await run(job.id)).toMatchObject({
+    phase: 'done',
+    cost: 0,
+    results: [{ answer: '关于问题1的回答' }, { engine: 'doubao', error: '本机尚未登录豆包' }],
+  })
+  expect(await run(job.id)).toMatchObject({ phase: 'done' })
+  const again = (engine: 'qwen' | 'doubao') =>
+    monitor.start(token, '', job.id, { engines: [engine] })
+  expect(await again('qwen')).toMatchObject({ code: 'MONITOR_JOB_BUSY' })
+  expect(asked()).toEqual(['qwen', 'deepseek'])
+  expect(dataOf(await monitor.history(token, '', job.id))).toHaveLength(2)
+})
+
+test.each([
+  ['its answer is lost', { kind: 'reply-lost' }, '结果已保存，网络恢复后自动补传'],
+  ['the service is away', { kind: 'request-lost' }, '结果已保存，网络恢复后自动补传'],
+  ['the answer is no JSON', { kind: 'garbled' }, '服务响应无效，本机记录已保留'],
+  ['credit is short', { kind: 'refused', status: 402 }, '网页端算力不足，请充值后重试回传'],
+] as const)('a result is sent again by itself when %s', async (_case, fault, message) => {
+  const { addJob, startHost, service, store, record, asked, token } = await monitoringScene()
+  const job = addJob()
+  service.faults.add(RESULT, fault)
+  const host = startHost()
+  expect(await host.run(job.id)).toMatchObject({ phase: 'pending-return', message })
+  expect(await host.monitor.cancel(token, '', job.id)).toMatchObject({
+    code: 'MONITOR_RECEIPT_PENDING',
+  })
+  await host.ticks()
+  await expect.poll(() => record(job.id)).toMatchObject({ phase: 'done' })
+  expect([asked().length, store.ledger.length]).toEqual([2, 1])
+})
+
+test.each([
+  ['claim', { script: failing('answer', 'qwen', 'ENGINE_RESPONSE_TIMEOUT') }],
+  ['result', { onStep: (step: string) => step === 'send result' && engineFail('AWAY', '') }],
+])('a lease that has ended at the %s leaves the asking to an explicit repeat', async (_at, way) => {
+  const { addJob, startHost, advance, asked, token } = await monitoringScene()
+  const job = addJob()
+  const first = startHost(way)
+  await first.run(job.id)
+  await first.kill()
+  advance(DAY_MS)
+  const host = startHost()
+  expect(await host.run(job.id)).toMatchObject({ phase: 'expired' })
+  for (const options of [undefined, { engines: job.engines, retry: true }]) {
+    expect(await host.monitor.start(token, '', job.id, options)).toMatchObject({
+      code: 'MONITOR_RECOVERY_REQUIRED',
+    })
+  }
+  await host.ticks()
+  expect(asked()).toHaveLength(2)
+  expect(await host.run(job.id, { engines: ['qwen'], repeat: true })).toMatchObject({ cost: 3 })
+  expect(asked()).toHaveLength(3)
+})
+
+test('a renewal that is refused ends the attempt with its code and closes the window', async () => {
+  const { addJob, startHost, service } = await monitoringScene()
+  const { script, reached } = holding('answer')
+  const host = startHost({ script, heartbeatMs: 5 })
+  const running = host.run(addJob().id)
+  await reached
+  const refusal = { kind: 'refused', status: 409, code: 'MONITOR_LEASE_INVALID' } as const
+  service.faults.add('POST /api/desktop/monitor-runs/:id/progress', refusal)
+  expect(await running).toMatchObject({ phase: 'interrupted', code: 'MONITOR_LEASE_INVALID' })
+  expect(host.windows.filter(({ closed }) => !closed)).toEqual([])
+})
+
+test('a challenge keeps its window for the person, and the answer is then read there', async () => {
+  const { addJob, startHost, record, asked, token } = await monitoringScene()
+  const job = addJob()
+  const host = startHost({
+    script(step, window) {
+      if (step !== 'sent' || window.engine !== 'deepseek') return
+      window.page.challenge = true
+      engineFail('ENGINE_VERIFICATION_REQUIRED', '请验证')
+    },
+  })
+  expect(await host.run(job.id)).toMatchObject({
+    phase: 'interrupted',
+    waitingEngines: ['deepseek'],
+    results: [{ engine: 'qwen' }],
+    canFocus: true,
+  })
+  const window = host.windows.find(({ retainedFor }) => retainedFor)!
+  await host.monitor.login(token, 'deepseek')
+  expect(await host.monitor.clear(token, 'deepseek')).toMatchObject({ code: 'MONITOR_BUSY' })
+  await host.ticks()
+  expect(window).toMatchObject({ focusCount: 1, recoveries: [], closed: false })
+
+  window.page.challenge = false
+  await expect.poll(() => record(job.id)).toMatchObject({ phase: 'done' })
+  expect(window).toMatchObject({ recoveries: [{ checkpoint: {} }], closed: true })
+  expect(asked()).toEqual(['deepseek', 'qwen'])
+})
+
+test.each([
+  ['ENGINE_ANSWER_TOO_LARGE', 'done'],
+  ['ENGINE_ORIGINAL_CONVERSATION_MISSING', 'done'],
+  ['ENGINE_RESPONSE_TIMEOUT', 'interrupted'],
+])('%s after the checkpoint leaves the run %s', async (code, phase) => {
+  const { addJob, startHost } = await monitoringScene()
+  const host = startHost({ script: failing('answer', 'deepseek', code) })
+  expect(await host.run(addJob().id)).toMatchObject({ phase })
+})
+
+test('five answers at their limits reach the service whole, with their processes cut', async () => {
+  const { addJob, startHost, store } = await monitoringScene()
+  const answer = '答'.repeat(50_000)
+  const host = startHost({
+    script(step, window) {
+      if (step !== 'open') return
+      const ask = window.ask.bind(window)
+      window.answer = answer
+      window.ask = async (...call) => {
+        const answered = await ask(...call)
+        answered.observation.process = {
+          version: 1,
+          thinking: { state: 'captured', text: '想'.repeat(200_000) },
+          search: { state: 'captured', steps: Array(100).fill('搜'.repeat(2000)) },
+          references: [],
+        }
+        return answered
+      }
+    },
+  })
+  expect((await host.run(addJob([...ENGINE_KEYS]).id))?.phase).toBe('done')
+  const rows = [...store.monitorResults.values()]
+  expect(rows.map((row) => [row.answer === answer, row.process.thinking.state])).toEqual(
+    ENGINE_KEYS.map(() => [true, 'partial']),
+  )
+})
+
+test('a stop ends the asking, and is finished later when its answer was lost', async () => {
+  const { addJob, startHost, service, asked, token } = await monitoringScene()
+  const job = addJob()
+  const { script, reached } = holding('answer')
+  const { monitor } = startHost({ script })
+  await monitor.start(token, '', job.id)
+  await reached
+  expect(await monitor.start(token, '', addJob().id)).toMatchObject({ code: 'MONITOR_BUSY' })
+  service.faults.add('POST /api/desktop/monitor-runs/:id/cancel', { kind: 'reply-lost' })
+  expect(await monitor.cancel(token, '', job.id)).toMatchObject({ code: 'CLOUD_UNAVAILABLE' })
+  expect(await monitor.cancel(token, '', job.id)).toMatchObject({ data: { phase: 'cancelled' } })
+  expect(asked()).toEqual(['deepseek'])
+})
+
+test('a forced stop gives up the saved result', async () => {
+  const { addJob, startHost, service, answered, token } = await monitoringScene()
+  const job = addJob()
+  service.faults.add(RESULT, { kind: 'request-lost' })
+  const host = startHost()
+  await host.run(job.id)
+  await host.monitor.cancel(token, '', job.id, { force: true })
+  await host.ticks()
+  expect([job.status, answered()]).toEqual(['cancelled', []])
+})
+
+test.each([
+  [{ jobId: 'another' }, '本机监控记录无效，原文件已保留'],
+  [{ attemptedEngines: ['qwen', 'qwen'] }, '本机发送意图记录无效，原文件已保留'],
+  [{ waitingEngines: ['ernie'] }, '本机验证等待记录无效，原文件已保留'],
+])('a record with %j is refused and left as it is', async (damage, message) => {
+  const { addJob, startHost, disk, ownerId, record, token } = await monitoringScene()
+  const job = addJob()
+  const host = startHost({ script: failing('answer', 'deepseek', 'ENGINE_PAGE_TIMEOUT') })
+  await host.run(job.id)
+  await disk.write(ownerId, 'run', runFile(job.id), { ...(await record(job.id)), ...damage })
+  const bytes = () => readFileSync(disk.file(ownerId, 'run', runFile(job.id)), 'utf8')
+  const before = bytes()
+  expect(await host.monitor.start(token, '', job.id)).toMatchObject({ message })
+  expect(bytes()).toBe(before)
+})
+
+test('a claim that comes back with fewer engines drops the waits for the others', async () => {
+  const { addJob, startHost, store } = await monitoringScene()
+  const job = addJob()
+  const host = startHost({ script: failing('answer', 'deepseek', 'ENGINE_RESPONSE_FAILED') })
+  await host.run(job.id)
+  store.monitorRuns.get(job.runId)!.engines = ['qwen']
+  expect(await host.run(job.id)).toMatchObject({ phase: 'done' })
+})
+
+function fence({ area }: TestHost): Promise<void> {
+  const others = { platformAuth: { busy: () => false }, nativeOperations: { size: 0 } }
+  return prepareDesktopUpdate({ ...area, ...others, closeWindows() {} })
+}
+
+test("an update's fence saves the run, which goes on after it by reading", async () => {
+  const { addJob, startHost, record, asked, token } = await monitoringScene()
+  const job = addJob()
+  const { script, reached, release } = holding('answer')
+  const host = startHost({ script })
+  await host.monitor.start(token, '', job.id)
+  await reached
+  await fence(host)
+  await host.ticks()
+  expect(await record(job.id)).toMatchObject({ phase: 'interrupted', code: 'MONITOR_CANCELLED' })
+  expect(await host.monitor.start(token, '', job.id)).toMatchObject({ code: 'UPDATE_INSTALLING' })
+  release()
+  host.area.releaseUpdate()
+  await expect.poll(() => record(job.id)).toMatchObject({ phase: 'done' })
+  expect(asked()).toEqual(['deepseek', 'qwen'])
+})
+
+test('no update installs over a run that could not be saved', async () => {
+  const { addJob, startHost, token } = await monitoringScene()
+  const { script, reached } = holding('answer')
+  const host = startHost({ script })
+  await host.monitor.start(token, '', addJob().id)
+  await reached
+  host.flags.isDead = true
+  await expect(fence(host)).rejects.toThrow('monitor-record-not-saved')
+})
