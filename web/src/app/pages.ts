@@ -9,11 +9,11 @@ export const PublishingPage = lazyPage(
 )
 
 export const PublicMonitorReportPage = lazyPage(
-  () => import('../pages/monitoring/PublicMonitorReportPage.tsx'),
+  () => import('../pages/monitoring/report/PublicMonitorReportPage.tsx'),
   'PublicMonitorReportPage',
 )
 export const PublicBrandEvaluationPage = lazyPage(
-  () => import('../pages/monitoring/PublicBrandEvaluationPage.tsx'),
+  () => import('../pages/monitoring/evaluation/PublicBrandEvaluationPage.tsx'),
   'PublicBrandEvaluationPage',
 )
 export const MonitorPage = lazyPage(
@@ -21,95 +21,98 @@ export const MonitorPage = lazyPage(
   'MonitorPage',
 )
 export const MonitorMonthlyPage = lazyPage(
-  () => import('../pages/monitoring/MonitorMonthlyPage.tsx'),
+  () => import('../pages/monitoring/monthly/MonitorMonthlyPage.tsx'),
   'MonitorMonthlyPage',
 )
 export const MonitorTrainingPage = lazyPage(
-  () => import('../pages/monitoring/MonitorTrainingPage.tsx'),
+  () => import('../pages/monitoring/training/MonitorTrainingPage.tsx'),
   'MonitorTrainingPage',
 )
 export const BrandEvaluationListPage = lazyPage(
-  () => import('../pages/monitoring/BrandEvaluationListPage.tsx'),
+  () => import('../pages/monitoring/evaluation/BrandEvaluationListPage.tsx'),
   'BrandEvaluationListPage',
 )
 export const BrandEvaluationDetailPage = lazyPage(
-  () => import('../pages/monitoring/BrandEvaluationDetailPage.tsx'),
+  () => import('../pages/monitoring/evaluation/BrandEvaluationDetailPage.tsx'),
   'BrandEvaluationDetailPage',
 )
 export const MonitorPlansPage = lazyPage(
-  () => import('../pages/monitoring/MonitorPlansPage.tsx'),
+  () => import('../pages/monitoring/plans/MonitorPlansPage.tsx'),
   'MonitorPlansPage',
 )
 export const MonitorDetailPage = lazyPage(
-  () => import('../pages/monitoring/MonitorDetailPage.tsx'),
+  () => import('../pages/monitoring/report/MonitorDetailPage.tsx'),
   'MonitorDetailPage',
 )
 export const CompetitorsPage = lazyPage(
-  () => import('../pages/monitoring/CompetitorsPage.tsx'),
+  () => import('../pages/monitoring/sources/CompetitorsPage.tsx'),
   'CompetitorsPage',
 )
 export const CitationsPage = lazyPage(
-  () => import('../pages/monitoring/CitationsPage.tsx'),
+  () => import('../pages/monitoring/sources/CitationsPage.tsx'),
   'CitationsPage',
 )
 
-export const CommandPage = lazyPage(() => import('../pages/content/CommandPage.tsx'), 'CommandPage')
+export const CommandPage = lazyPage(
+  () => import('../pages/content/commands/CommandPage.tsx'),
+  'CommandPage',
+)
 export const GenerationPage = lazyPage(
-  () => import('../pages/content/GenerationPage.tsx'),
+  () => import('../pages/content/generation/GenerationPage.tsx'),
   'GenerationPage',
 )
 export const ArticlesPage = lazyPage(
-  () => import('../pages/content/ArticlesPage.tsx'),
+  () => import('../pages/content/catalogue/ArticlesPage.tsx'),
   'ArticlesPage',
 )
 export const ManualArticlePage = lazyPage(
-  () => import('../pages/content/ManualArticlePage.tsx'),
+  () => import('../pages/content/articles/manual/ManualArticlePage.tsx'),
   'ManualArticlePage',
 )
 export const TopicCreationPage = lazyPage(
-  () => import('../pages/content/TopicCreationPage.tsx'),
+  () => import('../pages/content/topics/TopicCreationPage.tsx'),
   'TopicCreationPage',
 )
 export const ImageTextCreatePage = lazyPage(
-  () => import('../pages/content/ImageTextCreatePage.tsx'),
+  () => import('../pages/content/image-text/ImageTextCreatePage.tsx'),
   'ImageTextCreatePage',
 )
 export const ImageTextWorksPage = lazyPage(
-  () => import('../pages/content/ImageTextWorksPage.tsx'),
+  () => import('../pages/content/image-text/ImageTextWorksPage.tsx'),
   'ImageTextWorksPage',
 )
 export const ImageTextWorkDetailPage = lazyPage(
-  () => import('../pages/content/ImageTextWorkDetailPage.tsx'),
+  () => import('../pages/content/image-text/ImageTextWorkDetailPage.tsx'),
   'ImageTextWorkDetailPage',
 )
 export const ArticleDetailPage = lazyPage(
-  () => import('../pages/content/ArticleDetailPage.tsx'),
+  () => import('../pages/content/articles/detail/ArticleDetailPage.tsx'),
   'ArticleDetailPage',
 )
 
 export const DashboardPage = lazyPage(
-  () => import('../pages/brand/DashboardPage.tsx'),
+  () => import('../pages/brand/dashboard/DashboardPage.tsx'),
   'DashboardPage',
 )
 export const BrandProfilePage = lazyPage(
-  () => import('../pages/brand/BrandSettingsPanel.tsx'),
+  () => import('../pages/brand/profile/BrandProfilePage.tsx'),
   'BrandProfilePage',
 )
 export const KeywordsPage = lazyPage(
-  () => import('../pages/brand/KeywordsPage.tsx'),
+  () => import('../pages/brand/keywords/KeywordsPage.tsx'),
   'KeywordsPage',
 )
 export const KeywordAddPage = lazyPage(
-  () => import('../pages/brand/KeywordAddPage.tsx'),
+  () => import('../pages/brand/keywords/KeywordAddPage.tsx'),
   'KeywordAddPage',
 )
 export const QuestionsPage = lazyPage(
-  () => import('../pages/brand/QuestionsPage.tsx'),
+  () => import('../pages/brand/questions/QuestionsPage.tsx'),
   'QuestionsPage',
 )
-export const AffixPage = lazyPage(() => import('../pages/brand/AffixPage.tsx'), 'AffixPage')
+export const AffixPage = lazyPage(() => import('../pages/brand/affixes/AffixPage.tsx'), 'AffixPage')
 export const KeywordGeneratePage = lazyPage(
-  () => import('../pages/brand/KeywordGeneratePage.tsx'),
+  () => import('../pages/brand/question-generation/KeywordGeneratePage.tsx'),
   'KeywordGeneratePage',
 )
 export const KeywordDetailPage = lazyPage(
@@ -117,11 +120,11 @@ export const KeywordDetailPage = lazyPage(
   'KeywordDetailPage',
 )
 export const KnowledgePage = lazyPage(
-  () => import('../pages/brand/KnowledgePage.tsx'),
+  () => import('../pages/brand/knowledge/KnowledgePage.tsx'),
   'KnowledgePage',
 )
 export const KnowledgeAddPage = lazyPage(
-  () => import('../pages/brand/KnowledgeAddPage.tsx'),
+  () => import('../pages/brand/knowledge-editor/KnowledgeAddPage.tsx'),
   'KnowledgeAddPage',
 )
 
@@ -131,7 +134,7 @@ export const VideoLibraryPage = lazyPage(
   'VideoLibraryPage',
 )
 export const PlatformAccountsPage = lazyPage(
-  () => import('../pages/media/PlatformAccountsPage.tsx'),
+  () => import('../pages/media/platform-accounts/PlatformAccountsPage.tsx'),
   'PlatformAccountsPage',
 )
 export const DouyinShareSettingsPage = lazyPage(

@@ -13,6 +13,20 @@ import { demoChannel, type DemoRequest } from './channel.ts'
 
 const LOGIN_MS = 10 * 60_000
 
+/** Its cookies have run out on this computer, which the service doesn't know. */
+const EXPIRED_HERE = 'demo-account-ctrip'
+
+/** Saved on this computer while the service couldn't be reached. */
+const UNSYNCED: CredentialSummary = {
+  accountId: 'demo-account-unsynced',
+  platformKey: 'douyin',
+  accountName: '示例净水售后',
+  savedAt: '2026-03-02T01:00:00.000Z',
+  verifiedAt: '2026-03-02T01:00:00.000Z',
+  cookieCount: 12,
+  pendingSync: true,
+}
+
 /** Of which platform, and in place of what. */
 type Login = Pick<AuthOperationSnapshot, 'platformKey' | 'replacingRowId'> & { accountId?: string }
 
@@ -21,6 +35,7 @@ export function demoAccounts(): SendRequest {
   let operation: AuthOperationSnapshot | null = null
   /** Where the service learns of the login that is under way. */
   let syncPath = ''
+  const refreshed = new Set<string>()
 
   const begin = (path: string, members: Login) => {
     syncPath = path
@@ -42,7 +57,14 @@ export function demoAccounts(): SendRequest {
   }
 
   return demoChannel(PLATFORM_AUTH_FAILURES, {
-    list: async () => (await loadRows()).map(summarize),
+    async list() {
+      const logins = (await loadRows()).map(summarize)
+      for (const login of logins) {
+        if (login.accountId === EXPIRED_HERE && !refreshed.has(EXPIRED_HERE)) login.expired = true
+      }
+      const isSynced = logins.some(({ accountId }) => accountId === UNSYNCED.accountId)
+      return isSynced || refreshed.has(UNSYNCED.accountId) ? logins : [...logins, UNSYNCED]
+    },
     current: () => operation,
     start({ args }) {
       const { platformKey, rowId, accountId } = parsePlatformAuthArguments('start', args)
@@ -63,12 +85,20 @@ export function demoAccounts(): SendRequest {
       const { accountName } = parsePlatformAuthArguments('complete', args)
       const { accountId } = move({})
       const account = await post(syncPath, { accountId, accountName, authType: 'cookie' })
+      refreshed.add(accountId)
       return move({ status: 'completed', message: '账号绑定成功', account })
     },
     cancel: () => move({ status: 'cancelled', message: '授权已取消' }),
     async restore({ args }) {
       const { accountId } = parsePlatformAuthArguments('restore', args)
-      return (await loadRows()).find((row) => row.accountId === accountId)
+      const { platformKey, accountName } = UNSYNCED
+      const account = await post(`${platformKey}/bind`, {
+        accountId,
+        accountName,
+        authType: 'cookie',
+      })
+      refreshed.add(accountId)
+      return account
     },
     async remove({ args }) {
       const { id } = await findRow(parsePlatformAuthArguments('remove', args).rowId)

@@ -3,7 +3,9 @@ import { PUBLISHING_FAILURES } from '#bridge/publishing-channel.ts'
 import { asObject, textOr } from '../../contracts/readers.ts'
 import { beijingDay } from '../../domain/beijing-time.ts'
 import { getSessionUser } from '../../session/session-store.ts'
-import { demoChannel, type DemoRequest } from './channel.ts'
+import { demoChannel } from './channel.ts'
+import { demoPlanning } from './planning.ts'
+import { demoReview } from './review.ts'
 
 const STEPS = [
   { phase: 'preparing', message: '正在打开平台编辑器' },
@@ -113,11 +115,8 @@ export function demoPublishing(): SendRequest {
       return snapshot()
     },
     queueFocus: snapshot,
-    focus: () => null,
-    // The queue's own tasks are in no list of the service.
-    localTasks: () => [],
-    statuses: ({ taskIds }: DemoRequest) => (Array.isArray(taskIds) ? taskIds.map(() => null) : []),
-    status: () => null,
+    ...demoReview(),
+    planning: demoPlanning(),
   })
 }
 

@@ -38,6 +38,9 @@ export function readQueueSnapshot(data: unknown) {
     enabled: queue.enabled === true,
     /** Stopped, but a task still winds down. */
     stopping: queue.stopping === true,
+    /** These two only where the host tells them. */
+    busy: queue.busy === true,
+    reviewRequired: typeof queue.reviewRequired === 'boolean' ? queue.reviewRequired : undefined,
     mode: isMode(mode) ? mode : 'review',
     imagePolicy: isImagePolicy(imagePolicy) ? imagePolicy : 'require-images',
     activeTask: isRecord(activeTask) ? readTaskSnapshot(activeTask) : undefined,

@@ -1,0 +1,74 @@
+import { useEffect, useMemo, useRef } from 'react'
+import { ensure } from '../../../contracts/readers.ts'
+import type { Step } from '../../../session/session-scope.ts'
+import type { Workspace } from '../workspace/use-workspace.ts'
+import { buildPlatformTitles, draftCreation, passesCheck } from './creation-draft.ts'
+import type { CreationMode, TitleReset } from './creation-form.ts'
+import {
+  checkCreation,
+  createPublishTasks,
+  describeCheck,
+  freezeRequest,
+} from './creation-requests.ts'
+import type { PendingCreateRequest } from './pending-request.ts'
+
+/** The open creation: what it would make, how far it has come, and the one button that moves it on. */
+export function useCreation(workspace: Workspace, mode: CreationMode, titleReset?: TitleReset) {
+  const { history, actions, creation, selection } = workspace
+  const { accounts, source, fullArticles } = history
+  const { form, memo, pending } = creation
+
+  const articleIds = pending?.body.contentIds ?? selection
+  const articles = useMemo(
+    () => articleIds.flatMap((id) => fullArticles.find((article) => article.id === id) ?? []),
+    [articleIds, fullArticles],
+  )
+  const tasks = useMemo(() => {
+    const ids = new Set(articleIds)
+    return history.tasks.filter(({ articleId }) => ids.has(articleId))
+  }, [articleIds, history.tasks])
+  const draft = useMemo(
+    () => draftCreation({ mode, form, articles, accounts, tasks, source, titleReset }),
+    [mode, form, articles, accounts, tasks, source, titleReset],
+  )
+  const check = !pending && memo?.key === draft.key ? memo.reply : undefined
+  const isChecked = check !== undefined && passesCheck(draft, check)
+
+  const shownKey = useRef(draft.key)
+  useEffect(() => {
+    shownKey.current = draft.key
+  }, [draft.key])
+  const ensureUnchanged = () =>
+    ensure(shownKey.current === draft.key, '文章或发布配置已变化，请重新检查发布信息。')
+
+  const send = async (request: PendingCreateRequest, step: Step) => {
+    // The check is spent with its request, whatever becomes of that.
+    creation.remember(undefined)
+    // Should the service refuse a request from before a reload, the form goes on with its articles.
+    workspace.select(request.body.contentIds)
+    const outcome = await createPublishTasks(request, accounts, creation.keep, step)
+    workspace.open(undefined)
+    workspace.select([])
+    workspace.refresh()
+    return outcome
+  }
+
+  const submit = () =>
+    actions.run('创建任务失败，可重试原请求', async (step) => {
+      if (pending) return send(pending, step)
+      ensure(!draft.problem, draft.problem)
+      const platformTitles = await step(() => buildPlatformTitles(draft))
+      ensureUnchanged()
+      const body = { ...draft.body, ...(platformTitles.length > 0 && { platformTitles }) }
+      if (isChecked) return send(freezeRequest(mode, body, check), step)
+
+      const reply = await step(() => checkCreation(mode, body))
+      ensureUnchanged()
+      creation.remember({ key: draft.key, reply })
+      actions.say({ text: describeCheck(reply, accounts), ok: false })
+      return ''
+    })
+
+  const canSubmit = pending !== undefined || (draft.isComplete && check?.schedule?.taskCount !== 0)
+  return { articles, tasks, draft, check, isChecked, canSubmit, submit }
+}

@@ -1,0 +1,59 @@
+import { useState } from 'react'
+import { stepsUntil } from '../../../session/session-scope.ts'
+import { useResource } from '../../../ui/hooks/use-resource.ts'
+import {
+  EMPTY_SNAPSHOT,
+  PublishingDataLoader,
+  type DataView,
+  type WorkspaceSnapshot,
+} from './workspace-loader.ts'
+
+const POLL_MS = 5000
+
+export interface WorkspaceData extends WorkspaceSnapshot {
+  /** Until then the lists are empty because nothing is known, not because there is nothing. */
+  loaded: boolean
+  /** A read that the user asked for is running. Polls don't count. */
+  loading: boolean
+  /** The rows may be out of date. */
+  locked: boolean
+  error: string
+}
+
+/**
+ * The lists of the view, and beside them the whole history while a dialog needs it, with the text of
+ * `contentIds`. The lists stay where they are behind the dialog and rest meanwhile.
+ */
+export function useWorkspaceData(view: DataView, contentIds: readonly string[] | undefined) {
+  const wantsHistory = contentIds !== undefined
+  const [listing, reloadListing] = useView(view, { polled: !wantsHistory })
+  const [history, reloadHistory] = useView(
+    { kind: 'all', contentIds: contentIds ?? [] },
+    { enabled: wantsHistory },
+  )
+  const refresh = () => {
+    reloadListing()
+    reloadHistory()
+  }
+  return { listing, history, refresh }
+}
+
+function useView(view: DataView, { enabled = true, polled = true }): [WorkspaceData, () => void] {
+  const [loader] = useState(() => new PublishingDataLoader())
+  const { data, error, loading, locked, reload } = useResource(
+    JSON.stringify(view),
+    (signal) => loader.load(view, stepsUntil(signal)),
+    {
+      enabled,
+      failure: '发布数据加载失败',
+      poll: enabled ? { everyMs: POLL_MS, visibleOnly: true, while: () => polled } : undefined,
+    },
+  )
+  const state = {
+    loaded: data !== undefined,
+    loading: loading || (locked && !error),
+    locked,
+    error,
+  }
+  return [{ ...(data ?? EMPTY_SNAPSHOT), ...state }, reload]
+}

@@ -1,0 +1,139 @@
+import { useEffect, useEffectEvent, useState } from 'react'
+import type { PublishTaskRecord } from '../../../contracts/publishing/publishing-task.ts'
+import { Button } from '../../../ui/controls/Button.tsx'
+import { ModalDialog } from '../../../ui/dialogs/ModalDialog.tsx'
+import { useAction } from '../../../ui/hooks/use-action.ts'
+import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
+import { Note } from '../../../ui/status/Note.tsx'
+import { isSubmittedStatus } from '../tasks/task-status.ts'
+import { TaskActionConfirmation } from '../tasks/TaskActionsPanel.tsx'
+import { TaskSubject } from '../tasks/TaskSubject.tsx'
+import { ManualResultForm } from './ManualResultForm.tsx'
+import { EndChoice, FirstSteps, Restart } from './RecoveryModes.tsx'
+import { useRecoverySteps, type RecoverySteps } from './use-recovery-steps.ts'
+
+const TITLES = {
+  restart: '重新处理前，先确认平台结果',
+  result: '登记这篇文章的实际结果',
+  end: '结束这条任务的处理',
+  archive: '移出待处理',
+  delete: '删除任务并释放文章',
+}
+
+type Mode = 'steps' | keyof typeof TITLES
+
+interface PublishRecoveryDialogProps {
+  task: PublishTaskRecord
+  /** Opens the task's place on the platform without another click. */
+  openImmediately?: boolean
+  onClose: () => void
+  onRecordChanged: (message?: string) => void
+  onRetried: () => void
+  /** Where this computer can fill the task in anew under the user's eyes. */
+  onReviewRetry?: () => void
+}
+
+/** The ways on from a task that has stopped. Looking comes first; starting over needs the user's word. */
+export function PublishRecoveryDialog({
+  task,
+  openImmediately,
+  onClose,
+  onRecordChanged,
+  onRetried,
+  onReviewRetry,
+}: PublishRecoveryDialogProps) {
+  const [mode, setMode] = useState<Mode>('steps')
+  const steps = useRecoverySteps(task)
+  const saving = useAction()
+
+  const begin = useEffectEvent(() => {
+    if (openImmediately) steps.open(onClose)
+  })
+  useEffect(() => begin(), [])
+
+  const show = (next: Mode) => {
+    steps.dismiss()
+    saving.dismiss()
+    setMode(next)
+  }
+  const firstTitle = isSubmittedStatus(task) ? '核对这篇文章的发布结果' : '继续处理这篇文章'
+
+  return (
+    <ModalDialog
+      title={mode === 'steps' ? firstTitle : TITLES[mode]}
+      width={560}
+      busy={steps.isWriting || saving.busy}
+      onClose={onClose}
+    >
+      {mode === 'result' && (
+        <ManualResultForm
+          task={task}
+          saving={saving}
+          backLabel="返回处理步骤"
+          onClose={() => show('steps')}
+          onSaved={() => onRecordChanged()}
+        />
+      )}
+      {mode === 'end' && <EndChoice task={task} onChoose={show} onBack={() => show('steps')} />}
+      {(mode === 'archive' || mode === 'delete') && (
+        <TaskActionConfirmation
+          task={task}
+          action={mode}
+          sending={saving}
+          onCancel={() => show('end')}
+          onChanged={onRecordChanged}
+        />
+      )}
+      {(mode === 'steps' || mode === 'restart') && (
+        <>
+          <TaskSubject task={task} />
+          {mode === 'steps' ? (
+            <FirstSteps
+              task={task}
+              steps={steps}
+              onOpen={() => steps.open(onClose)}
+              onResult={() => steps.result(() => setMode('result'))}
+              onRestart={() => show('restart')}
+            />
+          ) : (
+            <Restart
+              task={task}
+              steps={steps}
+              onBack={() => show('steps')}
+              onRetried={onRetried}
+              onReviewRetry={onReviewRetry}
+            />
+          )}
+          <StepStatus steps={steps} />
+          <div className="vyr-feedback-actions">
+            <Button
+              kind="quiet"
+              className="mr-auto"
+              data-recovery-end
+              disabled={steps.busy}
+              onClick={() => show('end')}
+            >
+              结束处理 / 删除任务
+            </Button>
+            <Button disabled={steps.isWriting} onClick={onClose}>
+              {steps.busy ? '关闭提示，稍后查看' : '关闭提示'}
+            </Button>
+          </div>
+        </>
+      )}
+    </ModalDialog>
+  )
+}
+
+function StepStatus({ steps }: { steps: RecoverySteps }) {
+  if (!steps.busy) return <InlineMessage {...steps.message} />
+  const patience = steps.isWriting
+    ? '服务器仍未返回结果，请等待或在发布记录核对，勿重复创建任务。'
+    : '等待时间较长。可以先关闭此提示，检查平台窗口是否已打开；关闭提示不会关闭平台窗口，也不会重新投稿。'
+  return (
+    <Note role="status">
+      <p>{steps.progress}</p>
+      {steps.isLongWait && <p>{patience}</p>}
+    </Note>
+  )
+}

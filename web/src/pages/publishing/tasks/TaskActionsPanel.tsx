@@ -1,0 +1,133 @@
+import { useState } from 'react'
+import { ConsoleApi } from '../../../api/index.ts'
+import { ApiError } from '../../../api/request.ts'
+import type { PublishTaskRecord } from '../../../contracts/publishing/publishing-task.ts'
+import { newRequestId } from '../../../domain/request-id.ts'
+import { Button } from '../../../ui/controls/Button.tsx'
+import { CheckBox } from '../../../ui/controls/CheckBox.tsx'
+import { ModalDialog } from '../../../ui/dialogs/ModalDialog.tsx'
+import { useAction } from '../../../ui/hooks/use-action.ts'
+import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
+import {
+  expectedState,
+  needsConfirmation,
+  offeredActions,
+  TASK_ACTIONS,
+  type TaskAction,
+} from './task-actions.ts'
+import { TaskSubject } from './TaskSubject.tsx'
+
+interface TaskActionsPanelProps {
+  task: PublishTaskRecord
+  disabled: boolean
+  onChoose: (action: TaskAction) => void
+}
+
+/** The housekeeping buttons of a card. Their dialog belongs to the page, since a poll may move the card. */
+export function TaskActionsPanel({ task, disabled, onChoose }: TaskActionsPanelProps) {
+  return (
+    <span className="vyr-actions ml-auto">
+      {offeredActions(task).map(([action, label]) => (
+        <Button
+          key={action}
+          kind={isDestructive(action) ? 'danger' : 'quiet'}
+          soft={isDestructive(action)}
+          disabled={disabled}
+          onClick={() => onChoose(action)}
+        >
+          {label}
+        </Button>
+      ))}
+    </span>
+  )
+}
+
+const isDestructive = (action: TaskAction) => action === 'delete' || action === 'stop'
+
+interface TaskActionProps {
+  task: PublishTaskRecord
+  action: TaskAction
+  onCancel: () => void
+  onChanged: (message: string) => void
+}
+
+export function TaskActionDialog(props: TaskActionProps) {
+  const sending = useAction()
+  return (
+    <ModalDialog
+      topic="处理发布任务"
+      title={TASK_ACTIONS[props.action].heading}
+      busy={sending.busy}
+      onClose={props.onCancel}
+    >
+      <TaskActionConfirmation {...props} sending={sending} />
+    </ModalDialog>
+  )
+}
+
+/** Asks and sends. `sending` is that of the dialog around it, which stays open meanwhile. */
+export function TaskActionConfirmation({
+  task,
+  action,
+  onCancel,
+  onChanged,
+  sending,
+}: TaskActionProps & { sending: ReturnType<typeof useAction> }) {
+  const [requestId] = useState(newRequestId)
+  const [wasSent, setWasSent] = useState(false)
+  const [confirmed, setConfirmed] = useState(false)
+  const mustConfirm = needsConfirmation(action, task)
+  const texts = TASK_ACTIONS[action]
+
+  const request = () =>
+    action === 'stop'
+      ? ConsoleApi.cancelPublishTask(task.id, expectedState(task))
+      : ConsoleApi.managePublishTask(task.id, {
+          requestId,
+          action,
+          ...expectedState(task),
+          ...(mustConfirm && { confirmedNotPublished: true }),
+        })
+  const send = () =>
+    sending.run('处理结果未确认，请重试原操作或刷新核对。', async (step) => {
+      setWasSent(action !== 'stop')
+      await step(() => request().catch(explainUnsupported))
+      onChanged(texts.done)
+    })
+  const label = wasSent ? '重试原操作' : texts.confirm
+
+  return (
+    <>
+      <TaskSubject task={task} />
+      <p className="soft">{texts.explanation}</p>
+      {mustConfirm && (
+        <CheckBox
+          checked={confirmed}
+          disabled={wasSent}
+          onChange={(event) => setConfirmed(event.target.checked)}
+        >
+          我已在平台核对，这篇文章未发表、未在审核中；已停止原窗口中的投稿操作。
+        </CheckBox>
+      )}
+      <InlineMessage text={sending.error} ok={false} />
+      <div className="vyr-feedback-actions">
+        <Button disabled={sending.busy} onClick={onCancel}>
+          返回
+        </Button>
+        <Button
+          kind={isDestructive(action) || action === 'release' ? 'danger' : 'primary'}
+          busy={sending.busy}
+          disabled={mustConfirm && !confirmed}
+          onClick={() => void send()}
+        >
+          {sending.busy ? '正在处理…' : label}
+        </Button>
+      </div>
+    </>
+  )
+}
+
+function explainUnsupported(error: unknown): never {
+  if (!(error instanceof ApiError) || error.status !== 404) throw error
+  throw new Error('当前服务尚未支持任务删除与释放，请更新服务后再操作。', { cause: error })
+}

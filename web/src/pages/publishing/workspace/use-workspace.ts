@@ -1,0 +1,61 @@
+import { useState } from 'react'
+import { useSearchParams } from 'react-router'
+import { useCreationForm } from '../creation/use-creation-form.ts'
+import { useWorkspaceData } from '../data/use-workspace-data.ts'
+import type { DataView } from '../data/workspace-loader.ts'
+import { calendarWeek } from '../schedule/calendar-week.ts'
+import type { Category } from './categories.ts'
+import { needsHistory, type WorkspaceDialog } from './dialogs.ts'
+import { usePageActions } from './use-page-actions.ts'
+
+export type Workspace = ReturnType<typeof useWorkspace>
+
+/** Joins the parts of the page's state. What only one view or dialog needs stays with that one. */
+export function useWorkspace(category: Category) {
+  const [query] = useSearchParams()
+  const articleId = query.get('article') ?? ''
+  const [weekOffset, setWeekOffset] = useState(0)
+  const week = calendarWeek(weekOffset)
+  const actions = usePageActions()
+  const creation = useCreationForm()
+  const [selection, select] = useState<string[]>([])
+  const [dialog, open] = useState<WorkspaceDialog | undefined>(
+    () => creation.pending && { kind: 'creation', mode: creation.pending.mode },
+  )
+
+  const contentIds =
+    dialog?.kind === 'creation' ? (creation.pending?.body.contentIds ?? selection) : []
+  const { listing, history, refresh } = useWorkspaceData(
+    viewOf(category, articleId, week),
+    needsHistory(dialog) ? contentIds : undefined,
+  )
+
+  const isListSettled = listing.loaded && !listing.loading && !listing.error
+  if (category === 'queue' && isListSettled && !dialog && !creation.pending) {
+    const listed = selection.filter((id) => listing.articles.some((article) => article.id === id))
+    if (listed.length < selection.length) select(listed)
+  }
+
+  return {
+    /** Differs once the user has moved to another view. */
+    place: JSON.stringify([category, articleId]),
+    articleId,
+    week,
+    moveWeek: (weeks: number) => setWeekOffset((offset) => offset + weeks),
+    listing,
+    history,
+    refresh,
+    actions,
+    creation,
+    selection,
+    select,
+    dialog,
+    open,
+  }
+}
+
+function viewOf(category: Category, articleId: string, week: readonly string[]): DataView {
+  if (category === 'queue') return { kind: 'browse' }
+  if (category === 'calendar') return { kind: 'calendar', start: week[0]!, end: week[6]! }
+  return category === 'records' && articleId ? { kind: 'article', articleId } : { kind: category }
+}
