@@ -120,6 +120,22 @@ test("a host that can't be found is tried a second time, and then reported", asy
   expect(BrowserWindow.getAllWindows()).toEqual([])
 })
 
+test('a page that never comes is given up after 30 s', async () => {
+  site.intercept = () =>
+    site.requests.length === 1
+      ? Response.redirect('https://unknown.deepseek.com/', 302)
+      : new Response(new ReadableStream())
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true })
+  onTestFinished(() => void vi.useRealTimers())
+  const opening = openChat().catch((error: unknown) => error)
+  await expect.poll(() => site.requests.length).toBe(2)
+  vi.advanceTimersByTime(30_000)
+  expect(await opening).toMatchObject({
+    code: 'ENGINE_LOAD_FAILED',
+    diagnostic: { loadAttempt: 2, networkCode: 'ERR_TIMED_OUT' },
+  })
+})
+
 test('a window that fails before its first load is not left behind', async () => {
   vi.spyOn(BrowserWindow.prototype, 'setMenuBarVisibility').mockImplementationOnce(() => {
     throw new Error('no display')

@@ -113,6 +113,8 @@ export interface AnswerRead {
   userSeen: boolean
   /** A pack's function may leave it out. */
   latestUserMatches?: boolean
+  /** The latest turn answers something else, which was asked after the question. Optional too. */
+  answersAnother?: true
   inputEmpty: boolean
   finished: boolean
   url: string

@@ -95,9 +95,9 @@ class AnswerWait {
   }
 
   /** A person has asked something else in the window, and the latest answer is theirs. */
-  private isOvertaken({ latestUserMatches, turnCount }: AnswerRead): boolean {
+  private isOvertaken({ answersAnother, latestUserMatches, turnCount }: AnswerRead): boolean {
     if (latestUserMatches) this.ownTurns = Math.max(turnCount, this.baseline.turnCount + 1)
-    return !latestUserMatches && turnCount > this.ownTurns
+    return answersAnother ?? (!latestUserMatches && turnCount > this.ownTurns)
   }
 
   private findFreshAnswer({ answers }: AnswerRead): AnswerRow | undefined {
@@ -123,7 +123,7 @@ class AnswerWait {
     const { chat, assistance, question, timing, brandName } = this.asking
     const { answer } = this
     failIfTooLarge(row)
-    const sources = await chat.sources(question, timing.pollMs)
+    const sources = await answer.openSources(question, timing.pollMs)
     const final = await chat.read(question)
     if (final.streaming || latestAnswer(final) !== row.answer) {
       answer.restart()

@@ -72,6 +72,7 @@ test('an answer that changes while its sources open must settle again', async ()
 test.each([
   ['a login wall', 'add("<button>登录</button>")', 'ENGINE_LOGIN_REQUIRED'],
   ['a challenge', CHALLENGE, 'ENGINE_VERIFICATION_REQUIRED'],
+  ['a window without the focus', 'document.hasFocus = () => false', 'ENGINE_FOCUS_REQUIRED'],
   ['a page without a composer', '$("textarea").remove()', 'ENGINE_PAGE_NOT_READY'],
   [
     'a person who types too',
@@ -217,34 +218,10 @@ test('the assistance finds a changed send control and changed answers, and may s
     $("button").disabled = true
     add('<b data-vyr-ai-idx="1" onclick="send()">发</b>')
     respond = () => add('<section data-vyr-ai-idx="2">新式回答</section>')`
-  const decisions: Record<string, EngineConsultation['decision']> = {
+  const { chat, recordPendingGraduation, flushVerifiedGraduations } = await openAssisted({
     'monitor-submit': { verdict: 'act', nodeId: 1 },
     'monitor-answer': { verdict: 'classify', answerNodeId: 2, selectorCandidate: 'nav' },
-  }
-  const recordPendingGraduation = vi.fn()
-  const flushVerifiedGraduations = vi.fn()
-  let hasClicked = false
-  const assistance: EngineAssistanceTools = {
-    domSkeleton: '() => ({})',
-    hitPoint: `(id) => ({ ready: true, hitTest: true,
-      target: document.querySelector('[data-vyr-ai-idx="' + id + '"]').getBoundingClientRect().toJSON() })`,
-    createSession: () => ({
-      canAttempt: () => true,
-      consult: async ({ stage }) => ({
-        decision: { ...decisions[stage]! },
-        recordPendingGraduation,
-        reportImmediateVerifiedSuccess() {},
-        reportUnconfirmedFailure() {},
-      }),
-      markSubmitClicked: () => (hasClicked = true),
-      isSubmitClicked: () => hasClicked,
-      flushVerifiedGraduations,
-    }),
-  }
-  const { chat } = await openChat(
-    { diagnosticContext: { jobId: 'job' }, aiAssistRequest: async () => ({}) },
-    { assistance },
-  )
+  })
 
   expect((await chat.ask(QUESTION, QUICK)).observation.answer).toBe('新式回答')
   expect(recordPendingGraduation.mock.calls.flat()).toEqual([
@@ -260,3 +237,67 @@ test('the assistance finds a changed send control and changed answers, and may s
   })
   expect(site.sends).toEqual([QUESTION])
 })
+
+test.each([
+  [
+    'closes what hides the composer',
+    `$("textarea").hidden = true
+     add('<b data-vyr-ai-idx="1" onclick="$(\\'textarea\\').hidden = false">关闭</b>')`,
+    'dismiss-modal',
+  ],
+  [
+    'types again where the first try was cut short',
+    `$("textarea").dataset.vyrAiIdx = 1
+     $("textarea").addEventListener("input", ({ target }) => (target.value = "哪家"), { once: true })`,
+    'monitor-composer',
+  ],
+])('the assistance %s', async (_case, script, stage) => {
+  site.script = script
+  const { chat } = await openAssisted({ [stage]: { verdict: 'act', nodeId: 1 } })
+  const { observation } = await chat.ask(QUESTION, { ...QUICK, readyMs: 100 })
+  expect([observation.answer, site.sends]).toEqual([ANSWER, [QUESTION]])
+})
+
+test('a wall that only the assistance sees ends it in its words', async () => {
+  site.script = '$("textarea").remove()'
+  const { chat } = await openAssisted({
+    'dismiss-modal': {
+      verdict: 'hard-wall',
+      hardWallKind: 'verification-required',
+      userMessage: '请先完成滑块验证',
+    },
+  })
+  await expect(chat.ask(QUESTION, { ...QUICK, readyMs: 100 })).rejects.toMatchObject({
+    code: 'ENGINE_VERIFICATION_REQUIRED',
+    message: '请先完成滑块验证',
+  })
+})
+
+/** A window whose assistance decides like this at each stage. */
+async function openAssisted(decisions: Record<string, EngineConsultation['decision']>) {
+  const recordPendingGraduation = vi.fn()
+  const flushVerifiedGraduations = vi.fn()
+  let hasClicked = false
+  const assistance: EngineAssistanceTools = {
+    domSkeleton: '() => ({})',
+    hitPoint: `(id) => ({ ready: true, hitTest: true,
+      target: document.querySelector('[data-vyr-ai-idx="' + id + '"]').getBoundingClientRect().toJSON() })`,
+    createSession: () => ({
+      canAttempt: () => true,
+      consult: async ({ stage }) => ({
+        decision: { verdict: 'uncertain', ...decisions[stage] },
+        recordPendingGraduation,
+        reportImmediateVerifiedSuccess() {},
+        reportUnconfirmedFailure() {},
+      }),
+      markSubmitClicked: () => (hasClicked = true),
+      isSubmitClicked: () => hasClicked,
+      flushVerifiedGraduations,
+    }),
+  }
+  const { chat } = await openChat(
+    { diagnosticContext: { jobId: 'job' }, aiAssistRequest: async () => ({}) },
+    { assistance },
+  )
+  return { chat, recordPendingGraduation, flushVerifiedGraduations }
+}

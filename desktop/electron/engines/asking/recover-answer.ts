@@ -124,7 +124,7 @@ class Recovery {
     const { chat, question, timing, brandName } = this.recovering
     const { target, answer } = this
     failIfTooLarge(row)
-    const sources = await chat.sources(question, timing.pollMs)
+    const sources = await answer.openSources(question, timing.pollMs)
     const final = await chat.read(question)
     if (!(await this.isProven(final)) || latestAnswer(final) !== row.answer) {
       engineFail('MONITOR_EVIDENCE_CONFLICT', '补采时原回答已变化')

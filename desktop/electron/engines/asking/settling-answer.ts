@@ -15,6 +15,8 @@ import { publicMonitorScripts } from '../scripts/monitor-scripts.ts'
 import type { EngineChat } from '../window/engine-chat.ts'
 
 const MAX_CITATIONS = 100
+/** What a source panel gets at least to fill. */
+const PANEL_MS = 600
 
 export interface Evidence {
   engineUrl: string
@@ -30,6 +32,8 @@ export class SettlingAnswer {
   private readonly chat: EngineChat
   private readonly settleMs: number
   private candidate: { text: string; since: number } | undefined
+  /** What the panels showed before they were first opened for this answer. */
+  private foreignLinks: string[] | undefined
 
   constructor(chat: EngineChat, settleMs: number) {
     this.chat = chat
@@ -64,6 +68,16 @@ export class SettlingAnswer {
 
   restart(): void {
     this.candidate = undefined
+  }
+
+  /** An answer that had to settle again finds its panel open; those links are still its own. */
+  async openSources(question: string, pollMs: number): Promise<Citation[]> {
+    const { chat } = this
+    const { opened, before } = await chat.expand(question)
+    if (!opened) return []
+    this.foreignLinks ??= before
+    await chat.browser.pause(Math.max(pollMs, PANEL_MS))
+    return chat.sources(question, this.foreignLinks)
   }
 
   observation({ engineUrl, row, sources, references, brandName }: Evidence): Observation {

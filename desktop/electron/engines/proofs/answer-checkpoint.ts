@@ -6,6 +6,7 @@ import { engineFail } from '../engine-failure.ts'
 import type { AnswerRead, PageState } from '../page-contract.ts'
 import {
   conversationProof,
+  isAtConversation,
   isConversationAddress,
   latestAnswer,
   provesConversation,
@@ -84,7 +85,7 @@ export function recoveredAnswerMatches(checkpoint: AnswerCheckpoint, read: Answe
   const isNew =
     read.answers.length > checkpoint.baselineCount || !checkpoint.baselineHashes.includes(hash)
   return (
-    read.url === checkpoint.url &&
+    isAtConversation(checkpoint, read.url) &&
     read.userSeen &&
     read.turnCount === checkpoint.turnCount &&
     isNew &&

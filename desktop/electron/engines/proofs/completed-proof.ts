@@ -2,11 +2,11 @@ import { isSha256 } from '#bridge/identifiers.ts'
 import type { EngineKey } from '#bridge/platforms.ts'
 import { isRecord } from '#bridge/shapes.ts'
 import { sha256 } from '../../core/digest.ts'
-import { ENGINE_TARGETS } from '../catalogue/engine-catalogue.ts'
 import { engineFail } from '../engine-failure.ts'
 import type { AnswerRead } from '../page-contract.ts'
 import {
   conversationProof,
+  isAtConversation,
   isConversationAddress,
   latestAnswer,
   provesConversation,
@@ -53,10 +53,9 @@ export function validateCompletedAnswerProof(
 
 export function completedAnswerMatches(proof: CompletedAnswerProof, read: AnswerRead): boolean {
   const answer = latestAnswer(read)
-  if (answer === undefined || !URL.canParse(read.url) || !URL.canParse(proof.url)) return false
-  const { plainAddress = (url) => url } = ENGINE_TARGETS[proof.engine]
   return (
-    plainAddress(new URL(read.url)).href === plainAddress(new URL(proof.url)).href &&
+    answer !== undefined &&
+    isAtConversation(proof, read.url) &&
     read.userSeen &&
     sha256(answer) === proof.answerHash
   )

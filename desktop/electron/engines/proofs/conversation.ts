@@ -1,7 +1,7 @@
 import type { EngineKey } from '#bridge/platforms.ts'
 import { isRecord } from '#bridge/shapes.ts'
 import { sha256 } from '../../core/digest.ts'
-import { isEnginePage } from '../catalogue/engine-catalogue.ts'
+import { ENGINE_TARGETS, isEnginePage } from '../catalogue/engine-catalogue.ts'
 import type { AnswerRead } from '../page-contract.ts'
 
 /** What every proof says: in which conversation which question was asked. */
@@ -49,6 +49,13 @@ export function provesConversation(
     proof.questionHash === questionHash(question) &&
     isConversationAddress(engine, proof.url)
   )
+}
+
+/** Whether a page is at a proof's address. Wenxin may drop a parameter when it opens one again. */
+export function isAtConversation({ engine, url }: ConversationProof, address: string): boolean {
+  if (!URL.canParse(address) || !URL.canParse(url)) return false
+  const { plainAddress = (given) => given } = ENGINE_TARGETS[engine]
+  return plainAddress(new URL(address)).href === plainAddress(new URL(url)).href
 }
 
 export function latestAnswer(read: AnswerRead): string | undefined {

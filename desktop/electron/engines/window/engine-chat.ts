@@ -9,6 +9,7 @@ import { EngineRemoteProbe } from '../login-probe/remote-probe.ts'
 import type {
   AnswerRead,
   Citation,
+  Expansion,
   HistoryListing,
   MonitorRuntime,
   PageState,
@@ -37,9 +38,6 @@ type WindowProbe =
   | 'heal'
   | 'emptyNode'
   | 'readNode'
-
-/** What a source panel gets at least to fill. */
-const PANEL_MS = 600
 
 /** An engine's chat page as the page functions show it to the host. */
 export class EngineChat {
@@ -111,11 +109,13 @@ export class EngineChat {
     return findHistoryListing(await this.probeAnswers(question, 'history'))
   }
 
-  /** Opens the source panel of the latest answer and reads it. */
-  async sources(question: string, pollMs: number): Promise<Citation[]> {
-    const { opened, before } = parseExpansion(await this.probeAnswers(question, 'expand'))
-    if (!opened) return []
-    await this.browser.pause(Math.max(pollMs, PANEL_MS))
+  /** Opens the source panel of the latest answer. */
+  async expand(question: string): Promise<Expansion> {
+    return parseExpansion(await this.probeAnswers(question, 'expand'))
+  }
+
+  /** What the panels show beyond these addresses. */
+  async sources(question: string, before: string[]): Promise<Citation[]> {
     return parseCitations(await this.probeAnswers(question, 'sources', before))
   }
 

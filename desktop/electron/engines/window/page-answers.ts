@@ -43,6 +43,7 @@ export function parseAnswerRead(value: unknown): AnswerRead {
     finished: read.finished === true,
     url: text(read.url),
     ...(typeof latestUserMatches === 'boolean' && { latestUserMatches }),
+    ...(read.answersAnother === true && { answersAnother: true }),
     ...(isRecord(process) && { process: parseProcess(process) }),
     ...(typeof answeredAt === 'string' && { answeredAt }),
   }

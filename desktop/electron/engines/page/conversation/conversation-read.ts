@@ -47,21 +47,42 @@ function readProgress({ runtime, dialect, latest }: Conversation): Progress {
 
 function readQuestion(
   conversation: Conversation,
-): Pick<AnswerRead, 'userSeen' | 'latestUserMatches'> {
-  const { question, runtime, dialect, turns } = conversation
+): Pick<AnswerRead, 'userSeen' | 'latestUserMatches' | 'answersAnother'> {
+  const { question, runtime, dialect, turns, latest } = conversation
   const userTurns = conversation.userTurns ?? queryAll(runtime.selectors.user).filter(isShown)
   const comparable = (text: string) => dialect.comparable?.(text) ?? text
   const isQuestion = (turn: HTMLElement) =>
     comparable(renderedText(turn)) === comparable(question.trim())
   const last = lastUserTurn(userTurns.filter((own) => !turns.some((turn) => turn.contains(own))))
-  return { userSeen: userTurns.some(isQuestion), latestUserMatches: !!last && isQuestion(last) }
+  const asked = lastUserTurn(userTurns.filter(isQuestion))
+  const answersAnother =
+    asked &&
+    latest &&
+    userTurns.some((turn) => isLike(turn, asked) && isBetween(turn, asked, latest))
+  return {
+    userSeen: userTurns.some(isQuestion),
+    latestUserMatches: !!last && isQuestion(last),
+    ...(answersAnother && { answersAnother }),
+  }
+}
+
+/** The user selectors are wide, and also find search words and suggestions. */
+function isLike(turn: Element, model: Element): boolean {
+  return turn.tagName === model.tagName && turn.className === model.className
+}
+
+function isBetween(turn: Element, first: Element, last: Element): boolean {
+  return precedes(first, turn) && precedes(turn, last)
+}
+
+/** Of two elements that contain one another, neither does. */
+function precedes(first: Node, second: Node): boolean {
+  return first.compareDocumentPosition(second) === Node.DOCUMENT_POSITION_FOLLOWING
 }
 
 /** By its place in the page, whichever selector found it. Side bars list questions too. */
 export function lastUserTurn(candidates: HTMLElement[]): HTMLElement | undefined {
-  const follows = (first: Node, second: Node) =>
-    first.compareDocumentPosition(second) & Node.DOCUMENT_POSITION_FOLLOWING
   return innermost(candidates.filter((turn) => !turn.closest('aside,nav')))
-    .toSorted((first, second) => (follows(first, second) ? -1 : 1))
+    .toSorted((first, second) => (precedes(first, second) ? -1 : 1))
     .at(-1)
 }

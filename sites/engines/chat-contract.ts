@@ -1,0 +1,66 @@
+/** What the chat pages and their servers tell each other. It is the same for all five engines. */
+
+export const CHAT_PATHS = {
+  send: '/api/chat/send',
+  /** Followed by a conversation's id: its turns, a line of JSON at every change, until all are over. */
+  stream: '/api/chat/stream/',
+  /** Followed by a conversation's id. */
+  revise: '/api/chat/revise/',
+  challengePassed: '/api/chat/challenge-passed',
+} as const
+
+/** The README tells what each of them does. */
+export type Trouble =
+  | 'captcha-on-opening'
+  | 'captcha-on-sending'
+  | 'endless-answer'
+  | 'failed-request'
+  | 'answer-changes'
+  | 'person-types'
+  | 'person-follows-up'
+  | 'leaves-after-sending'
+  | 'send-disabled'
+  | 'slow-sources'
+
+export interface Source {
+  title: string
+  url: string
+}
+
+/** A paragraph, or with a brand an item of a list. */
+export interface Line {
+  brand?: string
+  text: string
+}
+
+export interface Reply {
+  reasoning: string
+  /** What the engine has searched for. */
+  keywords: string[]
+  sources: Source[]
+  lines: Line[]
+}
+
+/** A question, and as much of its reply as has been written. */
+export interface TurnView extends Reply {
+  id: string
+  question: string
+  state: 'challenged' | 'writing' | 'done' | 'failed'
+  answeredAt: string
+}
+
+export interface ChatData {
+  /** Absent for a guest. */
+  accountName?: string
+  signInAddress: string
+  troubles: Trouble[]
+  /** Newest first. */
+  history: { id: string; title: string }[]
+  /** The conversation that the address names, if the account has it. */
+  conversationId?: string
+}
+
+export interface Sending {
+  question: string
+  conversationId?: string
+}

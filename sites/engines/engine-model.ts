@@ -1,0 +1,135 @@
+import { randomInt, randomUUID } from 'node:crypto'
+import { PlatformModel, type Login } from '../platform-model.ts'
+import type { Reply, Sending, Trouble, TurnView } from './chat-contract.ts'
+import { composeReply } from './replies.ts'
+
+const STEP_MS = 200
+const REASONING_STEPS = 2
+const WRITING_STEPS = 6
+
+export interface Turn {
+  readonly id: string
+  readonly conversationId: string
+  readonly question: string
+  readonly reply: Reply
+  /** What keeps the reply from coming to its end. */
+  obstacle?: 'captcha' | 'endless' | 'failed'
+  startedAt: number
+}
+
+export interface Conversation {
+  readonly id: string
+  readonly accountId: string
+  readonly turns: Turn[]
+}
+
+/** What an engine knows, apart from its pages. Accounts and logins are like a platform's. */
+export class EngineModel extends PlatformModel {
+  readonly troubles = new Set<Trouble>()
+  /** Every question that has arrived, oldest first. */
+  readonly sends: Turn[] = []
+  /** Takes the place of what the engine would say, as for an answer of the greatest length. */
+  says: Partial<Reply> = {}
+
+  private readonly conversations: Conversation[] = []
+  private readonly firstWay: number
+
+  /** Engines with different `firstWay` answer one question differently. */
+  constructor(clock: () => number = Date.now, firstWay = 0) {
+    super(clock)
+    this.firstWay = firstWay
+  }
+
+  sendsOf(question: string): Turn[] {
+    return this.sends.filter((turn) => turn.question === question)
+  }
+
+  /** When the reply's last word is written, if nothing stands in its way. */
+  endOf({ startedAt }: Turn): number {
+    return startedAt + (REASONING_STEPS + WRITING_STEPS) * STEP_MS
+  }
+
+  /** The engine is itself again: no more troubles, and what was held up gets written. */
+  recover(): void {
+    this.troubles.clear()
+    this.release('captcha')
+    this.release('endless')
+  }
+
+  /** As if nobody had ever asked anything. Logins stay. */
+  forgetConversations(): void {
+    this.conversations.length = 0
+    this.sends.length = 0
+  }
+
+  passChallenge(): void {
+    this.troubles.delete('captcha-on-opening')
+    this.troubles.delete('captcha-on-sending')
+    this.release('captcha')
+  }
+
+  historyOf({ account }: Login): Conversation[] {
+    return this.conversations.filter(({ accountId }) => accountId === account.id).toReversed()
+  }
+
+  findConversation(login: Login, id: string | undefined): Conversation | undefined {
+    return this.historyOf(login).find((conversation) => conversation.id === id)
+  }
+
+  take(login: Login, { question, conversationId }: Sending): Conversation {
+    let conversation = this.findConversation(login, conversationId)
+    if (!conversation) {
+      conversation = { id: String(randomInt(1e13, 1e14)), accountId: login.account.id, turns: [] }
+      this.conversations.push(conversation)
+    }
+    const turn: Turn = {
+      id: randomUUID(),
+      conversationId: conversation.id,
+      question,
+      reply: { ...composeReply(question, this.firstWay + this.sends.length), ...this.says },
+      obstacle: this.nextObstacle(),
+      startedAt: this.clock(),
+    }
+    conversation.turns.push(turn)
+    this.sends.push(turn)
+    return conversation
+  }
+
+  /** The reasoning comes first, then the search, then the answer line by line. */
+  view(turn: Turn): TurnView {
+    const { id, question, reply, obstacle, startedAt } = turn
+    const stopped = obstacle === 'captcha' || obstacle === 'failed'
+    const steps = stopped ? 0 : Math.floor((this.clock() - startedAt) / STEP_MS)
+    const written = Math.max(0, steps - REASONING_STEPS) / WRITING_STEPS
+    const share = obstacle === 'endless' ? Math.min(written, 0.5) : written
+    return {
+      id,
+      question,
+      state: stateOf(turn, share),
+      answeredAt: new Date(startedAt).toISOString(),
+      reasoning: reply.reasoning.slice(0, (reply.reasoning.length * steps) / REASONING_STEPS),
+      keywords: steps >= REASONING_STEPS ? reply.keywords : [],
+      sources: steps >= REASONING_STEPS ? reply.sources : [],
+      lines: reply.lines.slice(0, reply.lines.length * share),
+    }
+  }
+
+  private nextObstacle(): Turn['obstacle'] {
+    if (this.troubles.has('captcha-on-sending')) return 'captcha'
+    if (this.troubles.delete('failed-request')) return 'failed'
+    return this.troubles.has('endless-answer') ? 'endless' : undefined
+  }
+
+  private release(obstacle: Turn['obstacle']): void {
+    for (const turn of this.sends.filter((sent) => sent.obstacle === obstacle)) {
+      turn.obstacle = undefined
+      if (obstacle === 'captcha') turn.startedAt = this.clock()
+    }
+  }
+}
+
+function stateOf({ obstacle }: Turn, share: number): TurnView['state'] {
+  if (obstacle === 'captcha') return 'challenged'
+  if (obstacle === 'failed') return 'failed'
+  return share >= 1 ? 'done' : 'writing'
+}

@@ -1,0 +1,49 @@
+import { escapeHtml } from '../../kit/escape-html.ts'
+import { element, pageData } from '../../kit/page/page-kit.ts'
+import { make } from '../../kit/page/widgets.ts'
+import type { ChatData, Trouble } from '../chat-contract.ts'
+import type { ChatLook } from './chat-look.ts'
+import '../../kit/page/editor-kit.css'
+import './chat.css'
+
+export const chatData = pageData() as ChatData
+
+export function hasTrouble(trouble: Trouble): boolean {
+  return chatData.troubles.includes(trouble)
+}
+
+/** The side bar with history and account, and the empty places of everything else. */
+export function drawFrame(look: ChatLook): void {
+  document.documentElement.style.setProperty('--brand', look.colour)
+  document.body.append(
+    make(`<div id="app">
+      <nav>
+        <div class="brand">${document.title}</div>
+        <small>历史对话</small>
+        <div id="history"></div>
+        <div id="me"></div>
+      </nav>
+      <main>
+        <div id="turns"></div>
+        <div id="entry"><div id="field"></div><div id="controls"></div></div>
+      </main>
+      <div id="panel"></div>
+    </div>`),
+  )
+  for (const { id, title } of chatData.history.toReversed()) addToHistory(look.address(id), title)
+
+  const { accountName } = chatData
+  showGuest(look)
+  if (accountName === undefined) return
+  const showAccount = () => (element('#me').innerHTML = look.account(escapeHtml(accountName)))
+  if (look.guestShellMs) setTimeout(showAccount, look.guestShellMs)
+  else showAccount()
+}
+
+export function showGuest(look: ChatLook): void {
+  element('#me').innerHTML = look.guest(chatData.signInAddress)
+}
+
+export function addToHistory(address: string, title: string): void {
+  element('#history').prepend(make(`<a href="${address}">${escapeHtml(title)}</a>`))
+}
