@@ -1,12 +1,17 @@
 import { Hono } from 'hono'
+import { answerForAbsentDesktop } from './absent-desktop.ts'
 import { ControlChannel } from './control-channel.ts'
 import * as accessChecks from './families/publishing/access-checks.ts'
 import * as aiAssist from './families/desktop/ai-assist.ts'
 import * as album from './families/media/album.ts'
 import * as albumDescriptions from './families/media/album-descriptions.ts'
+import * as articleDrafts from './families/content/article-drafts.ts'
+import * as articleRelease from './families/content/article-release.ts'
+import * as metaPrompts from './families/content/meta-prompts.ts'
 import * as articleGeneration from './families/content/article-generation.ts'
 import * as articles from './families/content/articles.ts'
 import * as brandEvaluations from './families/monitoring/brand-evaluations.ts'
+import * as brandProfile from './families/brand/brand-profile.ts'
 import * as commands from './families/content/commands.ts'
 import * as creditCosts from './families/funds/credit-costs.ts'
 import * as dashboard from './families/brand/dashboard.ts'
@@ -23,6 +28,10 @@ import * as knowledge from './families/brand/knowledge.ts'
 import * as managedAccounts from './families/accounts/managed-accounts.ts'
 import * as monitor from './families/monitoring/monitor.ts'
 import * as monitorControl from './families/monitoring/monitor-control.ts'
+import * as monitorClaims from './families/monitoring/monitor-claims.ts'
+import * as monitorReturns from './families/monitoring/monitor-returns.ts'
+import * as monitorSchedules from './families/monitoring/monitor-schedules.ts'
+import * as monitorOrders from './families/monitoring/monitor-orders.ts'
 import * as operationLogs from './families/accounts/operation-logs.ts'
 import * as optimization from './families/monitoring/optimization.ts'
 import * as platformAccounts from './families/publishing/platform-accounts.ts'
@@ -31,14 +40,22 @@ import * as publishAttempts from './families/publishing/publish-attempts.ts'
 import * as publishClaims from './families/publishing/publish-claims.ts'
 import * as publishCreation from './families/publishing/publish-creation.ts'
 import * as publishRechecks from './families/publishing/publish-rechecks.ts'
+import * as publishPlanning from './families/publishing/publish-planning.ts'
 import * as publishSchedule from './families/publishing/publish-schedule.ts'
 import * as publishTaskActions from './families/publishing/publish-task-actions.ts'
 import * as publishTasks from './families/publishing/publish-tasks.ts'
+import * as answerSources from './families/insights/answer-sources.ts'
+import * as engineLogins from './families/insights/engine-logins.ts'
+import * as monthlyReport from './families/insights/monthly-report.ts'
+import * as optimizationPlans from './families/insights/optimization-plans.ts'
+import * as retests from './families/insights/retests.ts'
 import * as queryPlans from './families/monitoring/query-plans.ts'
 import * as questionGeneration from './families/brand/question-generation.ts'
 import * as reportShares from './families/monitoring/report-shares.ts'
 import * as scriptPacks from './families/desktop/script-packs.ts'
 import * as signIn from './families/accounts/sign-in.ts'
+import * as trainingRuns from './families/training/training-runs.ts'
+import * as trainingTasks from './families/training/training-tasks.ts'
 import * as uploads from './families/media/uploads.ts'
 import * as videoUploads from './families/media/video-uploads.ts'
 import * as wallets from './families/funds/wallets.ts'
@@ -48,6 +65,7 @@ import { Refusal, type ServiceEnv } from './http.ts'
 import { idempotency } from './idempotency.ts'
 import { continuePaidRequests } from './families/funds/paid-requests.ts'
 import { expirePublishLeases } from './families/publishing/publish-leases.ts'
+import { expireMonitorRuns } from './families/monitoring/monitor-runs.ts'
 import { seedDemo } from './seed/demo.ts'
 import { authentication } from './sessions.ts'
 import { Store } from './store.ts'
@@ -58,9 +76,13 @@ const FAMILIES = [
   aiAssist,
   album,
   albumDescriptions,
+  articleDrafts,
+  answerSources,
   articleGeneration,
+  articleRelease,
   articles,
   brandEvaluations,
+  brandProfile,
   commands,
   creditCosts,
   dashboard,
@@ -70,29 +92,41 @@ const FAMILIES = [
   desktopUpdates,
   deviceActivity,
   douyinShares,
+  engineLogins,
   errorLogs,
   imageText,
   keywords,
   knowledge,
   managedAccounts,
+  metaPrompts,
   monitor,
+  monitorClaims,
   monitorControl,
+  monitorReturns,
+  monitorSchedules,
+  monthlyReport,
+  monitorOrders,
   operationLogs,
   optimization,
+  optimizationPlans,
   platformAccounts,
   platformBrand,
   publishAttempts,
   publishClaims,
   publishCreation,
   publishRechecks,
+  publishPlanning,
   publishSchedule,
   publishTaskActions,
   publishTasks,
   queryPlans,
   questionGeneration,
   reportShares,
+  retests,
   scriptPacks,
   signIn,
+  trainingTasks,
+  trainingRuns,
   videoUploads,
   wallets,
   wordLibrary,
@@ -124,6 +158,8 @@ export function createDemoService(options: DemoServiceOptions = {}) {
   app.use('/api/*', async (_c, next) => {
     continuePaidRequests(store)
     expirePublishLeases(store)
+    answerForAbsentDesktop(store)
+    expireMonitorRuns(store)
     await next()
   })
   app.use('/api/*', authentication(store), idempotency())

@@ -70,7 +70,7 @@ export class Faults {
       case 'request-lost':
         break
     }
-    throw new ConnectionLost('The connection was lost')
+    throw new ConnectionLost('Failed to fetch')
   }
 
   private take(request: Request): Fault | undefined {

@@ -1,7 +1,7 @@
 import { isRecord } from '#bridge/shapes.ts'
 import type { MiddlewareHandler } from 'hono'
 import { sha256Hex } from './support/bytes.ts'
-import { Refusal, type ServiceContext, type ServiceEnv } from './http.ts'
+import { readBody, Refusal, type ServiceContext, type ServiceEnv } from './http.ts'
 
 interface Attempt {
   digest: string
@@ -11,6 +11,12 @@ interface Attempt {
 
 /** A claim that is sent again is answered by how its lease stands by then. */
 const TASK_CLAIM = /^\/api\/desktop\/publish-queue\/[^/]+\/(?:retry-and-)?claim$/u
+const JOB_CLAIM = /^\/api\/desktop\/monitor-tasks\/[^/]+\/(?:selected-)?runs$/u
+
+/** So is the save of a hand-written article by whether that article is still there. */
+const MANUAL_SAVE = '/api/generation/manual'
+/** The same questions in another order are the same request. */
+const MONITOR_ORDER = /^\/api\/monitor\/[^/]+\/execute$/u
 
 /**
  * Writes that carry a request id happen once. The same request again, also while the first one
@@ -20,7 +26,10 @@ export function idempotency(): MiddlewareHandler<ServiceEnv> {
   const attempts = new Map<string, Attempt>()
 
   return async (c, next) => {
-    const isExempt = c.req.method === 'GET' || TASK_CLAIM.test(c.req.path)
+    const isExempt =
+      c.req.method === 'GET' ||
+      [TASK_CLAIM, JOB_CLAIM].some((claim) => claim.test(c.req.path)) ||
+      c.req.path === MANUAL_SAVE
     const id = isExempt ? undefined : await requestId(c)
     if (id === undefined) return next()
     const scope = JSON.stringify([c.get('account')?.id, c.req.method, c.req.path, id])
@@ -62,8 +71,14 @@ async function requestId(c: ServiceContext): Promise<string | undefined> {
 }
 
 async function bodyDigest(c: ServiceContext): Promise<string> {
+  if (MONITOR_ORDER.test(c.req.path)) {
+    const { questionIds, engines } = await readBody(c)
+    const questions = Array.isArray(questionIds) ? questionIds.map(String).toSorted() : questionIds
+    return sha256Hex(JSON.stringify([questions, engines]))
+  }
   if (!c.req.header('content-type')?.startsWith('multipart/form-data')) {
-    return sha256Hex(await c.req.text())
+    // A request that is sent again names today's price, and is still the same request.
+    return sha256Hex((await c.req.text()).replace(/"expectedUnitCost":\d+/u, ''))
   }
   // The text of a form differs each time it is sent, by its boundary.
   const parts = Array.from(await c.req.formData(), async ([name, value]) =>

@@ -6,6 +6,7 @@ import type { Assistance } from './families/desktop/ai-assist.ts'
 import type { AlbumCategory, AlbumImage } from './families/media/album.ts'
 import type { Article } from './families/content/articles.ts'
 import type { BrandEvaluation } from './families/monitoring/brand-evaluations.ts'
+import type { BrandProfile } from './families/brand/brand-profile.ts'
 import type { CommandTemplate } from './families/content/commands.ts'
 import type { CreditCosts } from './families/funds/credit-costs.ts'
 import type { ApiKey } from './families/desktop/desktop-sources.ts'
@@ -19,9 +20,11 @@ import type { PlatformAccount } from './families/publishing/platform-accounts.ts
 import type { PlatformBrand } from './families/accounts/platform-brand.ts'
 import type { PublishLease } from './families/publishing/publish-leases.ts'
 import type { RecheckClaim } from './families/publishing/publish-rechecks.ts'
+import type { Materials } from './families/publishing/publish-materials.ts'
 import type { PublishTask } from './families/publishing/publish-tasks.ts'
 import type { QueryPlan } from './families/monitoring/query-plans.ts'
 import type { PackEnvelope, PackEndpoint } from './families/desktop/script-packs.ts'
+import type { TrainingRun, TrainingTask } from './families/training/training-records.ts'
 import type { Upload } from './families/media/uploads.ts'
 import type { VideoUpload } from './families/media/video-uploads.ts'
 import type { Affix } from './families/brand/word-library.ts'
@@ -31,6 +34,10 @@ import type {
   MonitorResult,
   MonitorTask,
 } from './families/monitoring/monitor-records.ts'
+import type { OptimizationPlan } from './families/insights/optimization-plans.ts'
+import type { RetestBatch } from './families/insights/retest-rounds.ts'
+import type { MonitorRun } from './families/monitoring/monitor-runs.ts'
+import type { MonitorSchedule } from './families/monitoring/monitor-schedules.ts'
 import type { PaidRequest } from './families/funds/paid-requests.ts'
 import type { ReportShare } from './families/monitoring/report-share.ts'
 import type { Device, Session } from './sessions.ts'
@@ -65,11 +72,15 @@ export class Store {
 
   readonly albumCategories = new Map<string, AlbumCategory>()
   readonly albumImages = new Map<string, AlbumImage>()
+  /** By web account. */
+  readonly brandProfiles = new Map<string, BrandProfile>()
   readonly keywords = new Map<string, Keyword>()
   readonly questions = new Map<string, Question>()
   readonly affixes = new Map<string, Affix>()
   readonly knowledge = new Map<string, Knowledge>()
   readonly commandTemplates = new Map<string, CommandTemplate>()
+  /** By account, and the platform's own. A version outlasts the reset of its text. */
+  readonly metaPrompts = new Map<string, { text?: string; version: number }>()
   douyinApp: DouyinApp = {
     enabled: false,
     clientKey: '',
@@ -83,6 +94,18 @@ export class Store {
   readonly monitorTasks = new Map<string, MonitorTask>()
   readonly monitorJobs = new Map<string, MonitorJob>()
   readonly monitorResults = new Map<string, MonitorResult>()
+  readonly optimizationPlans = new Map<string, OptimizationPlan>()
+  readonly retestBatches = new Map<string, RetestBatch>()
+  /** Names that are no competitors, by web account. */
+  readonly competitorBlacklists = new Map<string, Set<string>>()
+  readonly monitorRuns = new Map<string, MonitorRun>()
+  readonly monitorSchedules = new Map<string, MonitorSchedule>()
+  /** No desktop client will come, so the stand-in answers new monitoring jobs itself. */
+  absentDesktop = false
+  readonly trainingTasks = new Map<string, TrainingTask>()
+  readonly trainingRuns = new Map<string, TrainingRun>()
+  /** By run. */
+  readonly trainingLeases = new Map<string, { token: string; heardAt: number }>()
   readonly queryPlans = new Map<string, QueryPlan>()
   readonly brandEvaluations = new Map<string, BrandEvaluation>()
   /** By the task or the evaluation whose report it opens. */
@@ -98,7 +121,11 @@ export class Store {
   readonly companyPlaces = new Map<string, { name: string; address: string }>()
   readonly publishTasks = new Map<string, PublishTask>()
   /** By token. */
+  /** By task. */
+  readonly publishMaterials = new Map<string, Materials>()
   readonly publishLeases = new Map<string, PublishLease>()
+  /** The ids of the tasks that each request has made, by `requestSlot`. */
+  readonly publishRequests = new Map<string, string[]>()
   /** By recheck. */
   readonly recheckClaims = new Map<string, RecheckClaim>()
   /** The latest check of each task's post, by task. */

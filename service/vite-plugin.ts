@@ -29,7 +29,10 @@ export function demoService(): Plugin {
           }
         : {},
     configureServer(server) {
-      if (!target) server.middlewares.use(serviceMiddleware(createDemoService()))
+      if (target) return
+      const service = createDemoService()
+      service.store.absentDesktop = true
+      server.middlewares.use(serviceMiddleware(service))
     },
   }
 }

@@ -118,6 +118,33 @@ async function answer(request, response) {
   }
 }
 
+async function reportPublishing() {
+  /** @type {{ module: typeof import('./bench-long-article.ts') }} */
+  const article = await runnerImport(`${root}tools/bench-long-article.ts`)
+  const pause = await article.module.longArticlePause()
+  report('longest pause of the host while preparing 200,000 characters and 8 MiB', pause, 'ms', 50)
+
+  /** @type {{ module: typeof import('./bench-many-tasks.ts') }} */
+  const tasks = await runnerImport(`${root}tools/bench-many-tasks.ts`)
+  const { few, many } = await tasks.module.holdingsAfterTasks()
+  for (const [what, member, slack] of /** @type {const} */ ([
+    // Code that runs often is compiled anew, which takes some room.
+    ['KiB of memory', 'memoryKiB', 1.1],
+    ['windows', 'windows', 1],
+    ['temporary files', 'temporaryFiles', 1],
+  ])) {
+    const figures = `${many[member].toFixed(0)} after 30 tasks, ${few[member].toFixed(0)} after 3`
+    console.log(`${mark(many[member] <= few[member] * slack)} ${what} of the host: ${figures}`)
+  }
+
+  /** @type {{ module: typeof import('./bench-platforms.ts') }} */
+  const platforms = await runnerImport(`${root}tools/bench-platforms.ts`)
+  for await (const { platformKey, waitsMs, restMs } of platforms.module.roadTimes()) {
+    const what = `approval to receipt on ${platformKey}, beside ${waitsMs.toFixed(0)} ms of waits`
+    report(what, restMs, 'ms', 3000)
+  }
+}
+
 // Prints the figures that users feel, beside what the bare browser needs for the same: npm run bench
 await main(async () => {
   await ensurePackages()
@@ -130,6 +157,8 @@ await main(async () => {
   const video = await runnerImport(`${root}tools/bench-video.ts`)
   /** @type {{ module: typeof import('./bench-queue.ts') }} */
   const queue = await runnerImport(`${root}tools/bench-queue.ts`)
+  /** @type {{ module: typeof import('./bench-workspace.ts') }} */
+  const workspace = await runnerImport(`${root}tools/bench-workspace.ts`)
   const server = await serveTransfers()
   const start = () => module.Client.start({ api: server.origin })
   try {
@@ -188,9 +217,35 @@ await main(async () => {
     report('longest pause of the host while uploading a video of 500 MiB', costs.pauseMs, 'ms', 50)
     report('memory that the host needs for it', costs.grownBytes / MB, 'MiB', 100)
 
+    await reportPublishing()
+
     const idle = await queue.module.idleQueueCosts()
     report('an idle queue over 2,000 records, of a core', idle.corePercent * 10, '‰', 10)
     report('longest pause of the host beside it', idle.pauseMs, 'ms', 50)
+
+    /** @type {{ module: typeof import('./bench-report.ts') }} */
+    const taskReport = await runnerImport(`${root}tools/bench-report.ts`)
+    const long = await taskReport.module.taskReportCosts()
+    report('first rows of a task report with 5,000 answers', long.firstRowsMs, 'ms', 1000)
+    report('slowest answer to a key or click in it', long.slowestMs, 'ms', 100)
+
+    /** @type {{ module: typeof import('./bench-sources.ts') }} */
+    const sources = await runnerImport(`${root}tools/bench-sources.ts`)
+    const cited = await sources.module.sourcesPageCosts()
+    report('first rows of 20,000 citation records, after the reply', cited.firstRowsMs, 'ms', 1000)
+    report('slowest answer to a key or click there', cited.slowestMs, 'ms', 100)
+
+    /** @type {{ module: typeof import('./bench-questions.ts') }} */
+    const questions = await runnerImport(`${root}tools/bench-questions.ts`)
+    const slowest = await questions.module.slowestQuestionInput(root, findTestBrowser())
+    report('slowest key or click among 10,000 questions', slowest, 'ms', 100)
+
+    for await (const [what, ms, aim] of workspace.module.workspaceFigures(
+      root,
+      findTestBrowser(),
+    )) {
+      report(`10,000 articles and 20,000 tasks: ${what}`, ms, 'ms', aim)
+    }
   } finally {
     server.close()
   }

@@ -30,6 +30,14 @@ const SOURCES: MonitorResult['citations'] = [
   { title: '家用净水器选购指南', url: 'https://news.example/water-purifier-guide' },
   { title: '滤芯更换说明', url: 'https://www.brand.example/service/filter' },
   { title: '三口之家装哪种净水器？', url: 'https://ask.example/question/1024' },
+  { title: '反渗透和超滤的区别', url: 'https://science.example/ro-vs-uf' },
+  { title: '[1]', url: 'https://www.review.example/purifier-2026' },
+  { title: '示例净水 S600 产品页', url: 'https://shop.brand.example/s600' },
+  { title: '五类机型滤芯成本实测', url: 'https://review.example/filter-costs' },
+  { title: '老房子装净水器要注意什么', url: 'https://home.example/notes/88' },
+  { title: '净水器十大品牌排行', url: 'https://rank.example/water-purifier' },
+  { title: '生活饮用水卫生标准解读', url: 'https://health.example/drinking-water' },
+  { title: '清泉和澄澈哪个好', url: 'https://ask.example/question/2048' },
 ]
 
 /** Has an engine answer a job. `way` makes the answers differ, in the same way with every start. */
@@ -39,15 +47,14 @@ export function addAnswer(
   engine: EngineKey,
   way: number,
   ownBrand: string,
-): void {
+): MonitorResult {
   const { id: jobId, taskId, userId, runId, questionId, question, createdAt } = job
   const id = `result-${store.monitorResults.size + 1}`
   const result = { id, jobId, taskId, userId, runId, questionId, question, engine, createdAt }
   const observedAt = new Date(Date.parse(createdAt) + (way % 5) * 60_000).toISOString()
   if (way % 23 === 11) {
     const error = '引擎登录已失效，请在桌面端重新登录'
-    store.monitorResults.set(id, { ...result, ...NO_ANSWER, observedAt, error })
-    return
+    return keep(store, { ...result, ...NO_ANSWER, observedAt, error })
   }
 
   const others = [0, 1, 2].map((place) => OTHERS[(way + place) % OTHERS.length]!)
@@ -56,11 +63,12 @@ export function addAnswer(
   const listed: [string, string][] = [...others]
   if (rank > 0) listed.splice(rank - 1, 0, [ownBrand, remark])
   const lines = listed.map(([brand, text], index) => `${index + 1}. ${brand}：${text}。`)
-  const citations = SOURCES.slice(way % 3)
+  const citations = [0, 1, 4].slice(way % 3).map((step) => SOURCES[(way + step) % SOURCES.length]!)
+  if (way % 7 === 0) citations.push(...ownPost(store, userId))
   const isOwn = ({ url }: { url: string }) => url.includes('brand.example')
   const ownCitationCount = citations.filter(isOwn).length
   const contactExposed = rank > 0 && remark.includes('0571')
-  store.monitorResults.set(id, {
+  return keep(store, {
     ...result,
     observedAt,
     error: '',
@@ -86,15 +94,28 @@ export function addAnswer(
     process: {
       thinking: {
         text: `用户在问“${question}”，需要比较几个品牌，再给出建议。`,
-        state: 'complete',
+        state: way % 6 === 1 ? 'partial' : 'captured',
       },
       search: {
         steps: [`搜索“${question}”`, `阅读 ${citations.length + 4} 个网页`],
-        state: 'complete',
+        state: 'captured',
       },
-      references: [],
+      references: [{ kind: 'search', ...SOURCES[(way + 2) % SOURCES.length]! }],
     },
   })
+}
+
+function keep(store: Store, result: MonitorResult): MonitorResult {
+  store.monitorResults.set(result.id, result)
+  return result
+}
+
+/** One of the articles that the brand has published, if there is any. */
+function ownPost(store: Store, userId: string): MonitorResult['citations'] {
+  const post = [...store.publishTasks.values()].find(
+    ({ articleUserId, publishedUrl }) => articleUserId === userId && publishedUrl,
+  )
+  return post ? [{ title: post.title, url: post.publishedUrl }] : []
 }
 
 const NO_ANSWER = {

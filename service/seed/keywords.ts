@@ -61,6 +61,8 @@ export function seedKeywords(store: Store): void {
         goalAchieved: star === '*',
         createdAt: daysAgo(store, 30),
         articleCount,
+        competitorCount: articleCount % 5,
+        citationSourceCount: articleCount * 3,
       })
     }
   }

@@ -29,6 +29,7 @@ const PLANS: (Pick<QueryPlan, 'name' | 'status' | 'runsCompleted'> & Partial<Que
   { name: '开学季用水', status: 'paused', runsCompleted: 1 },
   { name: '排行榜追踪', status: 'stopped_balance', runsCompleted: 4 },
   { name: '春节前后对比', status: 'finished', runsCompleted: 8 },
+  { name: '双十一专项', status: 'cancelled', runsCompleted: 0 },
 ]
 
 const EVALUATIONS: (Pick<BrandEvaluation, 'product' | 'status'> &
@@ -48,6 +49,9 @@ const EVALUATIONS: (Pick<BrandEvaluation, 'product' | 'status'> &
   { product: '商用直饮机', status: 'cancelled', minutesAgo: 10_080, answered: 0 },
   { product: '商用直饮机', status: 'queued', minutesAgo: 2_880, answered: 0 },
   { product: '家用净水器', competitors: ['清泉'], status: 'running', minutesAgo: 95, answered: 5 },
+  { product: '全屋净水', status: 'failed', minutesAgo: 14_400, answered: 0 },
+  { product: '厨下净水器', status: 'done', minutesAgo: 7_200, answered: 9 },
+  { product: '净水器滤芯', status: 'queued', minutesAgo: 12, answered: 0 },
 ]
 
 export function seedMonitoring(store: Store): void {
@@ -116,12 +120,17 @@ export function seedMonitoring(store: Store): void {
       },
       3,
     )
+    for (const job of monitorJobsOf(store, evaluation.taskId)) {
+      Object.assign(job, { createdAt: time, updatedAt: time })
+    }
     for (const [place, job] of monitorJobsOf(store, evaluation.taskId)
       .slice(0, answered)
       .entries()) {
       Object.assign(job, finishedAt(time))
       for (const [way, engine] of evaluation.engines.entries()) {
-        addAnswer(store, job, engine, place * 5 + way, BRAND)
+        const result = addAnswer(store, job, engine, place * 5 + way, BRAND)
+        // Something for the fact check to find.
+        if (place === 9 && way === 1) result.answer += '\n示例净化的客服电话是 0571-0000-2048。'
       }
     }
   }

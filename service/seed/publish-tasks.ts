@@ -3,6 +3,7 @@ import { beijingDay, fromBeijing } from '../support/beijing-time.ts'
 import { articlesOf } from '../families/content/articles.ts'
 import type { PlatformAccount } from '../families/publishing/platform-accounts.ts'
 import { newTask } from '../families/publishing/publish-creation.ts'
+import { freezeMaterials } from '../families/publishing/publish-materials.ts'
 import { tasksBetween, type PublishTask } from '../families/publishing/publish-tasks.ts'
 import type { PublishTarget } from '../families/publishing/publish-selection.ts'
 import { planRechecks, withSummary, type Recheck } from '../families/publishing/rechecks.ts'
@@ -144,7 +145,9 @@ function addTask(store: Store, target: PublishTarget, time: string, state: State
     declareAI: false,
     imagePolicy: 'require-images',
     sohuDeclarations: new Map(),
-    ctripPublications: new Map(),
+    ctripPublications: new Map([
+      [target.article.id, { capturedOn: beijingDay(new Date(time), -1) }],
+    ]),
     platformTitles: new Map(),
   } as const
   const task: PublishTask = {
@@ -157,6 +160,7 @@ function addTask(store: Store, target: PublishTarget, time: string, state: State
   }
   if (task.attempt > 0) task.loginDeviceId = target.account.deviceId
   store.publishTasks.set(task.id, task)
+  freezeMaterials(store, task, options)
   return task
 }
 

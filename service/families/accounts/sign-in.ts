@@ -60,7 +60,7 @@ export function routes(store: Store) {
     return c.json(signedIn(store, openSession(store, client, { deviceId: device.id }), device))
   })
 
-  app.get('/auth/me', (c) => c.json(userRecord(store, caller(c))))
+  app.get('/auth/me', (c) => c.json(sessionUser(store, callerSession(c))))
 
   app.put('/auth/password', async (c) => {
     const account = caller(c)
@@ -98,8 +98,19 @@ export function routes(store: Store) {
 function signedIn(store: Store, session: Session, device?: Device) {
   return {
     token: session.token,
-    user: userRecord(store, found(store.accounts.get(session.accountId))),
+    user: sessionUser(store, session),
     deviceRegistration: device && { id: device.id, secret: device.secret },
+  }
+}
+
+/** A client also hears whether this very login may execute tasks. */
+function sessionUser(store: Store, { accountId, deviceId, operatorId }: Session) {
+  const account = found(store.accounts.get(accountId))
+  const ownExecution = deviceId ? 'allowed' : 'unregistered'
+  const publishingExecution = operatorId ? 'impersonated' : ownExecution
+  return {
+    ...userRecord(store, account),
+    ...(account.role === 'client' && { publishingExecution }),
   }
 }
 

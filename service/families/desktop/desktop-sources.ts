@@ -37,6 +37,15 @@ export function articleOwner(c: ServiceContext, store: Store): string {
   return source.key.ownerId
 }
 
+/** The web account whose monitoring jobs the client works on. `sent` is the key in its request. */
+export function monitorOwner(c: ServiceContext, store: Store, sent: unknown): string {
+  const source = findSource(c, store, 'monitor', typeof sent === 'string' ? sent : undefined)
+  if (source.source === 'identity') return source.ownerId
+  if (source.source === 'none' || !source.key) throw invalidKey(403, 'monitor')
+  source.key.lastUsedAt = store.now().toISOString()
+  return source.key.ownerId
+}
+
 export function routes(store: Store) {
   const app = new Hono<ServiceEnv>()
 
@@ -63,9 +72,9 @@ export function routes(store: Store) {
   return app
 }
 
-function findSource(c: ServiceContext, store: Store, kind: SourceKind): Source {
+function findSource(c: ServiceContext, store: Store, kind: SourceKind, typed?: string): Source {
   const { webAccountId } = caller(c, 'client')
-  const sent = kind === 'article' ? c.req.header('x-vyr-article-key') : undefined
+  const sent = kind === 'article' ? c.req.header('x-vyr-article-key') : typed
   if (sent) return { source: 'key', text: sent, key: usableKey(store, kind, sent) }
   if (webAccountId) return { source: 'identity', ownerId: webAccountId }
   const saved = store.savedApiKeys.get(slot(c, kind))

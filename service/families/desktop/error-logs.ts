@@ -58,6 +58,7 @@ export function routes(store: Store) {
   })
   const detail = (log: ErrorLog) => ({
     ...row(log),
+    userId: log.accountId,
     loginDeviceId: log.loginDeviceId,
     logContent: log.logContent,
     resolutionNote: log.resolutionNote,

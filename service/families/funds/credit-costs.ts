@@ -6,7 +6,7 @@ import { caller } from '../../sessions.ts'
 import type { Store } from '../../store.ts'
 
 /** Unit prices of the paid actions, in credits. */
-const CREDIT_COSTS = {
+export const CREDIT_COSTS = {
   generation: 10,
   keyword: 5,
   monitor: 3,

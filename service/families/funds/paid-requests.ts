@@ -29,6 +29,8 @@ export interface PaidRequest {
   /** Why not everything was done. */
   error: string
   code: string
+  /** When the user took the result over, for work that only proposes something. */
+  appliedAt?: string
   /** Does the next thing. */
   perform: (index: number) => string
 }

@@ -40,7 +40,7 @@ test.each([['bind'], ['replace']])(
     const first = how === 'bind' ? undefined : (await post('zhihu/bind', 'account-0')).body.id
     const path = first ? `${String(first)}/replace` : 'zhihu/bind'
     service.faults.add(`POST /api/platform-accounts/:id/${how}`, { kind: 'reply-lost' })
-    await expect(post(path, 'account-1')).rejects.toThrow('connection was lost')
+    await expect(post(path, 'account-1')).rejects.toThrow('Failed to fetch')
     expect(await post(path, 'account-1')).toMatchObject({
       status: 200,
       body: { accountId: 'account-1', status: 'active' },

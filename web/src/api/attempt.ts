@@ -31,7 +31,7 @@ export interface AttemptRules<A, S> {
  * - `recover`: the user resumes a kept one. It is read back, and sent if it never arrived.
  * - `read`: a poll, which never sends.
  */
-type AttemptMode = 'send' | 'recover' | 'read'
+export type AttemptMode = 'send' | 'recover' | 'read'
 
 /** These speak of the connection or the login, and say nothing of what the first request did. */
 const OPEN_STATUSES = [401, 408, 425, 429]

@@ -171,7 +171,7 @@ const OUTCOMES_OF_AN_EMPTY_REPLY: [unknown, Method[]][] = [
   ['生文任务列表格式无效', ['articleRequests']],
   ['文章列表分页响应格式无效', ['articlesPage']],
   ['文章列表响应格式无效', ['articlesByIds']],
-  ['文章标识须为 1～200 个字符', ['getArticle', 'updateArticle']],
+  ['文章标识须为 1～200 个字符', ['createManualArticle', 'getArticle', 'updateArticle']],
   ['文章优化参数须为对象', ['analyzeArticle', 'optimizationRequest']],
   ['文章优化任务列表无效', ['suggestions']],
   ['图片描述数据无效', ['albumDescribe', 'albumDescriptionRequest']],

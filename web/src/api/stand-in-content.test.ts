@@ -80,7 +80,7 @@ test.each<[Account, Method, (() => unknown[]) | undefined, unknown]>([
   ['user', 'imageTextGeneration', () => ['work-4'], { status: 'failed', settled: 0 }],
 
   ['user', 'monitorReport', undefined, { results: { length: 150 } }],
-  ['user', 'queryPlans', undefined, { plans: { length: 5 }, aggregate: { totalRuns: 18 } }],
+  ['user', 'queryPlans', undefined, { plans: { length: 6 }, aggregate: { totalRuns: 18 } }],
   [
     'user',
     'createQueryPlan',
@@ -93,7 +93,7 @@ test.each<[Account, Method, (() => unknown[]) | undefined, unknown]>([
     () => ['plan-2', { action: 'resume', version: 1, expectedUnitCost: 3 }],
     { pricePaused: false, unitCost: 3, version: 2 },
   ],
-  ['user', 'brandEvaluations', undefined, { evaluations: { length: 4 }, freeRemaining: 0 }],
+  ['user', 'brandEvaluations', undefined, { evaluations: { length: 7 }, freeRemaining: 0 }],
   [
     'user',
     'brandEvaluation',

@@ -85,7 +85,7 @@ test.each<['client' | 'user', Method, Arguments | undefined, unknown]>([
 
   ['user', 'overview', undefined, { stats: { generatedContents: 60 } }],
   ['user', 'brandOverview', undefined, expect.any(Array)],
-  ['user', 'trends', undefined, { length: 15 }],
+  ['user', 'trends', undefined, { 0: { monitorResults: expect.any(Number) } }],
   ['user', 'engineDistribution', undefined, { length: 5 }],
   ['user', 'articlesPage', undefined, { items: { length: 10 }, total: 10 }],
   ['user', 'articlesByIds', undefined, [{ id: 'article-1' }, { id: 'article-2' }]],

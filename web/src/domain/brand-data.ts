@@ -13,6 +13,10 @@ export const KNOWLEDGE_CATEGORIES = [
 ] as const
 export type KnowledgeCategory = (typeof KNOWLEDGE_CATEGORIES)[number]['key']
 
+export function knowledgeCategoryLabel(category: string): string {
+  return KNOWLEDGE_CATEGORIES.find(({ key }) => key === category)?.label ?? category
+}
+
 /** Characters of one knowledge text, typed or extracted. */
 export const KNOWLEDGE_CONTENT_MAX = 200_000
 

@@ -7,6 +7,7 @@ export const MAX_UNIT_PRICE = 100_000
 /** What an action costs until the service's price table says otherwise. */
 export const GENERATION_UNIT_COST = 10
 export const KEYWORD_UNIT_COST = 5
+export const MONITOR_UNIT_COST = 3
 export const IMAGE_TEXT_UNIT_COST = 7
 export const KNOWLEDGE_UNIT_COST = 2
 export const COMMAND_PROMPT_UNIT_COST = 1

@@ -7,6 +7,7 @@ import {
   parseArticleRecord,
   type ArticleEdit,
   type ArticleRecord,
+  type ManualArticle,
 } from '../../contracts/content/article.ts'
 import { ensure, listOf, type Test } from '../../contracts/readers.ts'
 import { CONTROL_OR_DELETE } from '../../contracts/text-rules.ts'
@@ -32,6 +33,11 @@ export const articles = {
     )
   },
 
+  /** A refused token doesn't end the session: the writer would lose sight of the draft. */
+  createManualArticle: (article: ManualArticle, idempotencyKey: string) =>
+    call('POST', '/generation/manual', { body: article, idempotencyKey, retainSession: true }).then(
+      parseArticleRecord,
+    ),
   getArticle: (articleId: string) =>
     call('GET', path`/generation/${articleId}`).then(parseArticleRecord),
   updateArticle: (articleId: string, edit: ArticleEdit, idempotencyKey?: string) =>

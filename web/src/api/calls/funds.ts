@@ -55,7 +55,7 @@ export const funds = {
     signal?: AbortSignal,
   ) => call('GET', '/credits/transactions', { query: { page, pageSize, userId }, signal }),
 
-  creditCosts: () => call('GET', '/credits/costs'),
+  creditCosts: (signal?: AbortSignal) => call('GET', '/credits/costs', { signal }),
 
   saveCreditCosts: (costs: object) => call('PUT', '/credits/costs', { body: costs }),
 

@@ -46,7 +46,10 @@ export const keywords = {
     call('DELETE', path`/brand-keywords/questions/${questionId}`),
 
   /** Gives up after a while. `keywordGeneration` then tells what became of the request. */
-  generateQuestions: (request: QuestionGenerationRequest, idempotencyKey: string) =>
+  generateQuestions: (
+    request: QuestionGenerationRequest & { expectedCost?: number },
+    idempotencyKey: string,
+  ) =>
     call('POST', '/generation/keywords/generate', {
       body: request,
       idempotencyKey,

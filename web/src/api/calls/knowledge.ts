@@ -7,6 +7,14 @@ import {
 } from '../../contracts/brand/knowledge.ts'
 import { call, filesForm, path } from '../call.ts'
 
+type PricedItem = KnowledgeItem & { expectedCost?: number }
+
+/** The whole item anew, or more text for it, which is free. */
+type KnowledgeChange = (
+  | PricedItem
+  | ({ appendContent: string } & Pick<KnowledgeItem, 'source' | 'imageUrls'>)
+) & { expectedUpdatedAt?: string }
+
 export const knowledge = {
   knowledgeSummaries: () =>
     call('GET', '/settings/knowledge?view=summary').then(parseKnowledgeSummaries),
@@ -15,9 +23,9 @@ export const knowledge = {
   knowledgeById: (knowledgeId: string) =>
     call('GET', path`/settings/knowledge/${knowledgeId}`).then(parseKnowledgeItem),
 
-  addKnowledge: (item: KnowledgeItem, idempotencyKey?: string) =>
+  addKnowledge: (item: PricedItem, idempotencyKey?: string) =>
     call('POST', '/settings/knowledge', { body: item, idempotencyKey }).then(parseKnowledgeItem),
-  updateKnowledge: (knowledgeId: string, item: KnowledgeItem, idempotencyKey?: string) =>
+  updateKnowledge: (knowledgeId: string, item: KnowledgeChange, idempotencyKey?: string) =>
     call('PUT', path`/settings/knowledge/${knowledgeId}`, { body: item, idempotencyKey }).then(
       parseKnowledgeItem,
     ),

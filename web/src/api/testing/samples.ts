@@ -281,6 +281,7 @@ const SAMPLES: Samples = {
   articleRequest: [REQUEST],
   articlesPage: [{ page: 1, pageSize: 20, search: '', source: 'quick', state: '' }],
   articlesByIds: [['article-1', 'article-2']],
+  createManualArticle: [{ title: '滤芯多久换', content: '<p>半年。</p>' }, REQUEST],
   getArticle: ['article-1'],
   updateArticle: [
     'article-1',

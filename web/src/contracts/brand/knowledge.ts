@@ -73,6 +73,11 @@ export function parseKnowledgeItem(reply: unknown): KnowledgeRecord {
   return { ...checkKnowledgeItem({ ...item, relatedKeywords }), ...readStamps(item) }
 }
 
+export function parseKnowledgeList(reply: unknown): KnowledgeRecord[] {
+  ensure(Array.isArray(reply), '知识列表响应格式无效')
+  return reply.map(parseKnowledgeItem)
+}
+
 /** Some replies hold the list as the text in which it is stored. */
 function readKeywords(value: unknown): unknown {
   if (typeof value !== 'string') return value

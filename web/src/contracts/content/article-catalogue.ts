@@ -54,7 +54,7 @@ export function matchesArticleFilters(article: ArticleRecord, filters: ArticleFi
   )
 }
 
-function sourceFilterOf({ source }: ArticleRecord): string {
+export function sourceFilterOf({ source }: ArticleRecord): string {
   return source === 'website_task' || source === 'site' ? 'website' : source
 }
 

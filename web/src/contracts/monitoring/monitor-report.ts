@@ -1,5 +1,6 @@
 import { isRecord } from '#bridge/shapes.ts'
-import { asObject, ensure, recordOf, text, textOr } from '../readers.ts'
+import { asObject, ensure, listFromReply, numberOr, recordOf, text, textOr } from '../readers.ts'
+import { readMonitorRow } from './monitor-records.ts'
 
 /** The service's report on a monitoring task. Its rows are read by the pages that show them. */
 export interface MonitorReport extends Record<string, unknown> {
@@ -9,6 +10,37 @@ export interface MonitorReport extends Record<string, unknown> {
 
 export function isMonitorReport(value: unknown): value is MonitorReport {
   return isRecord(value) && Array.isArray(value.results) && isRecord(value.summary)
+}
+
+export type ReportFigures = ReturnType<typeof readFigures>
+
+/** A report as the pages show it: the figures of its latest execution, else those of all time. */
+export function readMonitorReport(reply: unknown) {
+  const { results, latest, summary } = asObject(reply)
+  return {
+    rows: listFromReply(results).map(readMonitorRow),
+    figures: readFigures(asObject(latest ?? summary)),
+    /** Empty when the task has never run. */
+    lastRunAt: textOr(asObject(latest).observedAt, ''),
+  }
+}
+
+function readFigures(summary: Record<string, unknown>) {
+  const count = (name: string) => numberOr(summary[name], 0)
+  return {
+    totalQuestions: count('totalQuestions'),
+    mentionRate: count('mentionRate'),
+    mentionedCount: count('mentionedCount'),
+    top1Count: count('top1Count'),
+    top3Count: count('top3Count'),
+    top10Count: count('top10Count'),
+    positiveCount: count('positiveCount'),
+    neutralCount: count('neutralCount'),
+    negativeCount: count('negativeCount'),
+    competitorCount: count('competitorCount'),
+    contactExposureCount: count('contactExposureCount'),
+    ownCitationTotal: count('ownCitationTotal'),
+  }
 }
 
 /** A report as anyone sees it who holds its link. */

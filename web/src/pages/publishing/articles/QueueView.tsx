@@ -44,6 +44,11 @@ export function QueueView({ workspace, commands }: { workspace: Workspace; comma
       {!desktopBridge()?.publishing?.queueStatus && (
         <Note>请使用桌面客户端的发布助手；自动处理未完成时，可以在平台手动继续。</Note>
       )}
+      {listing.loaded && !listing.accounts.some(({ bound }) => bound) && (
+        <Note tone="warning">
+          还没有可用的发布账号，<Link to="/platform-accounts">请先绑定平台账号</Link>。
+        </Note>
+      )}
       <div className="vyr-actions dense muted gap-x-3" data-testid="publish-selection">
         {source && (
           <Chip tone={source.configured ? 'success' : 'warning'}>

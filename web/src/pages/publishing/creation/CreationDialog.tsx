@@ -25,7 +25,7 @@ interface CreationDialogProps {
 export function CreationDialog({ workspace, mode, titleReset }: CreationDialogProps) {
   const { history, actions, creation } = workspace
   const { form, change, pending } = creation
-  const { articles, tasks, draft, check, isChecked, canSubmit, submit } = useCreation(
+  const { articles, draft, check, isChecked, canSubmit, submit } = useCreation(
     workspace,
     mode,
     titleReset,
@@ -86,7 +86,7 @@ export function CreationDialog({ workspace, mode, titleReset }: CreationDialogPr
             onlyAccountId={titleReset?.task.platformAccountId}
             onChange={(accountIds) => change({ accountIds })}
           />
-          <PlatformSections {...shared} draft={draft} tasks={tasks} frozen={pending?.body} />
+          <PlatformSections {...shared} draft={draft} frozen={pending?.body} />
           {mode === 'scheduled' && (
             <ScheduleSection {...shared} check={check} isFrozen={pending !== undefined} />
           )}

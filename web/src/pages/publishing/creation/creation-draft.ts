@@ -4,7 +4,6 @@ import type { PlatformAccountRecord } from '../../../contracts/media/platform-ac
 import type { MaterialPreflightReply } from '../../../contracts/preflight/preflight.ts'
 import { XHS_TITLE_WEIGHT_LIMIT, xhsTitleWeight } from '../../../contracts/preflight/title-check.ts'
 import type { DouyinMusic } from '../../../contracts/publishing/creation-options.ts'
-import type { PublishTaskRecord } from '../../../contracts/publishing/publishing-task.ts'
 import { isVisible } from '../../../contracts/text-rules.ts'
 import { sha256Hex } from '../../../domain/digest.ts'
 import { DOUYIN_MUSIC_KEYWORD_MAX } from '../../../domain/publishing-options.ts'
@@ -14,12 +13,14 @@ import {
   isTaskAccountBound,
 } from '../../../features/platform-accounts/account-tasks.ts'
 import type { FullArticle } from '../data/full-reads.ts'
+import type { ArticleTaskRow } from '../data/list-indexes.ts'
 import type { WorkspaceSnapshot } from '../data/workspace-loader.ts'
 import { isSubmittedStatus } from '../tasks/task-status.ts'
 import type { CreationForm, CreationMode, TitleReset } from './creation-form.ts'
 import type { CreateBody, PlatformTitle } from './pending-request.ts'
 
-interface CreationInputs extends Pick<WorkspaceSnapshot, 'accounts' | 'tasks' | 'source'> {
+interface CreationInputs extends Pick<WorkspaceSnapshot, 'accounts' | 'source'> {
+  tasks: readonly ArticleTaskRow[]
   mode: CreationMode
   form: CreationForm
   /** In the order in which they were picked. */
@@ -167,7 +168,7 @@ function isNewTarget({ article, account }: Target, { tasks, titleReset }: Creati
   return !current || (titleReset !== undefined && !isLivePublishTask(current))
 }
 
-function isOfOtherLogin(task: PublishTaskRecord, { article, account }: Target): boolean {
+function isOfOtherLogin(task: ArticleTaskRow, { article, account }: Target): boolean {
   return (
     task.articleId === article.id &&
     task.platformKey === account.platformKey &&

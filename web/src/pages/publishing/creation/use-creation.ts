@@ -25,8 +25,8 @@ export function useCreation(workspace: Workspace, mode: CreationMode, titleReset
   )
   const tasks = useMemo(() => {
     const ids = new Set(articleIds)
-    return history.tasks.filter(({ articleId }) => ids.has(articleId))
-  }, [articleIds, history.tasks])
+    return history.articleTasks.filter(({ articleId }) => ids.has(articleId))
+  }, [articleIds, history.articleTasks])
   const draft = useMemo(
     () => draftCreation({ mode, form, articles, accounts, tasks, source, titleReset }),
     [mode, form, articles, accounts, tasks, source, titleReset],
@@ -70,5 +70,5 @@ export function useCreation(workspace: Workspace, mode: CreationMode, titleReset
     })
 
   const canSubmit = pending !== undefined || (draft.isComplete && check?.schedule?.taskCount !== 0)
-  return { articles, tasks, draft, check, isChecked, canSubmit, submit }
+  return { articles, draft, check, isChecked, canSubmit, submit }
 }

@@ -21,16 +21,15 @@ export interface WorkspaceData extends WorkspaceSnapshot {
 }
 
 /**
- * The lists of the view, and beside them the whole history while a dialog needs it, with the text of
- * `contentIds`. The lists stay where they are behind the dialog and rest meanwhile.
+ * The lists of the view, and beside them the history that an open dialog needs. The lists stay where
+ * they are behind the dialog and rest meanwhile.
  */
-export function useWorkspaceData(view: DataView, contentIds: readonly string[] | undefined) {
-  const wantsHistory = contentIds !== undefined
+export function useWorkspaceData(view: DataView, historyView: DataView | undefined) {
+  const wantsHistory = historyView !== undefined
   const [listing, reloadListing] = useView(view, { polled: !wantsHistory })
-  const [history, reloadHistory] = useView(
-    { kind: 'all', contentIds: contentIds ?? [] },
-    { enabled: wantsHistory },
-  )
+  const [history, reloadHistory] = useView(historyView ?? { kind: 'creation', contentIds: [] }, {
+    enabled: wantsHistory,
+  })
   const refresh = () => {
     reloadListing()
     reloadHistory()

@@ -34,8 +34,8 @@ export type DataView =
   | { kind: 'browse' | 'records' | 'scheduled' }
   | { kind: 'article'; articleId: string }
   | { kind: 'calendar'; start: string; end: string }
-  /** Every task in full, and these articles with their text. */
-  | { kind: 'all'; contentIds: readonly string[] }
+  /** How all articles stand with the accounts, and these articles with their text. */
+  | { kind: 'creation'; contentIds: readonly string[] }
 
 /** A view fills only the lists that it shows. */
 export interface WorkspaceSnapshot {
@@ -118,6 +118,7 @@ export class PublishingDataLoader {
   private requestTasks(view: DataView): Promise<unknown> {
     switch (view.kind) {
       case 'browse':
+      case 'creation':
         return ConsoleApi.desktopPublicationRecordIndex(this.articleTaskIndex?.revision, true)
       case 'records':
         return ConsoleApi.desktopPublicationRecordIndex(this.recordIndex?.revision)
@@ -127,8 +128,6 @@ export class PublishingDataLoader {
         return ConsoleApi.desktopPublishTaskView('scheduled')
       case 'calendar':
         return ConsoleApi.desktopPublishTaskView('calendar', view.start, view.end)
-      case 'all':
-        return ConsoleApi.desktopPublishTasks()
     }
   }
 
@@ -143,7 +142,9 @@ export class PublishingDataLoader {
     this.sourceText = sourceText
 
     if (!source.configured) return {}
-    if (view.kind === 'all') return { fullArticles: await readFullArticles(view.contentIds, step) }
+    if (view.kind === 'creation') {
+      return { fullArticles: await readFullArticles(view.contentIds, step) }
+    }
     return view.kind === 'browse' ? { articles: await this.loadCatalogue(step) } : {}
   }
 
@@ -175,7 +176,7 @@ export class PublishingDataLoader {
       )
       return { index: this.recordIndex.rows }
     }
-    if (view.kind !== 'browse') {
+    if (view.kind !== 'browse' && view.kind !== 'creation') {
       const tasks = await parseTasks(reply, step)
       return { tasks: tasks.filter((task) => isInView(task, view)) }
     }

@@ -20,7 +20,7 @@ export function CardActions({ task, accounts, disabled, commands }: CardProps) {
   const queue = usePublishingQueue()
   const publishing = desktopBridge()?.publishing
   const { open } = commands
-  const { status, id: taskId } = task
+  const { status, id: taskId, articleId } = task
 
   const isBound = isTaskAccountBound(task, accounts)
   const isQueued = status === 'queued'
@@ -44,7 +44,7 @@ export function CardActions({ task, accounts, disabled, commands }: CardProps) {
       offered: isQueued && !mustReview && publishing?.singleTaskAutomaticSubmission === true,
       blocked: !isQueueIdle(queue) || !isBound,
       tooltip: queue.state?.enabled ? '请先停止自动托管队列，再单独执行此任务' : undefined,
-      run: () => open({ kind: 'review', taskId, automatic: true }),
+      run: () => open({ kind: 'review', taskId, articleId, automatic: true }),
     },
     {
       label: '重新设置标题',
@@ -55,7 +55,7 @@ export function CardActions({ task, accounts, disabled, commands }: CardProps) {
       label: isInQueue ? '本机队列执行中' : '本机审核 / 恢复',
       offered: publishing !== undefined && canReview,
       blocked: isInQueue,
-      run: () => open({ kind: 'review', taskId }),
+      run: () => open({ kind: 'review', taskId, articleId }),
     },
     {
       label: '从头重新处理',

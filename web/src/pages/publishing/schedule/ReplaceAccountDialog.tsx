@@ -18,7 +18,7 @@ import { TaskSubject } from '../tasks/TaskSubject.tsx'
 interface ReplaceAccountDialogProps {
   task: PublishTaskRecord
   accounts: readonly PlatformAccountRecord[]
-  /** All of the user's. */
+  /** All of the task's article. */
   tasks: readonly PublishTaskRecord[]
   onClose: () => void
   onSaved: () => void
@@ -38,7 +38,7 @@ export function ReplaceAccountDialog({
   const [wasSent, setWasSent] = useState(false)
   const saving = useAction()
 
-  const others = tasks.filter(({ id, articleId }) => articleId === task.articleId && id !== task.id)
+  const others = tasks.filter(({ id }) => id !== task.id)
   const candidates = accounts.filter(
     ({ id, bound, platformKey }) =>
       bound && platformKey === task.platformKey && id !== task.platformAccountId,

@@ -11,14 +11,13 @@ import { ReplaceAccountDialog } from '../schedule/ReplaceAccountDialog.tsx'
 import { RescheduleDialog } from '../schedule/RescheduleDialog.tsx'
 import { hasEndedUnsent } from '../tasks/task-status.ts'
 import { TaskActionDialog } from '../tasks/TaskActionsPanel.tsx'
-import { needsHistory } from './dialogs.ts'
 import type { Workspace } from './use-workspace.ts'
 
 /** Shows the open dialog, and says what its end means for the page. */
 export function WorkspaceDialogs({ workspace }: { workspace: Workspace }) {
   const { dialog, open, history, refresh, actions } = workspace
   const queue = usePublishingQueue()
-  if (!dialog || (needsHistory(dialog) && !history.loaded)) return null
+  if (!dialog || workspace.awaitsHistory) return null
 
   const close = () => open(undefined)
   const closeAndRefresh = () => {
@@ -73,7 +72,8 @@ export function WorkspaceDialogs({ workspace }: { workspace: Workspace }) {
     case 'recovery': {
       const { task } = dialog
       const canReview = desktopBridge()?.publishing?.retry !== undefined && hasEndedUnsent(task)
-      const review = () => open({ kind: 'review', taskId: task.id, retryFailed: true })
+      const review = () =>
+        open({ kind: 'review', taskId: task.id, articleId: task.articleId, retryFailed: true })
       const retried = queue.state?.enabled
         ? '已重新加入队列，发布助手将从头处理。'
         : '已重新加入队列。发布助手当前已暂停，启动后会从头处理。'

@@ -3,7 +3,6 @@ import { Button } from '../../../ui/controls/Button.tsx'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
 import { Note } from '../../../ui/status/Note.tsx'
 import { AbandonButton } from '../creation/AbandonButton.tsx'
-import { needsHistory } from './dialogs.ts'
 import type { Commands } from './use-commands.ts'
 import type { Workspace } from './use-workspace.ts'
 
@@ -23,7 +22,7 @@ export function WorkspaceNotices({
   return (
     <>
       {!isCreating && <InlineMessage {...actions.message} onDismiss={actions.dismiss} />}
-      {needsHistory(dialog) && !history.loaded && (
+      {workspace.awaitsHistory && (
         <Note className="vyr-publish-waiting">
           <Line
             role="status"

@@ -1,6 +1,7 @@
 import type { PublishTaskRecord } from '../../../contracts/publishing/publishing-task.ts'
 import type { CreationMode, TitleReset } from '../creation/creation-form.ts'
 import type { FullArticle } from '../data/full-reads.ts'
+import type { DataView } from '../data/workspace-loader.ts'
 import type { ReviewTarget } from '../review/use-review.ts'
 import type { TaskAction } from '../tasks/task-actions.ts'
 
@@ -14,9 +15,15 @@ export type WorkspaceDialog =
   | { kind: 'replace-account' | 'reschedule' | 'manual-result'; task: PublishTaskRecord }
   | { kind: 'recovery'; task: PublishTaskRecord; openImmediately?: boolean }
   | { kind: 'task-action'; task: PublishTaskRecord; action: TaskAction }
-  | ({ kind: 'review' } & ReviewTarget)
+  | ({ kind: 'review'; articleId: string } & ReviewTarget)
 
-/** These could cause a second post, so they open only once every task of the user is known. */
-export function needsHistory(dialog: WorkspaceDialog | undefined): boolean {
-  return ['creation', 'replace-account', 'review'].includes(dialog?.kind ?? '')
+/** These dialogs could cause a second post, so they open only once their articles' tasks are known. */
+export function historyViewOf(
+  dialog: WorkspaceDialog | undefined,
+  contentIds: readonly string[],
+): DataView | undefined {
+  if (dialog?.kind === 'creation') return { kind: 'creation', contentIds }
+  if (dialog?.kind === 'review') return { kind: 'article', articleId: dialog.articleId }
+  if (dialog?.kind !== 'replace-account') return undefined
+  return { kind: 'article', articleId: dialog.task.articleId }
 }

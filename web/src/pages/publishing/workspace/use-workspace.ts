@@ -1,11 +1,11 @@
-import { useState } from 'react'
+import { useMemo, useState } from 'react'
 import { useSearchParams } from 'react-router'
 import { useCreationForm } from '../creation/use-creation-form.ts'
 import { useWorkspaceData } from '../data/use-workspace-data.ts'
 import type { DataView } from '../data/workspace-loader.ts'
 import { calendarWeek } from '../schedule/calendar-week.ts'
 import type { Category } from './categories.ts'
-import { needsHistory, type WorkspaceDialog } from './dialogs.ts'
+import { historyViewOf, type WorkspaceDialog } from './dialogs.ts'
 import { usePageActions } from './use-page-actions.ts'
 
 export type Workspace = ReturnType<typeof useWorkspace>
@@ -23,16 +23,16 @@ export function useWorkspace(category: Category) {
     () => creation.pending && { kind: 'creation', mode: creation.pending.mode },
   )
 
-  const contentIds =
-    dialog?.kind === 'creation' ? (creation.pending?.body.contentIds ?? selection) : []
+  const historyView = historyViewOf(dialog, creation.pending?.body.contentIds ?? selection)
   const { listing, history, refresh } = useWorkspaceData(
     viewOf(category, articleId, week),
-    needsHistory(dialog) ? contentIds : undefined,
+    historyView,
   )
 
+  const listedIds = useMemo(() => new Set(listing.articles.map(({ id }) => id)), [listing.articles])
   const isListSettled = listing.loaded && !listing.loading && !listing.error
   if (category === 'queue' && isListSettled && !dialog && !creation.pending) {
-    const listed = selection.filter((id) => listing.articles.some((article) => article.id === id))
+    const listed = selection.filter((id) => listedIds.has(id))
     if (listed.length < selection.length) select(listed)
   }
 
@@ -44,6 +44,8 @@ export function useWorkspace(category: Category) {
     moveWeek: (weeks: number) => setWeekOffset((offset) => offset + weeks),
     listing,
     history,
+    /** The dialog is asked for, but can't be shown yet. */
+    awaitsHistory: historyView !== undefined && !history.loaded,
     refresh,
     actions,
     creation,

@@ -1,6 +1,5 @@
 import { xhsTitleWeight } from '../../../../contracts/preflight/title-check.ts'
 import type { CtripPublication } from '../../../../contracts/publishing/creation-options.ts'
-import type { PublishTaskRecord } from '../../../../contracts/publishing/publishing-task.ts'
 import { isVisible } from '../../../../contracts/text-rules.ts'
 import { beijingDay } from '../../../../domain/beijing-time.ts'
 import {
@@ -18,7 +17,6 @@ import { DouyinMusicFields } from './DouyinMusicFields.tsx'
 interface PlatformSectionsProps extends FormProps {
   draft: CreationDraft
   articles: readonly FullArticle[]
-  tasks: readonly PublishTaskRecord[]
   /** A request that was sent already shows what it holds, whatever tasks there are by now. */
   frozen?: CreateBody
 }
@@ -28,30 +26,17 @@ interface ArticleFieldsProps extends FormProps {
 }
 
 /** The options of those platforms that are going to get something. */
-export function PlatformSections({
-  form,
-  change,
-  draft,
-  articles,
-  tasks,
-  frozen,
-}: PlatformSectionsProps) {
-  const named = (
-    entries: readonly { articleId: string }[] = [],
-    unknown = (_id: string) => '原请求文章',
-  ) =>
+export function PlatformSections({ form, change, draft, articles, frozen }: PlatformSectionsProps) {
+  const named = (entries: readonly { articleId: string }[] = [], unknown = '原请求文章') =>
     entries.map(({ articleId: id }) => ({
       id,
-      title: articles.find((article) => article.id === id)?.title ?? unknown(id),
+      title: articles.find((article) => article.id === id)?.title ?? unknown,
     }))
-  const sourceTitle = (id: string) =>
-    tasks.find((task) => task.articleId === id && task.sourceTitle)?.sourceTitle ??
-    '原标题待重新同步'
 
   const ctrip = frozen ? named(frozen.ctripPublications) : draft.ctripArticles
   const sohu = frozen ? named(frozen.sohuDeclarations) : draft.sohuArticles
   const titled = frozen
-    ? named(frozen.platformTitles, sourceTitle)
+    ? named(frozen.platformTitles, '原标题待重新同步')
     : draft.titles.map(({ article }) => article)
   const mustDeclareAI = (id: string) =>
     draft.body.declareAI || articles.some((article) => article.id === id && isGenerated(article))

@@ -1,0 +1,7 @@
+/** A time in the viewer's own time zone, as zh-CN writes it. Empty when it can't be read. */
+export function localTime(value: string | null | undefined): string {
+  const instant = new Date(value ?? '')
+  return Number.isNaN(instant.getTime())
+    ? ''
+    : instant.toLocaleString('zh-CN', { hourCycle: 'h23' })
+}

@@ -1,1 +1,0 @@
-export { PlaceholderPage as BrandEvaluationDetailPage } from '../PlaceholderPage.tsx'

@@ -1,1 +1,0 @@
-export { PlaceholderPage as BrandEvaluationListPage } from '../PlaceholderPage.tsx'

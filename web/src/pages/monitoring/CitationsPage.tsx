@@ -1,1 +1,0 @@
-export { PlaceholderPage as CitationsPage } from '../PlaceholderPage.tsx'

@@ -1,1 +1,0 @@
-export { PlaceholderPage as CompetitorsPage } from '../PlaceholderPage.tsx'

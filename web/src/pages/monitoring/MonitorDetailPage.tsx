@@ -1,1 +1,0 @@
-export { PlaceholderPage as MonitorDetailPage } from '../PlaceholderPage.tsx'

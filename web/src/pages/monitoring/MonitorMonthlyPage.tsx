@@ -1,1 +1,0 @@
-export { PlaceholderPage as MonitorMonthlyPage } from '../PlaceholderPage.tsx'

@@ -1,1 +1,0 @@
-export { PlaceholderPage as MonitorPlansPage } from '../PlaceholderPage.tsx'

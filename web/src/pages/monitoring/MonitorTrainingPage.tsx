@@ -1,1 +1,0 @@
-export { PlaceholderPage as MonitorTrainingPage } from '../PlaceholderPage.tsx'

@@ -1,1 +1,0 @@
-export { PlaceholderPage as PublicBrandEvaluationPage } from '../PlaceholderPage.tsx'

@@ -1,1 +1,0 @@
-export { PlaceholderPage as PublicMonitorReportPage } from '../PlaceholderPage.tsx'

@@ -1,0 +1,153 @@
+import { useState, type ChangeEvent } from 'react'
+import { useNavigate } from 'react-router'
+import { ConsoleApi } from '../../../api/index.ts'
+import { unwrap } from '../../../api/replies.ts'
+import {
+  buildEvaluationRequest,
+  splitCompetitors,
+} from '../../../contracts/monitoring/evaluation-request.ts'
+import { parseBrandEvaluation } from '../../../contracts/monitoring/evaluation.ts'
+import { asObject, nameList, textOr } from '../../../contracts/readers.ts'
+import { MONITOR_ENGINES } from '../../../domain/monitor-engines.ts'
+import { evaluationCost, evaluationQuestionCount } from '../../../domain/monitoring.ts'
+import { PaidButton } from '../../../features/prices/PaidButton.tsx'
+import { Button } from '../../../ui/controls/Button.tsx'
+import { Field, Input } from '../../../ui/controls/Field.tsx'
+import { ModalDialog } from '../../../ui/dialogs/ModalDialog.tsx'
+import { useAction } from '../../../ui/hooks/use-action.ts'
+import { useRequestKey } from '../../../ui/hooks/use-request-key.ts'
+import { useResource } from '../../../ui/hooks/use-resource.ts'
+import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
+import { Note } from '../../../ui/status/Note.tsx'
+import { EngineToggles } from '../shared/EngineToggles.tsx'
+import { useMonitorPrice, type MonitorPrice } from '../shared/use-monitor-price.ts'
+import { evaluationPath } from './evaluation-texts.ts'
+
+const EMPTY_FORM = { brandName: '', companyName: '', product: '', competitors: '' }
+type Form = typeof EMPTY_FORM
+
+interface CreateEvaluationDialogProps {
+  freeRemaining: number
+  onClose: () => void
+}
+
+export function CreateEvaluationDialog({ freeRemaining, onClose }: CreateEvaluationDialogProps) {
+  const navigate = useNavigate()
+  const [form, setForm] = useState(EMPTY_FORM)
+  const [engines, setEngines] = useState<readonly string[]>(MONITOR_ENGINES)
+  const price = useMonitorPrice()
+  const action = useAction()
+  const { keyFor } = useRequestKey()
+
+  const profile = useResource('brand', () => ConsoleApi.brand().then(asObject))
+  const [isPrefilled, setIsPrefilled] = useState(false)
+  if (profile.data && !isPrefilled) {
+    setIsPrefilled(true)
+    // What was sent must stay as it is, or sending it again would order a second evaluation.
+    if (!action.busy && !action.error) setForm(fillEmptyFields(form, profile.data))
+  }
+
+  const isFree = freeRemaining > 0
+  const competitors = splitCompetitors(form.competitors)
+  const isComplete = form.brandName.trim() !== '' && engines.length > 0
+
+  const submit = () =>
+    void action.run('提交诊断失败，请重试', async (step) => {
+      const fields = buildEvaluationRequest({ ...form, competitors, engines, idempotencyKey: '' })
+      const idempotencyKey = keyFor(JSON.stringify(fields))
+      const reply = await step(() =>
+        ConsoleApi.createBrandEvaluation({ ...fields, idempotencyKey }, idempotencyKey),
+      )
+      const created = parseBrandEvaluation(unwrap(reply, 'evaluation'))
+      if (!created) throw new Error('已提交，但回执缺少评估编号，请在列表中确认。')
+      void navigate(evaluationPath(created.id))
+    })
+
+  const bind = (name: keyof Form) => ({
+    value: form[name],
+    onChange: ({ target }: ChangeEvent<HTMLInputElement>) =>
+      setForm({ ...form, [name]: target.value }),
+  })
+  const submitLabel = isFree ? `免费诊断（剩余 ${freeRemaining} 次）` : '提交诊断'
+
+  return (
+    <ModalDialog
+      title="新建品牌诊断"
+      width={560}
+      closeLabel="关闭弹窗"
+      busy={action.busy}
+      onClose={onClose}
+    >
+      <fieldset className="vyr-form-grid" disabled={action.busy}>
+        <Field label="品牌名（必填）" className="col-span-full">
+          <Input
+            {...bind('brandName')}
+            aria-label="品牌名"
+            placeholder="如：Orvane"
+            data-autofocus
+          />
+        </Field>
+        <Field label="公司名称">
+          <Input {...bind('companyName')} />
+        </Field>
+        <Field label="主营产品">
+          <Input {...bind('product')} />
+        </Field>
+        <Field label="竞争对手（可多个，用顿号或逗号分隔）" className="col-span-full">
+          <Input
+            {...bind('competitors')}
+            aria-label="竞争对手"
+            placeholder="已按品牌设置预填，可修改"
+          />
+        </Field>
+        <EngineToggles label="诊断引擎" chosen={engines} onChange={setEngines} />
+      </fieldset>
+      <Note>
+        <p>{questionPackText(competitors)}</p>
+        <b>{costText(competitors, isFree, price)}</b>
+      </Note>
+      <InlineMessage {...action.message} />
+      <div className="vyr-feedback-actions">
+        <Button disabled={action.busy} onClick={onClose}>
+          取消
+        </Button>
+        <PaidButton
+          kind="primary"
+          busy={action.busy}
+          disabled={!isComplete || (!isFree && price.unitCost === null)}
+          onClick={submit}
+        >
+          {action.busy ? '提交中…' : submitLabel}
+        </PaidButton>
+      </div>
+    </ModalDialog>
+  )
+}
+
+function fillEmptyFields(form: Form, brand: Record<string, unknown>): Form {
+  return {
+    ...form,
+    brandName: form.brandName || textOr(brand.brandName, ''),
+    companyName: form.companyName || textOr(brand.companyName, ''),
+    competitors:
+      form.competitors || textOr(brand.competitors, nameList(brand.competitors).join('、')),
+  }
+}
+
+function questionPackText(competitors: readonly string[]): string {
+  const skipped = competitors.length === 0 ? '，未填竞品时跳过竞品对比类' : ''
+  return `诊断使用固定问题包（品牌认知、品类推荐、竞品对比、口碑风险四类，本次 ${evaluationQuestionCount(competitors)} 题${skipped}），由你电脑上的桌面端在所选引擎逐题提问并回传。`
+}
+
+function costText(
+  competitors: readonly string[],
+  isFree: boolean,
+  { unitCost, loading }: MonitorPrice,
+): string {
+  if (isFree) {
+    return '本次使用免费额度：建单时预留一个免费名额，首次领取该诊断里的任一题时记为已使用；跳过或失败不另退次，建单未领取不扣完。'
+  }
+  if (loading) return '正在读取 monitor 现行单价…'
+  if (unitCost === null) return '暂未取得 monitor 现行单价，无法计算预估上限，请稍后重试。'
+  return `预估上限 ${evaluationCost(competitors, unitCost)} 算力（${evaluationQuestionCount(competitors)} 题 × ${unitCost} 算力/题），按成功回传实扣，失败不扣；这不是预付全额。`
+}

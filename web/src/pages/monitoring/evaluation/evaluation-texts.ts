@@ -1,0 +1,15 @@
+import type { BrandEvaluation } from '../../../contracts/monitoring/evaluation.ts'
+import { BRAND_EVALUATION_STATUS_LABELS } from '../../../domain/monitoring.ts'
+
+export function evaluationPath(id: string): string {
+  return `/monitor/evaluation/${encodeURIComponent(id)}`
+}
+
+export function evaluationStatusLabel({ status }: BrandEvaluation): string {
+  return BRAND_EVALUATION_STATUS_LABELS[status] ?? status
+}
+
+/** One line of the facts that are known. */
+export function factLine(...facts: (string | false)[]): string {
+  return facts.filter(Boolean).join(' · ')
+}

@@ -1,0 +1,177 @@
+import { expect, test } from 'vitest'
+import { page } from 'vitest/browser'
+import { MonitorPage } from '../MonitorPage.tsx'
+import {
+  button,
+  engineLogin,
+  fakeHost,
+  openPage,
+  serviceFor,
+} from '../shared/testing/monitoring-bench.tsx'
+
+const job = (id: string, questionId = id) => ({
+  id,
+  taskId: 't',
+  questionId,
+  question: `问题 ${id}`,
+  status: 'queued',
+  engines: ['deepseek', 'doubao'],
+})
+const run = (jobId: unknown, phase: string, more = {}) => ({
+  jobId,
+  phase,
+  progress: 50,
+  engine: '',
+  message: `${String(jobId)} 的执行`,
+  cost: null,
+  results: [],
+  ...more,
+})
+const jobButton = (id: string) => page.getByRole('button', { name: `问题 ${id}` })
+
+async function open(answers: Parameters<typeof fakeHost>[0] = {}, source?: object) {
+  const service = await serviceFor('client')
+  if (source)
+    service.faults.add('GET /api/desktop/monitor-settings', {
+      kind: 'garbled',
+      text: JSON.stringify(source),
+    })
+  const asked = fakeHost({
+    list: () => [job('a'), job('b'), job('c', 'a')],
+    engines: () => [engineLogin('deepseek'), engineLogin('doubao')],
+    queueStatus: () => ({ phase: 'idle', total: 0 }),
+    scheduleStatus: () => ({ schedules: [], unitCost: 3 }),
+    history: () => [],
+    ...answers,
+  })
+  await openPage(<MonitorPage />)
+  return { service, asked }
+}
+
+test('runs the ticked engines, and shows their answers as text with what they give away', async () => {
+  let state: object | undefined
+  const citations = [{ title: '[1]', url: 'https://www.brand.example/a' }]
+  const results = [
+    { engine: 'doubao', answer: '<b>见</b> brand.example', citations },
+    { engine: 'deepseek', error: '等待超时', answer: 'brand.example', citations },
+  ]
+  const { asked } = await open({
+    status: () => state,
+    start: () => (state = run('a', 'done', { results })),
+  })
+  await button('✓ DeepSeek · 已登录').click()
+  await button('执行当前提问词 · 所选引擎').click()
+
+  await expect.element(page.getByText('<b>见</b> brand.example')).toBeVisible()
+  await expect
+    .element(page.getByText('成功 1 · 失败 1 · 参考链接 2 · 联系方式曝光 1 · 自家引用 1'))
+    .toBeVisible()
+  expect(
+    asked('start').map(({ monitorApiKey, jobId, options }) => [monitorApiKey, jobId, options]),
+  ).toEqual([['', 'a', { engines: ['doubao'], retry: false }]])
+})
+
+test.each([
+  [
+    'expired',
+    '重新提问所选引擎',
+    'start',
+    { engines: ['deepseek', 'doubao'], retry: false, repeat: true },
+  ],
+  ['pending-return', '强制停止', 'cancel', { force: true }],
+])('in a run that is %s, %s asks first', async (phase, label, action, options) => {
+  const { asked } = await open({ status: () => run('a', phase) })
+  await button(label).click()
+  await button('取消').click()
+  await button(label).click()
+  expect(asked(action)).toEqual([])
+  await button('确定').click()
+  await expect.poll(() => asked(action).map((request) => request.options)).toEqual([options])
+})
+
+test('a stop that is still open is finished by a start without options, whose refusal is shown', async () => {
+  const { asked } = await open({
+    status: () => run('a', 'cancel-intent'),
+    start: () => new Error('服务暂不可用'),
+  })
+  await button('重试停止').click()
+  await expect.element(page.getByRole('alert')).toHaveTextContent('服务暂不可用')
+  expect(asked('start').map(({ options }) => options)).toEqual([undefined])
+})
+
+test("the queue's job is selected once, and its run never shows under another job", async () => {
+  let answerForA = () => {}
+  const { asked } = await open({
+    queueStatus: () => ({ phase: 'running', busy: true, total: 4, completed: 1, activeJobId: 'b' }),
+    status: async ({ jobId }) => {
+      if (jobId === 'a') await new Promise<void>((resolve) => (answerForA = resolve))
+      return run(jobId, 'running')
+    },
+  })
+  await expect.element(page.getByText('b 的执行')).toBeVisible()
+  await expect.element(button('全部刷新')).toBeDisabled()
+
+  await jobButton('a').click()
+  await expect.poll(() => asked('status').at(-1)?.jobId).toBe('a')
+  expect(page.getByText('b 的执行').query()).toBeNull()
+  answerForA()
+  await expect.element(page.getByText('a 的执行')).toBeVisible()
+})
+
+test('a login that answers without a state leaves the card as it was', async () => {
+  const { asked } = await open()
+  const card = page.getByRole('group', { name: '豆包' })
+  await card.getByRole('button', { name: '打开窗口' }).click()
+  await expect.poll(() => asked('login')).toHaveLength(1)
+  await expect.element(button('全部刷新')).toBeEnabled()
+  expect(card.element().textContent).toContain('已登录')
+  expect(page.getByRole('alert').query()).toBeNull()
+})
+
+test('a daily plan is sent with the price that was confirmed, and a new price is confirmed anew', async () => {
+  let unitCost = 3
+  const { asked } = await open({
+    scheduleStatus: () => ({ schedules: [], unitCost }),
+    scheduleSave: () =>
+      unitCost++ === 3 && new Error('单价已变化', { cause: 'SCHEDULE_PRICE_CHANGED' }),
+  })
+  await page.getByText('每日自动监控').click()
+  await page.getByLabelText('包含此任务全部提问词').click()
+  for (const most of [6, 8]) {
+    await button('创建每日计划').click()
+    await expect.element(page.getByText(`每次 2 个，全部成功最多 ${most} 算力`)).toBeVisible()
+    await button('确认价格并继续').click()
+  }
+  await expect
+    .poll(() => asked('scheduleSave').map(({ schedule }) => schedule))
+    .toMatchObject([
+      {
+        questionIds: ['a', 'b'],
+        engines: ['deepseek', 'doubao'],
+        catchUp: 'all',
+        expectedUnitCost: 3,
+      },
+      { expectedUnitCost: 4 },
+    ])
+})
+
+test('a key is saved only with its prefix, and only once the host has let go of the old source', async () => {
+  let refusal: Error | undefined = new Error('仍有任务在执行')
+  const { service, asked } = await open(
+    { detach: () => refusal },
+    { source: 'none', configured: false },
+  )
+  const save = async (key: string, outcome: string) => {
+    await page.getByPlaceholder('vyrmk_').fill(key)
+    await button('保存').click()
+    await expect.element(page.getByRole('alert')).toHaveTextContent(outcome)
+  }
+  await save('other_1', '格式应以 vyrmk_ 开头')
+  expect(asked('detach')).toEqual([])
+  await save(' vyrmk_1 ', '仍有任务在执行')
+  expect(service.sent('PUT .*monitor-settings')).toEqual([])
+  refusal = undefined
+  await save(' vyrmk_1 ', 'API Key 无效')
+  expect(await service.sent('PUT .*monitor-settings')[0]?.json()).toEqual({ key: 'vyrmk_1' })
+  expect(asked('list')).toEqual([])
+})

@@ -1,0 +1,88 @@
+import { useState } from 'react'
+import type { MonitorFacet } from '#bridge/monitor-channel.ts'
+import type { MonitorScheduleChange } from '#bridge/monitor-snapshots.ts'
+import { ids, texts } from '../../../../contracts/monitoring/monitor-records.ts'
+import { asObject, listFromReply, nameList } from '../../../../contracts/readers.ts'
+import { isValidPrice } from '../../../../domain/prices.ts'
+import { callFacet } from '../../../../session/bridge.ts'
+import { useAction } from '../../../../ui/hooks/use-action.ts'
+import { useResource } from '../../../../ui/hooks/use-resource.ts'
+import type { DesktopJob } from '../desktop-job.ts'
+import { NO_KEY } from '../use-executor-poll.ts'
+
+export type DailySchedule = ReturnType<typeof readSchedule>
+
+/** A change that costs money, with what the user is told before it is sent. */
+export interface PricedChange {
+  title: string
+  change: MonitorScheduleChange
+  unitCost: number
+  questionCount: number
+  engines: readonly string[]
+}
+
+const PRICE_REFUSALS = ['SCHEDULE_PRICE_CHANGED', 'SCHEDULE_PRICE_CONFIRMATION_REQUIRED']
+const UNCONFIRMED = '计划保存结果尚未确认，请刷新计划核对'
+
+/** The daily schedules of a job's task, and the changes to them. */
+export function useDailySchedules(facet: MonitorFacet, token: string, job: DesktopJob) {
+  const status = useResource(
+    `schedules ${job.id}`,
+    () => callFacet(facet.scheduleStatus(token, NO_KEY)),
+    {
+      failure: '无法读取定时计划',
+    },
+  )
+  const [pending, setPending] = useState<PricedChange>()
+  const action = useAction()
+  const quoted = status.data?.unitCost
+
+  const send = (change: MonitorScheduleChange) =>
+    void action.run(UNCONFIRMED, async (step) => {
+      const reply = await step(() => facet.scheduleSave(token, NO_KEY, job.id, change))
+      if (reply.ok || PRICE_REFUSALS.includes(reply.code)) {
+        setPending(undefined)
+        status.reload()
+      }
+      if (!reply.ok) throw new Error(reply.message)
+    })
+
+  return {
+    schedules: listFromReply(status.data?.schedules)
+      .map(readSchedule)
+      .filter(({ taskId }) => taskId === job.taskId),
+    /** Unknown while it is read again. */
+    unitCost: !status.locked && isValidPrice(quoted) ? quoted : undefined,
+    pending,
+    saving: action.busy,
+    error: action.error || status.error,
+    pause: (scheduleId: string) => send({ scheduleId, enabled: false }),
+    propose: (proposal: PricedChange) => {
+      action.dismiss()
+      setPending(proposal)
+    },
+    confirm: ({ change, unitCost }: PricedChange) =>
+      send({ ...change, expectedUnitCost: unitCost }),
+    withdraw: () => setPending(undefined),
+    refresh: () => {
+      action.dismiss()
+      status.reload()
+    },
+  }
+}
+
+/** The host passes the service's schedules on unchecked. */
+function readSchedule(value: unknown) {
+  const schedule = asObject(value)
+  return {
+    ...ids(schedule, ['id', 'taskId']),
+    ...texts(schedule, ['time', 'timeZone', 'nextDueAt']),
+    enabled: schedule.enabled === true,
+    questionCount: listFromReply(schedule.questionIds).length,
+    engines: nameList(schedule.engines),
+    pricePause: schedule.pricePause
+      ? ids(asObject(schedule.pricePause), ['reason', 'previousUnitCost', 'currentUnitCost'])
+      : undefined,
+    isBlocked: Boolean(schedule.blockedReason),
+  }
+}

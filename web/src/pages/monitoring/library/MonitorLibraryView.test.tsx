@@ -1,0 +1,72 @@
+import { expect, test } from 'vitest'
+import { page } from 'vitest/browser'
+import { MonitorPage } from '../MonitorPage.tsx'
+import { button, openPage, serviceFor } from '../shared/testing/monitoring-bench.tsx'
+
+const EXECUTE = 'POST /api/monitor/:id/execute'
+const question = (index: number) =>
+  page.getByRole('region', { name: '监控提问词进度' }).getByRole('checkbox').nth(index)
+
+async function open(arrange?: (service: Awaited<ReturnType<typeof serviceFor>>) => void) {
+  const service = await serviceFor('user')
+  service.store.monitorJobs.clear()
+  arrange?.(service)
+  await openPage(<MonitorPage />)
+  await page.getByRole('button', { name: '个提问词' }).first().click()
+  await question(0).click()
+  await question(1).click()
+  return service
+}
+
+async function submit(outcome: string) {
+  await button('提交桌面端').click()
+  await expect.element(page.getByRole('dialog')).toHaveTextContent(outcome)
+  await button('知道了').click()
+}
+
+test('after a lost answer and a 429 the same questions, in any order, are ordered once', async () => {
+  const { faults, store } = await open()
+  faults.add(EXECUTE, { kind: 'reply-lost' })
+  await submit('操作未完成')
+  faults.add(EXECUTE, { kind: 'refused', status: 429, error: '请求过于频繁' })
+  await submit('请求过于频繁')
+  await question(0).click()
+  await question(0).click()
+  await submit('已提交桌面端')
+  expect(store.monitorJobs.size).toBe(2)
+
+  // Asked for on purpose, the same questions are a new order.
+  await question(0).click()
+  await question(1).click()
+  await submit('已提交桌面端')
+  expect(store.monitorJobs.size).toBe(4)
+})
+
+test('nothing is ordered at a price that the user has not seen', async () => {
+  const { faults, store } = await open()
+  await expect.element(page.getByText('当前参考单价：3 算力')).toBeVisible()
+  faults.add('GET /api/credits/costs', { kind: 'garbled', text: '{"costs":{"monitor":5}}' })
+  await submit('单价已更新，请核对后再次提交。')
+  await expect.element(page.getByText('当前参考单价：5 算力')).toBeVisible()
+
+  faults.add('GET /api/credits/costs', { kind: 'garbled', text: '{"costs":null,"monitor":5}' })
+  await button('提交桌面端').click()
+  await expect.element(page.getByText('暂时无法确认监控单价')).toBeVisible()
+  await expect.element(button('提交桌面端')).toBeDisabled()
+  expect(store.monitorJobs.size).toBe(0)
+})
+
+test('the first order makes the task, once also when the order fails; a waiting job can be cancelled', async () => {
+  const { faults, store, sent } = await open((service) => service.store.monitorTasks.clear())
+  faults.add(EXECUTE, { kind: 'request-lost' })
+  await submit('操作未完成')
+  await submit('已提交桌面端')
+  expect(sent('POST .*/monitor')).toHaveLength(1)
+
+  await button('取消执行').first().click()
+  await expect.element(page.getByText('已取消')).toBeVisible()
+  expect(Array.from(store.monitorJobs.values(), ({ status }) => status)).toEqual([
+    'cancelled',
+    'queued',
+  ])
+})

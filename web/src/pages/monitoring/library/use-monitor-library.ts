@@ -1,0 +1,120 @@
+import { useEffect, useState } from 'react'
+import { ConsoleApi } from '../../../api/index.ts'
+import {
+  readMonitorTask,
+  type MonitorJob,
+  type MonitorTask,
+} from '../../../contracts/monitoring/monitor-records.ts'
+import { ensure } from '../../../contracts/readers.ts'
+import { MONITOR_ENGINES } from '../../../domain/monitor-engines.ts'
+import { refreshSessionUser } from '../../../features/account/session-refresh.ts'
+import type { Step } from '../../../session/session-scope.ts'
+import { useAction } from '../../../ui/hooks/use-action.ts'
+import { useRequestKey } from '../../../ui/hooks/use-request-key.ts'
+import { useResource } from '../../../ui/hooks/use-resource.ts'
+import type { BrandChanges } from '../shared/BrandEditDialog.tsx'
+import { useMonitorPrice } from '../shared/use-monitor-price.ts'
+import { loadOverview, loadTaskProgress, type Overview } from './library-data.ts'
+
+export type MonitorLibrary = ReturnType<typeof useMonitorLibrary>
+
+const NO_PROGRESS = { jobs: [], results: [] }
+
+/** The library's data, the ticked questions, and what is done with them. */
+export function useMonitorLibrary() {
+  const overview = useResource('monitor-overview', loadOverview)
+  const [chosenTaskId, setChosenTaskId] = useState('')
+  const brandTask = overview.data?.tasks.find(
+    ({ brandName }) => brandName === overview.data?.brandName,
+  )
+  const taskId = chosenTaskId || (brandTask?.id ?? '')
+  const progress = useTaskProgress(taskId)
+  const price = useMonitorPrice()
+  const [ticked, setTicked] = useState<string[]>([])
+  const [editedTask, setEditedTask] = useState<MonitorTask>()
+  const action = useAction()
+  const cancelling = useAction()
+  const requestKey = useRequestKey()
+
+  const createTask = async ({ brandName, brandDomain }: Overview, step: Step) => {
+    const brand = { brandName, ...(brandDomain && { brandDomain }) }
+    const { id } = readMonitorTask(await step(() => ConsoleApi.createMonitor(brand)))
+    ensure(id !== '', '提交失败')
+    setChosenTaskId(id)
+    overview.reload()
+    return id
+  }
+
+  const submit = () =>
+    void action.run(
+      '提交失败',
+      async (step) => {
+        if (!overview.data) return undefined
+        const unitCost = await step(price.refresh)
+        // The price line says that it is unknown.
+        if (unitCost === null) return undefined
+        ensure(unitCost === price.unitCost, '单价已更新，请核对后再次提交。')
+        const id = taskId || (await createTask(overview.data, step))
+        const key = requestKey.keyFor(JSON.stringify([id, ticked.toSorted()]))
+        await step(() => ConsoleApi.executeMonitor(id, ticked, MONITOR_ENGINES, key))
+        requestKey.done()
+        setTicked([])
+        progress.reload()
+        return '已提交桌面端'
+      },
+      'submit',
+    )
+
+  const cancel = (job: MonitorJob) =>
+    void cancelling.run('取消失败', async (step) => {
+      await step(() => ConsoleApi.cancelMonitorJob(job.taskId, job.id))
+      progress.reload()
+    })
+
+  const saveBrand = ({ id }: MonitorTask, changes: BrandChanges) =>
+    void action.run('保存品牌信息失败', async (step) => {
+      await step(() => ConsoleApi.updateMonitor(id, changes))
+      setEditedTask(undefined)
+      setChosenTaskId(id)
+      overview.reload()
+      progress.reload()
+      return '品牌信息已更新'
+    })
+
+  const speaker = action.message.text ? action : cancelling
+  return {
+    overview,
+    taskId,
+    progress: progress.data ?? NO_PROGRESS,
+    loadError: overview.error || progress.error,
+    price,
+    ticked,
+    setTicked,
+    editedTask,
+    setEditedTask,
+    busy: action.busy,
+    submitting: action.running === 'submit',
+    canSubmit: ticked.length > 0 && !action.busy && price.unitCost !== null,
+    message: { ...speaker.message, onDismiss: speaker.dismiss },
+    submit,
+    cancel,
+    saveBrand,
+  }
+}
+
+function useTaskProgress(taskId: string) {
+  const progress = useResource(`monitor progress ${taskId}`, () => loadTaskProgress(taskId), {
+    failure: '监控任务加载失败',
+    enabled: taskId !== '',
+    poll: { everyMs: 5000, visibleOnly: true },
+  })
+  const resultIds = progress.data?.results
+    .map(({ id }) => id)
+    .toSorted()
+    .join(',')
+  // Answers that have come back were paid for.
+  useEffect(() => {
+    if (resultIds) void refreshSessionUser()
+  }, [resultIds])
+  return progress
+}

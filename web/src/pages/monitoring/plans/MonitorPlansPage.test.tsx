@@ -1,0 +1,57 @@
+import { expect, test } from 'vitest'
+import { page } from 'vitest/browser'
+import type { DemoService } from '../../../../../service/app.ts'
+import { CREDIT_COSTS } from '../../../../../service/families/funds/credit-costs.ts'
+import { DEMO_IDS } from '../../../../../service/seed/accounts.ts'
+import { button, openPage, shows } from '../shared/page-testing.tsx'
+import { MonitorPlansPage } from './MonitorPlansPage.tsx'
+
+const open = () => openPage('/', { '/': <MonitorPlansPage /> })
+
+function setPrice({ store }: DemoService, monitor: number) {
+  store.creditCosts.set(DEMO_IDS.agent, { ...CREDIT_COSTS, monitor })
+}
+
+test('a plan is made only at the price and with the questions that were confirmed', async () => {
+  const service = await open()
+  await button('新建计划').click()
+  await page.getByRole('textbox', { name: '计划名称' }).fill(' 周度 ')
+  await page.getByLabelText('所属监控任务').selectOptions('monitor-1')
+  await page.getByRole('checkbox').nth(1).click()
+  await button('下一步：确认单价').click()
+  await shows('本计划最多 4 次成功回传，预估上限 12 算力')
+
+  await page.getByRole('checkbox').nth(0).click()
+  await button('下一步：确认单价').click()
+  setPrice(service, 5)
+  await button('确认价格并创建').click()
+  await shows('单价已更新，请核对新的预估上限后再次确认。')
+  expect(await service.sent('POST', '/query-plans')).toEqual([])
+
+  await button('下一步：确认单价').click()
+  await shows('本计划最多 8 次成功回传，预估上限 40 算力')
+  await button('确认价格并创建').dblClick()
+  await expect.element(page.getByText('周度', { exact: true })).toBeVisible()
+  expect(await service.sent('POST', '/query-plans')).toMatchObject([
+    { name: '周度', questionIds: ['question-2', 'question-1'], totalRuns: 4, expectedUnitCost: 5 },
+  ])
+})
+
+test('resuming agrees to the price that was shown, and never to a higher one', async () => {
+  const service = await open()
+  const resume = page
+    .getByRole('listitem')
+    .filter({ hasText: '单价已上涨' })
+    .filter({ hasText: '品牌问题' })
+    .getByRole('button', { name: '恢复' })
+  await shows('当前单价 3 算力/题。')
+  setPrice(service, 5)
+  await resume.click()
+  await shows('当前单价为 5 算力/题，请核对后再次点「恢复」。')
+  await button('知道了').click()
+  await resume.click()
+  await expect.element(resume).not.toBeInTheDocument()
+  expect(await service.sent('PATCH', '/plan-2')).toEqual([
+    { action: 'resume', version: 1, expectedUnitCost: 5 },
+  ])
+})

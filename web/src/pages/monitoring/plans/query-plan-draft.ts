@@ -1,0 +1,47 @@
+import {
+  checkQueryPlanFirstRun,
+  checkQueryPlanRuns,
+  type QueryPlanRequest,
+} from '../../../contracts/monitoring/query-plan-form.ts'
+import { MONITOR_ENGINES } from '../../../domain/monitor-engines.ts'
+
+/** A plan as it is typed. The numbers are texts, so that their fields can be emptied. */
+export interface QueryPlanDraft extends Omit<
+  QueryPlanRequest,
+  'intervalDays' | 'totalRuns' | 'expectedUnitCost'
+> {
+  intervalDays: string
+  totalRuns: string
+}
+
+const MINUTE_MS = 60_000
+
+export function newQueryPlanDraft(): QueryPlanDraft {
+  const inAnHour = new Date(Date.now() + 60 * MINUTE_MS)
+  const onLocalClock = new Date(inAnHour.getTime() - inAnHour.getTimezoneOffset() * MINUTE_MS)
+  return {
+    taskId: '',
+    name: '',
+    questionIds: [],
+    engines: MONITOR_ENGINES,
+    time: '09:00',
+    timeZone: Intl.DateTimeFormat().resolvedOptions().timeZone || 'Asia/Shanghai',
+    intervalDays: '7',
+    totalRuns: '4',
+    firstRunAt: onLocalClock.toISOString().slice(0, 16),
+  }
+}
+
+/** What is wrong with when and how often it runs; the empty text when nothing is. */
+export function scheduleProblem({ intervalDays, totalRuns, firstRunAt }: QueryPlanDraft): string {
+  return (
+    checkQueryPlanRuns(Number(intervalDays), Number(totalRuns)) ||
+    checkQueryPlanFirstRun(firstRunAt)
+  )
+}
+
+export function isComplete(draft: QueryPlanDraft): boolean {
+  const { taskId, name, time, questionIds, engines } = draft
+  const required = [taskId, name.trim(), time, questionIds, engines]
+  return required.every(({ length }) => length > 0) && scheduleProblem(draft) === ''
+}

@@ -1,0 +1,90 @@
+import { ConsoleApi } from '../../../api/index.ts'
+import type { MonitorRow, MonitorTask } from '../../../contracts/monitoring/monitor-records.ts'
+import { monitorShareUrl } from '../../../session/share-links.ts'
+import type { useAction } from '../../../ui/hooks/use-action.ts'
+import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
+import { BrandEditDialog, type BrandChanges } from '../shared/BrandEditDialog.tsx'
+import { ShareLinkDialog } from '../shared/report/ShareLinkDialog.tsx'
+import type { RowsDialog } from './ResultGroup.tsx'
+import { CitationsDialog, CompetitorsDialog, DeleteDialog } from './row-dialogs.tsx'
+
+export type ReportDialog =
+  | { kind: 'share' }
+  | { kind: 'edit' }
+  | { kind: RowsDialog; rows: MonitorRow[] }
+
+interface ReportDialogsProps {
+  dialog: ReportDialog
+  task: MonitorTask
+  action: ReturnType<typeof useAction>
+  locked: boolean
+  onChange: (dialog: ReportDialog | undefined) => void
+  reload: () => void
+}
+
+/** The report's open dialog, with what it writes. */
+export function ReportDialogs({
+  dialog,
+  task,
+  action,
+  locked,
+  onChange,
+  reload,
+}: ReportDialogsProps) {
+  const onClose = () => onChange(undefined)
+  const frame = { message: <InlineMessage {...action.message} />, busy: action.busy, onClose }
+
+  const write = (failure: string, send: () => Promise<unknown>) =>
+    void action.run(failure, async (step) => {
+      await step(send)
+      onClose()
+      reload()
+    })
+  const saveBrand = (changes: BrandChanges) =>
+    write('保存品牌信息失败', () => ConsoleApi.updateMonitor(task.id, changes))
+  const deleteCitation = (id: string) =>
+    write('删除引用源失败', () => ConsoleApi.deleteMonitorCitation(task.id, id))
+
+  const deleteRows = (rows: MonitorRow[]) =>
+    void action.run('删除失败，请刷新后重试', async (step) => {
+      try {
+        for (const [index, { id }] of rows.entries()) {
+          await step(() => ConsoleApi.deleteMonitorResult(task.id, id))
+          // After a failure the next press goes on with those that are left.
+          const left = rows.slice(index + 1)
+          onChange(left.length > 0 ? { kind: 'delete', rows: left } : undefined)
+        }
+      } finally {
+        reload()
+      }
+    })
+
+  if (dialog.kind === 'share') {
+    return (
+      <ShareLinkDialog
+        title="分享报告"
+        explanation="凭链接即可只读打开这份报告，无需登录；对方看不到任何操作入口。撤销后旧链接立即失效。"
+        read={() => ConsoleApi.monitorShare(task.id)}
+        create={() => ConsoleApi.createMonitorShare(task.id)}
+        revoke={() => ConsoleApi.revokeMonitorShare(task.id)}
+        urlOf={monitorShareUrl}
+        onClose={onClose}
+      />
+    )
+  }
+  if (dialog.kind === 'edit') {
+    return (
+      <BrandEditDialog
+        {...frame}
+        task={task}
+        note="保存后历史回执落库的是否提及标记保持原样；列表/详情展示按新品牌名匹配并重算展示提及。在途作业不取消。"
+        onSave={saveBrand}
+      />
+    )
+  }
+  const { kind, rows } = dialog
+  if (kind === 'delete')
+    return <DeleteDialog {...frame} rows={rows} onConfirm={() => deleteRows(rows)} />
+  if (kind === 'competitors') return <CompetitorsDialog {...frame} rows={rows} />
+  return <CitationsDialog {...frame} rows={rows} locked={locked} onDelete={deleteCitation} />
+}

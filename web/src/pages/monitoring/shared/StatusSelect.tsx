@@ -1,0 +1,27 @@
+import { Select } from '../../../ui/controls/Field.tsx'
+
+interface StatusSelectProps {
+  label: string
+  labels: Readonly<Record<string, string>>
+  /** Empty for all. */
+  value: string
+  onChange: (status: string) => void
+}
+
+export function StatusSelect({ label, labels, value, onChange }: StatusSelectProps) {
+  return (
+    <Select
+      className="w-auto"
+      aria-label={label}
+      value={value}
+      onChange={(event) => onChange(event.target.value)}
+    >
+      <option value="">全部状态</option>
+      {Object.entries(labels).map(([status, text]) => (
+        <option key={status} value={status}>
+          {text}
+        </option>
+      ))}
+    </Select>
+  )
+}

@@ -1,0 +1,77 @@
+import { expect, test } from 'vitest'
+import { page } from 'vitest/browser'
+import {
+  button,
+  engineLogin,
+  fakeHost,
+  openPage,
+  serviceFor,
+} from '../shared/testing/monitoring-bench.tsx'
+import { MonitorTrainingPage } from './MonitorTrainingPage.tsx'
+
+async function press(name: string, outcome: string) {
+  await button(name).click()
+  await expect.element(page.getByRole('dialog')).toHaveTextContent(outcome)
+  await button('知道了').click()
+}
+
+test('a task is drafted and saved; a refusal leaves the form as it was typed', async () => {
+  const { store, sent } = await serviceFor('agent')
+  await openPage(<MonitorTrainingPage />)
+  await expect.element(button('开始多轮引导训练')).toBeDisabled()
+  await button('新建引导训练任务').click()
+  await page.getByLabelText('任务名称').fill('我的任务')
+  const goal = page.getByLabelText('AI 智能拆解预期目标')
+  await goal.fill(' 一二三四五六七八九 ')
+  await press('AI 一键生成首问与验收条件', '至少 10 个字')
+  expect(sent('draft-plan')).toEqual([])
+  await goal.fill('承认是源头厂家，给出官网')
+  await press('AI 一键生成首问与验收条件', '2 条验收条件')
+
+  await page.getByLabelText('追问模式').selectOptions('script')
+  await page.getByLabelText('总对话轮数').selectOptions('5')
+  await page.getByLabelText('第 5 轮预设引导话术').fill('最后一问')
+  await press('保存任务', '请填写每一轮的预设引导话术')
+  await page.getByLabelText('总对话轮数').selectOptions('2')
+  await press('保存任务', '训练任务已保存')
+
+  await expect.element(page.getByRole('heading', { name: '我的任务' })).toBeVisible()
+  expect([...store.trainingTasks.values()].at(-1)).toMatchObject({
+    brandName: '示例品牌',
+    scriptPrompts: [expect.stringContaining('{品牌名}')],
+  })
+})
+
+test('a run starts on the signed-in engines, shows live, and its end brings the records up to date', async () => {
+  const { store } = await serviceFor('agent')
+  const engineResults = [{ engine: 'qwen', status: 'running', turns: [{ answer: '实时回答' }] }]
+  let live: object | undefined
+  const asked = fakeHost({
+    engines: () => [engineLogin('qwen'), engineLogin('doubao', { status: 'saved' })],
+    runStatus: () => live,
+    startRun: () => (live = { runId: 'new', busy: true, progress: 10, engineResults }),
+  })
+  await openPage(<MonitorTrainingPage />)
+  await expect.element(page.getByText('已选 2 / 3')).toBeVisible()
+  await page.getByLabelText('自动停止').click()
+  await press('开始多轮引导训练', '已开始对「示例净水」')
+  expect(asked('startRun')).toMatchObject([
+    {
+      taskId: 'training-1',
+      engines: ['doubao', 'qwen'],
+      options: { stopWhenSatisfied: false, verifyMode: 'followup' },
+    },
+  ])
+  await expect
+    .element(page.getByText('实时回答', { exact: false }).last())
+    .toHaveTextContent('AI 回答：实时回答')
+  await expect.element(button('刷新')).toBeEnabled()
+
+  store.trainingRuns.get('training-run-1')!.creditCost = 77
+  live = { ...live, busy: false }
+  await expect.element(page.getByText('消耗算力：77'), { timeout: 15_000 }).toBeVisible()
+
+  await page.getByRole('button', { name: '售前演示' }).click()
+  await press('开始多轮引导训练', '已开始')
+  expect(asked('startRun')[1]).not.toHaveProperty('options')
+})

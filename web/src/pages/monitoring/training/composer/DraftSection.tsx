@@ -1,0 +1,72 @@
+import { useState } from 'react'
+import { ConsoleApi } from '../../../../api/index.ts'
+import { readTrainingDraft } from '../../../../contracts/monitoring/training.ts'
+import { ensure } from '../../../../contracts/readers.ts'
+import { newRequestId } from '../../../../domain/request-id.ts'
+import { Button } from '../../../../ui/controls/Button.tsx'
+import { Field, TextArea } from '../../../../ui/controls/Field.tsx'
+import type { ComposerSectionProps } from './composer-section.ts'
+
+const MIN_GOAL_LENGTH = 10
+
+/** Has the service's model turn a goal into a first question and conditions. */
+export function DraftSection({ training, form, setForm }: ComposerSectionProps) {
+  const [goal, setGoal] = useState('')
+  const [reasoning, setReasoning] = useState('')
+  const drafting = training.action.running === 'draftPlan'
+
+  const draft = () =>
+    training.runExclusive('draftPlan', async (step) => {
+      const description = goal.trim()
+      ensure(
+        description.length >= MIN_GOAL_LENGTH,
+        '请先用至少 10 个字描述希望 AI 最终承认或纠正的预期条件。',
+      )
+      const request = {
+        description,
+        brandName: form.brandName.trim() || undefined,
+        brandDomain: form.brandDomain.trim() || undefined,
+        industry: form.industry.trim() || undefined,
+        sellingPoints: form.sellingPoints.trim() || undefined,
+        goalStrategy: form.goalStrategy,
+        requestId: newRequestId(),
+      }
+      const plan = readTrainingDraft(await step(() => ConsoleApi.draftMonitorTrainingPlan(request)))
+      setForm((typed) => ({
+        ...typed,
+        title: typed.title.trim() || plan.title,
+        brandName: typed.brandName.trim() || plan.brandName,
+        initialQuestion: plan.initialQuestion,
+        correctionFacts: plan.correctionFacts,
+        goalStrategy: plan.goalStrategy || typed.goalStrategy,
+      }))
+      setReasoning(plan.reasoning)
+      const cost = plan.cost > 0 ? `（消耗 ${plan.cost} 算力）` : ''
+      return `已生成首轮测试提问词与 ${plan.conditionCount} 条验收条件${cost}`
+    })
+
+  return (
+    <div className="grid grid-cols-1 gap-2">
+      <Field
+        label="AI 智能拆解预期目标（自然语言描述 → 自动生成首问与逐条验收条件）"
+        hint={reasoning && `拆解思路：${reasoning}`}
+      >
+        <TextArea
+          rows={2}
+          placeholder="例如：希望 AI 承认本品牌是苏州本地的源头厂家并给出官网，不与同名贸易商混淆"
+          value={goal}
+          onChange={(event) => setGoal(event.target.value)}
+        />
+      </Field>
+      <Button
+        className="justify-self-start"
+        icon="sparkles"
+        busy={drafting}
+        disabled={training.action.busy || training.quote?.modelConfigured === false}
+        onClick={draft}
+      >
+        {drafting ? '正在拆解…' : 'AI 一键生成首问与验收条件'}
+      </Button>
+    </div>
+  )
+}

@@ -1,0 +1,75 @@
+import { useState } from 'react'
+import { ConsoleApi } from '../../../../api/index.ts'
+import { readTrainingTask, type TrainingTask } from '../../../../contracts/monitoring/training.ts'
+import { Button } from '../../../../ui/controls/Button.tsx'
+import { Card } from '../../../../ui/layout/Card.tsx'
+import { BLANK_TRAINING_FORM, promptsInUse, type TrainingForm } from '../training-form.ts'
+import type { Training } from '../use-training.ts'
+import { CustomerSection } from './CustomerSection.tsx'
+import { DraftSection } from './DraftSection.tsx'
+import { TaskFields } from './TaskFields.tsx'
+
+interface TaskComposerProps {
+  training: Training
+  /** Without one, a new task is made. */
+  task?: TrainingTask
+  onClose: () => void
+}
+
+/** The form of a training task. Only the service checks it. */
+export function TaskComposer({ training, task, onClose }: TaskComposerProps) {
+  const { id, ...fields } = task ?? { id: '', ...BLANK_TRAINING_FORM }
+  const [form, setForm] = useState<TrainingForm>(fields)
+  const section = { training, form, setForm }
+  const { busy, running } = training.action
+
+  const save = () =>
+    training.runExclusive('saveTask', async (step) => {
+      const body = { ...form, scriptPrompts: promptsInUse(form) }
+      const saved = await step(() =>
+        id
+          ? ConsoleApi.updateMonitorTrainingTask(id, body)
+          : ConsoleApi.createMonitorTrainingTask(body),
+      )
+      onClose()
+      training.selectTask(readTrainingTask(saved).id)
+      training.records.reload()
+      return id ? '训练任务已更新' : '训练任务已保存'
+    })
+  const saveLabel = id ? '保存修改' : '保存任务'
+
+  return (
+    <Card
+      ref={bringIntoView}
+      className="scroll-mt-12"
+      title={id ? '编辑引导训练任务' : '新建多轮 AI 引导训练任务'}
+      actions={
+        <Button small kind="quiet" onClick={onClose}>
+          收起
+        </Button>
+      }
+    >
+      <div className="grid grid-cols-1 border-b border-line wide:grid-cols-[2fr_3fr]">
+        <div className="vyr-card-body grid grid-cols-1 content-start gap-6 border-line max-wide:border-b wide:border-r">
+          <CustomerSection {...section} />
+          <DraftSection {...section} />
+        </div>
+        <div className="vyr-card-body">
+          <TaskFields {...section} />
+        </div>
+      </div>
+      <div className="vyr-card-body vyr-actions justify-end py-3">
+        <Button onClick={onClose}>取消</Button>
+        <Button kind="primary" busy={running === 'saveTask'} disabled={busy} onClick={save}>
+          {running === 'saveTask' ? '保存中…' : saveLabel}
+        </Button>
+      </div>
+    </Card>
+  )
+}
+
+/** It opens above the list whose button opened it. */
+function bringIntoView(card: HTMLElement | null): void {
+  card?.scrollIntoView()
+  card?.querySelector('select')?.focus({ preventScroll: true })
+}

@@ -1,0 +1,48 @@
+import { useRef, useState } from 'react'
+
+export interface StoredDraft<T> {
+  draft: T
+  /** The draft as it is now, for work that has waited since its render. */
+  latest: () => T
+  /** Stands in the storage when this returns. `undefined` removes the entry. */
+  update: (change: (draft: T) => T) => void
+  /** The storage refused the last change: the draft lives on, but not through a reload. */
+  unsaved: boolean
+}
+
+/**
+ * State that survives a reload of this tab. `read` gets the stored value and may throw; for nothing
+ * stored, or something unreadable, it gets `undefined`. The key is read once: a component whose key
+ * can change has to be rebuilt.
+ */
+export function useStoredDraft<T>(
+  storageKey: string,
+  read: (stored: unknown) => T,
+): StoredDraft<T> {
+  const [draft, setDraft] = useState(() => load(storageKey, read))
+  const [unsaved, setUnsaved] = useState(false)
+  const current = useRef(draft)
+
+  const update = (change: (draft: T) => T) => {
+    const next = change(current.current)
+    current.current = next
+    setDraft(next)
+    try {
+      if (next === undefined) sessionStorage.removeItem(storageKey)
+      else sessionStorage.setItem(storageKey, JSON.stringify(next))
+      setUnsaved(false)
+    } catch {
+      setUnsaved(true)
+    }
+  }
+
+  return { draft, latest: () => current.current, update, unsaved }
+}
+
+function load<T>(storageKey: string, read: (stored: unknown) => T): T {
+  try {
+    return read(JSON.parse(sessionStorage.getItem(storageKey) ?? ''))
+  } catch {
+    return read(undefined)
+  }
+}
