@@ -1,75 +1,18 @@
-import { mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { DemoService } from '../service/app.ts'
-import { publishRelease, RELEASE_KEY_ID } from '../service/families/desktop/desktop-updates.ts'
+import { publishRelease } from '../service/families/desktop/desktop-updates.ts'
 import { DEMO_IDS } from '../service/seed/accounts.ts'
 import { startSites } from '../sites/server.ts'
 import { bindAccount } from './client/accounts.ts'
 import type { Client } from './client/client.ts'
 import { SECOND } from './client/clock.ts'
-import { expect, test as base } from './client/fixtures.ts'
-import { installClient } from './client/installed-client.ts'
+import { expect } from './client/fixtures.ts'
+import { addTask, closePlatformWindows, Execution } from './client/publishing.ts'
+import { installer, NEW, order, PROFILE, test, told, updated } from './client/update-fixtures.ts'
 import { waitFor } from './client/wait.ts'
 
-const OLD = 'a'.repeat(40)
-const NEW = 'b'.repeat(40)
-const PROFILE = 'TRENLO VYR Desktop'
-
-interface Fixtures {
-  /** Where the client is installed, with a folder for whatever it starts. */
-  installation: { folder: string; appImage: string; started: string }
-  startInstalled: (environment?: NodeJS.ProcessEnv, switches?: string[]) => Promise<Client>
-}
-
-const test = base.extend<Fixtures>({
-  installation: async ({ profile, service }, use) => {
-    const appImage = join(profile, 'VYR.AppImage')
-    const started = join(profile, 'started')
-    mkdirSync(started)
-    writeFileSync(appImage, 'the client that runs now')
-    const folder = installClient(profile, {
-      revision: OLD,
-      publishedAt: '2026-01-01T00:00:00.000Z',
-      keys: { [RELEASE_KEY_ID]: await service.store.signer.publicKey(RELEASE_KEY_ID) },
-    })
-    service.store.updatePolicy.enabled = true
-    await use({ folder, appImage, started })
-  },
-  startInstalled: async ({ startClient, profile, installation }, use) => {
-    const { folder, appImage, started } = installation
-    await use((environment = {}, switches = []) =>
-      startClient({
-        folder,
-        profile: join(profile, PROFILE),
-        switches,
-        environment: {
-          VYR_RUNTIME_PACKAGED: '1',
-          XDG_CONFIG_HOME: profile,
-          APPIMAGE: appImage,
-          TMPDIR: started,
-          ...environment,
-        },
-      }),
-    )
-  },
-})
-
 test.skip(process.platform !== 'linux', 'AppImages run on Linux')
-
-/** A program that leaves a file in the folder for temporary ones, so a test sees that it ran. */
-const installer = () => new Uint8Array(readFileSync('/usr/bin/mktemp'))
-
-const updated = ({ appImage, started }: Fixtures['installation']) =>
-  expect
-    .poll(
-      () => [
-        // Between the old file's leaving and the new one's coming there is none.
-        statSync(appImage, { throwIfNoEntry: false })?.size === installer().length,
-        readdirSync(started).some((name) => name.startsWith('tmp.')),
-      ],
-      { timeout: 20_000 },
-    )
-    .toEqual([true, true])
 
 test('an installed client finds a release, asks, and makes room for it', async ({
   service,
@@ -108,13 +51,6 @@ async function atWork(client: Client, { store, control }: DemoService) {
   await publishRelease(store, 'linux-x64-appimage', release)
   return account
 }
-
-const order = async ({ control }: DemoService, kind: Parameters<typeof control.send>[1]) =>
-  expect(await control.send(DEMO_IDS.client, kind)).toMatchObject({ status: 'completed' })
-
-/** What the service hears of the update that it has ordered. */
-const told = ({ store }: DemoService) =>
-  [...store.devices.values()].findLast((device) => device.activity)?.activity?.update
 
 test('an ordered update waits for the work that is going on, and tells which', async ({
   service,
@@ -167,6 +103,47 @@ test('a forced update closes the windows, takes no new work and lets the old end
   expect(readdirSync(installation.started).join()).not.toContain('tmp.')
   await clock.advance(20 * SECOND) // the host gives the request up
   await updated(installation)
+})
+
+test('an ordered update waits for publishing, and a forced one ends every task first', async ({
+  service,
+  sites,
+  clock,
+  startInstalled,
+  installation,
+}) => {
+  test.setTimeout(300_000)
+  const site = sites.platforms.zhihu.content
+  const client = await startInstalled()
+  await client.enter('client')
+  const account = await bindAccount(client, 'zhihu')
+  const inReview = addTask(service, account)
+  await client.ask('publishing', 'prepare', inReview.id)
+  const release = { installer: installer(), version: '0.2.0', revision: NEW }
+  await publishRelease(service.store, 'linux-x64-appimage', release)
+  await waitFor('the control channel', () => service.control.isConnected(DEMO_IDS.client))
+  await order(service, 'update-client')
+  await expect
+    .poll(() => told(service))
+    .toMatchObject({ status: 'waiting', blockedReason: 'publishing' })
+
+  // Looks for a post would keep the update waiting for days, so none begins by itself.
+  site.review = 'pending'
+  const unproved = await Execution.start(client, addTask(service, account))
+  await unproved.until({ stage: 'verifying' })
+  const { receiptFollowup } = await unproved.close()
+  expect(receiptFollowup).toMatchObject({ state: 'waiting' })
+  await closePlatformWindows(client)
+  await clock.advance(60 * SECOND, { stepMs: 10 * SECOND })
+  expect((await unproved.status()).receiptFollowup).toEqual(receiptFollowup)
+
+  const granted = addTask(service, account)
+  await (await Execution.start(client, granted, 'review')).permittedWindow()
+  expect([granted.row.status, inReview.row.status]).toEqual(['submitting', 'running'])
+  await order(service, 'force-update-client')
+  await updated(installation)
+  expect([granted.row.status, inReview.row.status]).toEqual(['uncertain', 'failed'])
+  expect(site.posts).toHaveLength(1)
 })
 
 test('no update is installed for a login that the service no longer confirms', async ({

@@ -15,6 +15,8 @@ test('a post whose window was lost is proved after a restart and rechecked a wee
   site.review = 'pending'
   const task = addTask(service, await bindAccount(client, 'zhihu'))
   const execution = await Execution.start(client, task)
+  // The stage alone is ahead of the site: it begins with the click, while the post is still on its way.
+  await expect.poll(() => site.posts, { timeout: 150_000 }).toHaveLength(1)
   await execution.until({ phase: 'executing', stage: 'verifying' })
   await closePlatformWindows(client)
   expect(await execution.ended()).toMatchObject({

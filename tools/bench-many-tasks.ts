@@ -47,7 +47,7 @@ function temporaryFiles(folder: string, profile: string): number {
   return readdirSync(folder).length + journal.filter((name) => name.includes('.tmp')).length
 }
 
-function usedBytes(client: Client): Promise<number> {
+export function usedBytes(client: Client): Promise<number> {
   return client.evaluate(async () => {
     process.getBuiltinModule('node:v8').setFlagsFromString('--expose-gc')
     const collect = process.getBuiltinModule('node:vm').runInNewContext('gc') as () => void

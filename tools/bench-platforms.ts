@@ -52,13 +52,14 @@ function countSleep(_electron: unknown, clockFile: string): void {
   const timers = modules['node:timers/promises']
   const { setTimeout: sleep } = timers
   const counter = Object.assign(globalThis, { sleptMs: 0 })
-  // Pauses that overlap count once.
-  let sleepers = 0
-  let since = 0
-  timers.setTimeout = (...values) => {
-    if (sleepers++ === 0) since = performance.now()
-    return sleep(...values).finally(() => {
-      if (--sleepers === 0) counter.sleptMs += performance.now() - since
-    })
+  let lastEnd = 0
+  timers.setTimeout = async (...values) => {
+    const begun = performance.now()
+    // A time limit is called off before its end, and so never counts.
+    const value = await sleep(...values)
+    // Pauses that overlap count once.
+    counter.sleptMs += performance.now() - Math.max(begun, lastEnd)
+    lastEnd = performance.now()
+    return value
   }
 }

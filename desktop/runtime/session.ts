@@ -55,8 +55,13 @@ export class SessionStandIn extends EventEmitter implements SessionInterface, Re
     this.news.follow(page)
     // All at once: some pages answer nothing until they run, and then it must have been said.
     await Promise.all([
-      // Bodies of uploads would otherwise be copied through this process.
-      page.send('Network.enable', { maxPostDataSize: 1 }),
+      // Bodies of uploads would otherwise be copied through this process, and every reply would be
+      // decoded once more in its page, for an inspector that nobody opens.
+      page.send('Network.enable', {
+        maxPostDataSize: 1,
+        maxResourceBufferSize: 1,
+        maxTotalBufferSize: 1,
+      }),
       applyIdentity(page, isPopup ? { ...identity, userAgent: defaultUserAgent() } : identity),
       (this.permissions ??= this.applyPermissions()),
     ])

@@ -1,7 +1,7 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import type { Plugin } from 'rolldown'
+import { build, type Plugin } from 'rolldown'
 
 const SCRIPT_PATH = /^\/static\/([\w-]+\/page\/[\w-]+\.tsx?)\.js$/u
 
@@ -27,7 +27,6 @@ export async function answerScript({ url }: Request): Promise<Response | undefin
 }
 
 async function bundle(file: string): Promise<string> {
-  const { build } = await import('rolldown')
   const { output } = await build({
     input: join(repository(), 'sites', file),
     platform: 'browser',

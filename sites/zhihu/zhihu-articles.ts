@@ -15,6 +15,7 @@ const VARIANTS = [
   'two-file-inputs',
   'restores-deleted-text',
   'writing-assistant',
+  'redesigned',
 ]
 
 /** The column: its editor, saved drafts and public articles. */

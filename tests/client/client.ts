@@ -199,6 +199,14 @@ export class Client {
     await this.click('.login-card button[type="submit"]')
   }
 
+  /** Gets past the sign-in page. The browser may or may not have saved an earlier client's login. */
+  async enter(username: string): Promise<void> {
+    const atSignIn = async () => (await this.page('location.pathname')) === '/login'
+    await this.see('#login-user, nav')
+    if (await atSignIn()) await this.signIn(username)
+    await waitFor(`${username} to be signed in`, async () => !(await atSignIn()))
+  }
+
   /** Calls the bridge as the console does, with its token first. A refusal throws "CODE: message". */
   async ask<F extends Facet, A extends FacetAction<F>>(
     facet: F,

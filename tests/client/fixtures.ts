@@ -8,7 +8,6 @@ import { startAllSites, type AllSites } from '../../sites/all-sites.ts'
 import { startSites, type RunningSites, type Site } from '../../sites/server.ts'
 import { Client, type ClientOptions } from './client.ts'
 import { TestClock } from './clock.ts'
-import { waitFor } from './wait.ts'
 
 interface Fixtures {
   clock: TestClock
@@ -98,7 +97,7 @@ export const test = base.extend<Fixtures>({
   startSignedIn: async ({ startClient, profile }, use) => {
     await use(async ({ username = 'client', ...options } = {}) => {
       const client = await startClient({ profile, ...options })
-      await enter(client, username)
+      await client.enter(username)
       return client
     })
   },
@@ -109,13 +108,5 @@ export const test = base.extend<Fixtures>({
     await use(await startSignedIn())
   },
 })
-
-/** The browser may or may not have saved the login of an earlier client that was killed. */
-async function enter(client: Client, username: string): Promise<void> {
-  const atSignIn = async () => (await client.page('location.pathname')) === '/login'
-  await client.see('#login-user, nav')
-  if (await atSignIn()) await client.signIn(username)
-  await waitFor(`${username} to be signed in`, async () => !(await atSignIn()))
-}
 
 export { expect } from '@playwright/test'

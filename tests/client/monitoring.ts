@@ -127,18 +127,28 @@ export async function awaitCheckpoint(
   job: MonitorJob,
   engine: EngineKey,
 ): Promise<void> {
-  const isNoted = ({ jobId, checkpoints }: StoredRun) => jobId === job.id && checkpoints?.[engine]
-  const look = async () => (await readStoredRuns(client)).some(isNoted)
+  const look = async () => (await notedEngines(client, job)).includes(engine)
   await waitFor(`a checkpoint of ${engine}`, look, RUN_LIMIT_MS)
+}
+
+/** The engines whose conversation about a job's question the client has noted. */
+export async function notedEngines(client: Client, job: MonitorJob): Promise<EngineKey[]> {
+  const run = await readStoredRun(client, job)
+  return job.engines.filter((engine) => run?.checkpoints?.[engine])
 }
 
 interface StoredRun {
   jobId: string
+  phase: string
+  code?: string
   checkpoints?: Partial<Record<EngineKey, object>>
 }
 
 /** No call of the bridge tells of checkpoints. */
-async function readStoredRuns(client: Client): Promise<StoredRun[]> {
+export async function readStoredRun(
+  client: Client,
+  job: MonitorJob,
+): Promise<StoredRun | undefined> {
   const folder = join(await client.evaluate(({ app }) => app.getPath('userData')), 'monitoring')
   const files = readdirSync(folder, { recursive: true, encoding: 'utf8' })
     .filter((name) => /run-\w+\.bin$/u.test(name))
@@ -148,7 +158,9 @@ async function readStoredRuns(client: Client): Promise<StoredRun[]> {
       stored.map((bytes) => safeStorage.decryptString(Buffer.from(bytes, 'base64'))),
     files,
   )
-  return texts.map((text) => (JSON.parse(text) as { value: StoredRun }).value)
+  return texts
+    .map((text) => (JSON.parse(text) as { value: StoredRun }).value)
+    .find(({ jobId }) => jobId === job.id)
 }
 
 /** How often each engine of the job has got its question. */

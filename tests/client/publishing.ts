@@ -159,17 +159,7 @@ export class Execution {
   /** The platform's window, once its guard would let a person's publish click pass. */
   async permittedWindow(): Promise<ClientWindow> {
     await this.until({ phase: 'executing', stage: 'platform-review' })
-    // The journal is ahead of the page by one command, which nothing outside the page tells of.
-    await waitFor('the page guard to open', () =>
-      this.client.evaluate(async ({ BrowserWindow }) => {
-        const pages = BrowserWindow.getAllWindows().map(({ webContents }) => webContents)
-        const page = pages.find((contents) => contents.getURL().startsWith('https:'))
-        const code = `Object.keys(globalThis).some(
-          (name) => name.startsWith('__vyr') && globalThis[name]?.expected?.allowConfirm)`
-        return (await page?.executeJavaScriptInIsolatedWorld(1001, [{ code }])) === true
-      }),
-    )
-    return this.client.window({ address: /^https:/u })
+    return windowWithOpenGuard(this.client)
   }
 
   /** Waits until the adapter has ended, well or badly. */
@@ -191,6 +181,45 @@ export class Execution {
     await this.client.ask('publishing', 'close', this.taskId)
     return this.ended()
   }
+}
+
+/** The platform's window of a task that waits for a person's publish click. */
+export async function windowWithOpenGuard(client: Client): Promise<ClientWindow> {
+  // The journal is ahead of the page by one command, which nothing outside the page tells of.
+  await waitFor('the page guard to open', () =>
+    client.evaluate(async ({ BrowserWindow }) => {
+      const pages = BrowserWindow.getAllWindows().map(({ webContents }) => webContents)
+      const page = pages.find((contents) => contents.getURL().startsWith('https:'))
+      const code = `Object.keys(globalThis).some(
+          (name) => name.startsWith('__vyr') && globalThis[name]?.expected?.allowConfirm) ||
+        Object.keys(document).some((name) => /^__vyr.+Read$/.test(name) && document[name]().allowConfirm)`
+      return (await page?.executeJavaScriptInIsolatedWorld(1001, [{ code }])) === true
+    }),
+  )
+  return client.window({ address: /^https:/u })
+}
+
+/** Waits until the guard of a platform that publishes in steps reads so in the platform's window. */
+export async function untilStagedGuard(
+  client: Client,
+  wanted: { allowedStep: string; matches: boolean },
+): Promise<void> {
+  const code = `Object.keys(document).filter((name) => /^__vyr.+Read$/.test(name))
+    .map((name) => document[name]())
+    .some(({ allowedStep, matches }) => allowedStep === '${wanted.allowedStep}' && matches === ${wanted.matches})`
+  const readsSo = () =>
+    client.evaluate(async ({ BrowserWindow }, script) => {
+      const pages = BrowserWindow.getAllWindows().map(({ webContents }) => webContents)
+      const page = pages.find((contents) => contents.getURL().startsWith('https:'))
+      return (await page?.executeJavaScriptInIsolatedWorld(1001, [{ code: script }])) === true
+    }, code)
+  await waitFor(`the page guard to read ${JSON.stringify(wanted)}`, readsSo, EXECUTION_LIMIT_MS)
+}
+
+/** Takes a task to its receipt, and fails with how it has ended otherwise. */
+export async function publish(client: Client, task: TestTask): Promise<void> {
+  const snapshot = await (await Execution.start(client, task)).ended()
+  if (snapshot.phase !== 'done') throw new Error(`not published: ${JSON.stringify(snapshot)}`)
 }
 
 /** Closes what failed tasks have left to the user, as the user would. */

@@ -1,11 +1,13 @@
 import type { PlatformKey } from '../../bridge/platforms.ts'
-import { SHOOTING_DATE, type TaskWish } from '../client/publishing.ts'
+import type { Client } from '../client/client.ts'
+import { SHOOTING_DATE, untilStagedGuard, type TaskWish } from '../client/publishing.ts'
 import type { ClientWindow } from '../client/window.ts'
 
 export type Scenario =
   | 'old-draft'
   | 'upload-refused'
   | 'content-changed'
+  | 'login-ended'
   | 'verification'
   | 'review-passed'
   | 'review-rejected'
@@ -15,7 +17,7 @@ export type Scenario =
 export interface PlatformRow {
   platformKey: PlatformKey
   /** What a person clicks to publish the finished draft. */
-  publishByHand: (window: ClientWindow) => Promise<void>
+  publishByHand: (window: ClientWindow, client: Client) => Promise<void>
   /** The task's failure when the platform takes no image. */
   uploadRefused: string
   /** Its posts have the images apart from the text, and no formats. */
@@ -28,6 +30,10 @@ export interface PlatformRow {
   list?: string
   /** The client finds a post by itself although the editor never heard of it. */
   findsLostPost?: boolean
+  /** Whatever draft it restores is cleared, and the article written in its place. */
+  replacesOldDraft?: boolean
+  /** Its publish button only leads to a second one, which needs a permission of its own. */
+  confirms?: boolean
   /** Other ways in which its site behaves. With each set an article goes out once. */
   variants: readonly { of: readonly string[]; wish?: TaskWish }[]
   /** Scenarios that the platform doesn't have, each with the reason. */
@@ -35,6 +41,12 @@ export interface PlatformRow {
 }
 
 const clickPublish = (window: ClientWindow) => window.click({ role: 'button', name: '发布' })
+
+const publishAndConfirm = (name: string) => async (window: ClientWindow, client: Client) => {
+  await clickPublish(window)
+  await untilStagedGuard(client, { allowedStep: 'confirmation', matches: true })
+  await window.click({ role: 'button', name })
+}
 
 export const PLATFORM_ROWS: readonly PlatformRow[] = [
   {
@@ -82,5 +94,40 @@ export const PLATFORM_ROWS: readonly PlatformRow[] = [
     uploadRefused: 'NE_IMAGE_UPLOAD_FAILED',
     list: '/subscribe_v4/index.html#/content-manage',
     variants: [{ of: ['blank-start', 'confirm-dialog', 'result-link'] }],
+  },
+  {
+    platformKey: 'baijiahao',
+    publishByHand: publishAndConfirm('确认发布'),
+    uploadRefused: 'BJH_IMAGE_UPLOAD_FAILED',
+    fewestImages: 1,
+    list: '/builder/rc/content',
+    replacesOldDraft: true,
+    confirms: true,
+    variants: [
+      { of: ['script-reset', 'promotion', 'input-on-click', 'background-preview', 'crop-pending'] },
+    ],
+  },
+  {
+    platformKey: 'bilibili',
+    publishByHand: clickPublish,
+    uploadRefused: 'BL_IMAGE_UPLOAD_FAILED',
+    list: '/platform/upload-manager/opus',
+    replacesOldDraft: true,
+    variants: [],
+  },
+  {
+    platformKey: 'dayu',
+    publishByHand: publishAndConfirm('确认发表'),
+    uploadRefused: 'DY_IMAGE_UPLOAD_FAILED',
+    list: '/dashboard/contents',
+    replacesOldDraft: true,
+    confirms: true,
+    variants: [
+      { of: ['two-covers'], wish: { images: 2 } },
+      { of: ['cover-by-upload'], wish: { images: 1 } },
+    ],
+    lacks: {
+      'login-ended': 'its home page takes the sign-in, and a run tells one only by its address',
+    },
   },
 ]

@@ -4,6 +4,7 @@ import { expect, test } from '../client/fixtures.ts'
 const BLOCKERS = [
   ['csdn', 'real-name-required', 'CSDN_REALNAME_REQUIRED'],
   ['netease', 'enrolment-form', 'NE_ACCOUNT_SETUP_REQUIRED'],
+  ['dayu', 'admission-pending', 'DY_ADMISSION_REQUIRED'],
 ] as const
 
 test('an unseen editor tells whether an account may publish', async ({ signedIn, sites }) => {

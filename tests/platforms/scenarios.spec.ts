@@ -9,6 +9,7 @@ import {
   addTask,
   closePlatformWindows,
   Execution,
+  untilStagedGuard,
   type TaskWish,
   type TestTask,
 } from '../client/publishing.ts'
@@ -37,19 +38,21 @@ for (const row of PLATFORM_ROWS) {
 
   onPlatform(
     `${platformKey}: an article goes out once and whole, by itself or by hand`,
-    async ({ signedIn: client, sites, site, newTask }) => {
+    async ({ signedIn: client, service, sites, site, newTask }) => {
       const automatic = newTask({ images: 12, declareAI: true })
       await expectEnd(await Execution.start(client, automatic), { phase: 'done' })
       expectPublished(row, site, automatic, { declaredAI: true })
       await expect.poll(() => site.publishClicks).toBe(1)
 
+      site.opensOldDraft = row.replacesOldDraft === true
       const manual = newTask()
       const execution = await Execution.start(client, manual, 'review')
       const window = await execution.permittedWindow()
       expect(site.posts).toHaveLength(1)
-      await row.publishByHand(window)
+      await row.publishByHand(window, client)
       await expectEnd(execution, { phase: 'done' })
       expectPublished(row, site, manual, { declaredAI: false })
+      site.opensOldDraft = false
 
       const { variants } = sites.platforms[platformKey]
       for (const { of, wish } of row.variants) {
@@ -63,6 +66,7 @@ for (const row of PLATFORM_ROWS) {
       }
       await expect.poll(() => site.publishClicks).toBe(2 + row.variants.length)
       expect(await client.windows()).toHaveLength(1)
+      expect(service.store.assistance.calls).toEqual([])
     },
   )
 
@@ -76,6 +80,7 @@ for (const row of PLATFORM_ROWS) {
       }
 
       await scenario('old-draft', async () => {
+        if (row.replacesOldDraft) return
         site.opensOldDraft = true
         const task = newTask()
         await expectStopped(
@@ -101,13 +106,16 @@ for (const row of PLATFORM_ROWS) {
       await scenario('content-changed', async () => {
         site.changesBeforeClick = true
         const execution = await Execution.start(client, newTask())
-        await execution.until({ phase: 'executing', stage: 'content-changed' })
+        // After its first click has passed, a run no longer reports what the draft lacks.
+        await (row.confirms
+          ? untilStagedGuard(client, { allowedStep: 'confirmation', matches: false })
+          : execution.until({ phase: 'executing', stage: 'content-changed' }))
         // The service had granted the click, so nobody may claim that nothing went out.
         expect(await execution.close()).toMatchObject({ phase: 'uncertain' })
         await closePlatformWindows(client)
       })
 
-      await test.step('login-ended', async () => {
+      await scenario('login-ended', async () => {
         sites.platforms[platformKey].endLogins()
         const execution = await Execution.start(client, newTask())
         await execution.until({ stage: 'login', waitingExternal: true })
@@ -208,7 +216,9 @@ async function expectEnd(
   execution: Execution,
   wanted: Partial<Record<keyof PublishingTaskSnapshot, unknown>>,
 ): Promise<void> {
-  const snapshot = await execution.ended()
+  const ended = await execution.ended()
+  // The adapter has ended before the service has heard of its receipt.
+  const snapshot = ended.phase === 'receipt' ? await execution.until({ phase: 'done' }) : ended
   expect(snapshot, JSON.stringify(snapshot)).toMatchObject(wanted)
 }
 

@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { app, BrowserWindow } from 'electron'
 import { afterAll, afterEach, beforeAll, vi } from 'vitest'
 import { findTestBrowser } from '../../../tools/browsers.mjs'
+import type { LoginAssistanceTools } from './binding/login-assistance.ts'
 
 interface Sites {
   switches: readonly string[]
@@ -41,6 +42,13 @@ export function prepareWindows(startSites: () => Promise<Sites>): void {
     await running.close()
     rmSync(profile, { recursive: true })
   })
+}
+
+/** For login windows that are given no way to the service. */
+export const UNUSED_ASSISTANCE: LoginAssistanceTools = {
+  createSession: () => ({ canAttempt: () => false, consult: async () => undefined }),
+  domSkeleton: '',
+  hitPoint: '',
 }
 
 export function htmlReply(html: string): Response {

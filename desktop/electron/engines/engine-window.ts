@@ -1,5 +1,6 @@
 import { shell } from 'electron'
 import { CredentialVaultError } from '#bridge/credential-vault-error.ts'
+import { ASSISTANCE_TOOLS } from '../assist/assistance-tools.ts'
 import { askQuestion } from './asking/ask-question.ts'
 import { recoverAnswer } from './asking/recover-answer.ts'
 import { ENGINE_TARGETS, isEnginePage, parseEngine } from './catalogue/engine-catalogue.ts'
@@ -34,7 +35,7 @@ const WAIT_TITLES: Record<WaitReason, string> = {
 export async function createMonitorEngineWindow(
   options: EngineWindowOptions,
   {
-    assistance,
+    assistance = ASSISTANCE_TOOLS,
     openReference = (address) => shell.openExternal(address),
   }: EngineWindowEnvironment = {},
 ): Promise<MonitorEngineWindow> {

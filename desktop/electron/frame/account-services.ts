@@ -17,6 +17,7 @@ import {
 import { createPlatformPublishPageWindow } from '../accounts/manual-pages/platform-page-window.ts'
 import { PlatformPublishPages } from '../accounts/manual-pages/platform-publish-pages.ts'
 import { readPlatformProfileName } from '../accounts/inquiry/profile-readers.ts'
+import { ASSISTANCE_TOOLS } from '../assist/assistance-tools.ts'
 import type { SenderRule } from '../core/bridge-sender.ts'
 import type { DiagnosticsBridge } from '../diagnostics/diagnostics-bridge.ts'
 import { observePage } from '../publishing/window/observation/page-observation.ts'
@@ -42,6 +43,7 @@ const LOGIN_WINDOWS = {
   createInspector: createLoginInspector,
   readProfileName: readPlatformProfileName,
   observePage,
+  assistance: ASSISTANCE_TOOLS,
 }
 
 export function buildAccountServices(options: AccountServicesOptions): AccountServices {

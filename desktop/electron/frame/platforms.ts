@@ -1,8 +1,19 @@
+import { baijiahao } from '../platforms/baijiahao/baijiahao.ts'
+import { bilibili } from '../platforms/bilibili/bilibili.ts'
 import { csdn } from '../platforms/csdn/csdn.ts'
 import { ctrip } from '../platforms/ctrip/ctrip.ts'
+import { dayu } from '../platforms/dayu/dayu.ts'
 import type { PlatformModule } from '../platforms/kit/platform-module.ts'
 import { netease } from '../platforms/netease/netease.ts'
 import { zhihu } from '../platforms/zhihu/zhihu.ts'
 
 /** The platforms that the client publishes to. */
-export const PLATFORMS: readonly PlatformModule[] = [zhihu, csdn, ctrip, netease]
+export const PLATFORMS: readonly PlatformModule[] = [
+  zhihu,
+  csdn,
+  ctrip,
+  netease,
+  baijiahao,
+  bilibili,
+  dayu,
+]

@@ -17,12 +17,14 @@ export interface VisibilityRule {
   opacity?: boolean
   /** The style of every ancestor is tested like the element's own. */
   inherited?: boolean
+  /** Width and height must both exceed this many pixels. */
+  largerThan?: number
 }
 
 export function isVisible(element: Element | null | undefined, rule: VisibilityRule = {}): boolean {
   if (!element || (rule.outside && element.closest(rule.outside))) return false
   const { width, height } = element.getBoundingClientRect()
-  if (width <= 0 || height <= 0) return false
+  if (Math.min(width, height) <= (rule.largerThan ?? 0)) return false
   let styled: Element | null = element
   while (styled) {
     const { display, visibility, opacity } = getComputedStyle(styled)

@@ -27,7 +27,10 @@ export function routes(store: Store) {
   app.post('/desktop/monitor-tasks/list', async (c) => {
     const { ownerId } = await readMonitorCall(c, store)
     const jobs = [...store.monitorJobs.values()].filter(({ userId }) => userId === ownerId)
-    return c.json(desktopJobs(store, jobs))
+    // What waits stands first, in the order in which it will be run; then the past, newest first.
+    const open = jobs.filter(({ status }) => status === 'queued' || status === 'running')
+    const ended = jobs.filter((job) => !open.includes(job)).toReversed()
+    return c.json(desktopJobs(store, [...open, ...ended]))
   })
 
   app.post('/desktop/monitor-tasks/:id/history', async (c) => {

@@ -92,7 +92,8 @@ export function routes(store: Store) {
         expected,
         'SCHEDULE_PRICE_CHANGED',
       ),
-      nextDueAt: nextOccurrence(plan, store.now().getTime()),
+      // The days that a pause has missed are still due.
+      nextDueAt: saved?.nextDueAt ?? nextOccurrence(plan, store.now().getTime()),
     }
     store.monitorSchedules.set(active.id, active)
     return c.json(row(active))

@@ -2,7 +2,7 @@ import { Hono } from 'hono'
 import { workspaceOf, type Account } from '../accounts/accounts.ts'
 import { found, type ServiceEnv } from '../../http.ts'
 import { monitorJobsOf, type MonitorTask } from './monitor-records.ts'
-import { monitorReport, visibleResults } from './monitor-report.ts'
+import { monitorReport } from './monitor-report.ts'
 import { caller } from '../../sessions.ts'
 import type { Store } from '../../store.ts'
 
@@ -33,10 +33,6 @@ export function routes(store: Store) {
 
   app.get('/monitor/:id/results', (c) =>
     c.json(monitorReport(store, namedMonitorTask(store, caller(c), c.req.param('id'))).results),
-  )
-
-  app.get('/monitor/:id/results', (c) =>
-    c.json(visibleResults(store, namedMonitorTask(store, caller(c), c.req.param('id')))),
   )
 
   app.get('/monitor/:id/report', (c) =>

@@ -15,17 +15,15 @@ export function uploadMaterial(use: UseImage): void {
   onFileChosen(part(dialog, 'input'), (file) => upload(dialog, file, use))
 }
 
-/** Its file input comes only with a click on the entry. */
+/** Its file input lies outside the dialog, and only a click on the entry leads to it. */
 export function uploadCover(use: UseImage): void {
   const dialog = openDialog(`<div role="dialog">
     <h2>封面</h2><button class="upload wide">本地上传</button><div data-preview></div>${FOOTER}
   </div>`)
-  part(dialog, '.upload').addEventListener('click', () => {
-    dialog.querySelector('input')?.remove()
-    const input = dialog.appendChild(make(FILE_INPUT)) as HTMLInputElement
-    onFileChosen(input, (file) => upload(dialog, file, use))
-    input.click()
-  })
+  document.querySelector('body > input')?.remove()
+  const input = document.body.appendChild(make(FILE_INPUT)) as HTMLInputElement
+  onFileChosen(input, (file) => upload(dialog, file, use))
+  part(dialog, '.upload').addEventListener('click', () => input.click())
 }
 
 export function chooseCoverFromBody(addresses: readonly string[], use: UseImage): void {

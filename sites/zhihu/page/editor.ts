@@ -53,6 +53,7 @@ openEditor(() => {
   addDeclaration()
   if (hasVariant('restores-deleted-text')) restoreDeletedText(editor)
   if (hasVariant('writing-assistant') && !writing.id) showAssistant()
+  if (hasVariant('redesigned')) redesign(title)
   publishesOrAsks(element('#publish'), {
     read() {
       clearTimeout(autosave)
@@ -137,6 +138,19 @@ function restoreDeletedText(editor: Editor): void {
     setTimeout(() => editor.commands.setContent(before), 30)
   }
   element('#body').addEventListener('keydown', remember, true)
+}
+
+/** A release after which nothing is called as before, with a guide that tells of it. */
+function redesign(title: HTMLTextAreaElement): void {
+  title.placeholder = '起个名字吧'
+  element('#publish').textContent = '完成创作'
+  if (writing.id) return
+  const guide =
+    make(`<div class="whats-new-guide" style="position: fixed; inset: 0; background: #fffe">
+    <p>编辑器焕新了</p><button>开始使用</button>
+  </div>`)
+  part(guide, 'button').addEventListener('click', () => guide.remove())
+  document.body.append(guide)
 }
 
 function showAssistant(): void {

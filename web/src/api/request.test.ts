@@ -36,6 +36,12 @@ test.each([
   expect(sent).toEqual([])
 })
 
+test('a long reply stays whole, wherever its pieces cut through a character', async () => {
+  const text = '净水💧'.repeat(100_000)
+  const { request } = client(Response.json([text]))
+  expect(((await request('/list')) as string[])[0] === text).toBe(true)
+})
+
 test('the desktop client names itself whatever the caller says', async () => {
   const { request, sent } = client(Response.json([1]), {
     getToken: () => 'token',

@@ -1,5 +1,6 @@
 import { asObject, isBoolean, keep, text, textOr, type Shape } from '../contracts/readers.ts'
 import { observedApiFetch } from '../diagnostics/observed-fetch.ts'
+import { giveWay } from '../domain/give-way.ts'
 import { isDesktopMode } from '../session/runtime-mode.ts'
 import { clearSession, desktopDeviceId, getSessionToken } from '../session/session-store.ts'
 
@@ -70,7 +71,7 @@ export function createApiRequest(options: ClientOptions): ApiRequest {
 
     const base = typeof baseUrl === 'function' ? baseUrl() : baseUrl
     const response = await send(base.replace(/\/$/u, '') + path, { ...init, headers })
-    const reply = parseReply(await response.text())
+    const reply = parseReply(await readText(response))
 
     if (response.status === 401 && !retainSession) {
       // Somebody may have signed in since: only a refusal of the current token ends the session.
@@ -85,6 +86,28 @@ export function createApiRequest(options: ClientOptions): ApiRequest {
 
 function bearer(token: string): string {
   return `Bearer ${token}`
+}
+
+const BYTES_PER_TURN = 256 * 1024
+
+/** `response.text()` would decode a list of many megabytes in one go, while the user waits. */
+async function readText({ body }: Response): Promise<string> {
+  if (!body) return ''
+  const reader = body.getReader()
+  const decoder = new TextDecoder()
+  let decoded = ''
+  let bytesInTurn = 0
+  for (let read = await reader.read(); !read.done; read = await reader.read()) {
+    for (let start = 0; start < read.value.length; start += BYTES_PER_TURN) {
+      const piece = read.value.subarray(start, start + BYTES_PER_TURN)
+      decoded += decoder.decode(piece, { stream: true })
+      bytesInTurn += piece.length
+      if (bytesInTurn < BYTES_PER_TURN) continue
+      bytesInTurn = 0
+      await giveWay()
+    }
+  }
+  return decoded + decoder.decode()
 }
 
 function parseReply(body: string): unknown {

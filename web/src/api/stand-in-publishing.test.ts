@@ -101,7 +101,12 @@ test.each<['client' | 'user', Method, Arguments | undefined, unknown]>([
   ],
   ['user', 'quickGenerate', undefined, { status: 'pending', reserved: 20 }],
   ['user', 'biomimicGenerate', () => biomimic({ brandKnowledgeId: 'k1' }), { status: 'pending' }],
-  ['user', 'articleRequests', undefined, []],
+  [
+    'user',
+    'articleRequests',
+    undefined,
+    expect.arrayContaining([expect.objectContaining({ status: 'succeeded' })]),
+  ],
   ['user', 'suggestions', undefined, []],
   ['user', 'articleAsset', () => [upload()], { type: 'image/png' }],
 ])('%s may call %s, and the reply passes its check', async (account, method, args, reply) => {

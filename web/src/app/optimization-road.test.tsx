@@ -7,7 +7,7 @@ import { CommandPage } from '../pages/content/commands/CommandPage.tsx'
 import { GenerationPage } from '../pages/content/generation/GenerationPage.tsx'
 import { MonitorMonthlyPage } from '../pages/monitoring/monthly/MonitorMonthlyPage.tsx'
 import { MonitorDetailPage } from '../pages/monitoring/report/MonitorDetailPage.tsx'
-import { button, openPage, shows } from '../pages/monitoring/shared/page-testing.tsx'
+import { button, openPage, shows } from '../pages/monitoring/shared/testing/open-page.tsx'
 
 const REPORT = '/monitor/monitor-1'
 const QUESTION = '三口之家的净水器怎么选？'

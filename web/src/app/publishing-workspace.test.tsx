@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { cleanup, render } from 'vitest-browser-react'
 import { page } from 'vitest/browser'
 import { useStandIn as standIn } from '../api/testing/stand-in.ts'
+import { beijingDay } from '../domain/beijing-time.ts'
 import { PublishingQueueProvider } from '../features/publishing-queue/publishing-queue.tsx'
 import { PublishingPage } from '../pages/publishing/PublishingPage.tsx'
 import { createDemoBridge } from './demo-bridge/demo-bridge.ts'
@@ -13,18 +14,19 @@ import { createDemoBridge } from './demo-bridge/demo-bridge.ts'
 const CREATE = 'POST /api/desktop/publish-queue'
 
 let service: ReturnType<typeof standIn>
-let creations: { key: string | null; body: unknown }[]
+let writes: { address: string; key: string | null; body: Record<string, unknown> }[]
 let seeded: number
 
 beforeEach(async () => {
   service = standIn()
   await service.signIn('client')
   seeded = service.store.publishTasks.size
-  creations = []
+  writes = []
   vi.stubGlobal('vyrDesktop', createDemoBridge())
   vi.stubGlobal('fetch', (address: string, init: RequestInit = {}) => {
-    if (address.endsWith('/desktop/publish-queue')) {
-      creations.push({ key: new Headers(init.headers).get('idempotency-key'), body: init.body })
+    if (typeof init.body === 'string') {
+      const key = new Headers(init.headers).get('idempotency-key')
+      writes.push({ address, key, body: JSON.parse(init.body) })
     }
     return service.fetch(address, init)
   })
@@ -55,12 +57,23 @@ async function open(path: string) {
 
 const button = (name: string) => page.getByRole('button', { name, exact: true })
 const sees = (text: string | RegExp) => expect.element(page.getByText(text).first()).toBeVisible()
+const sentTo = (ending: string) => writes.filter(({ address }) => address.endsWith(ending))
+const creations = () => sentTo('/desktop/publish-queue')
+const expectSentTwiceUnchanged = (sent: typeof writes) => expect(sent).toEqual([sent[0], sent[0]])
 const added = () => [...service.store.publishTasks.values()].slice(seeded)
 const taskOn = (platform: string, state: string) =>
   [...service.store.publishTasks.values()].find(
     ({ platformKey, status, archivedAt }) =>
       platformKey === platform && status === state && !archivedAt,
   )!
+
+/** Shows the records with this task alone. */
+async function openRecord(task: ReturnType<typeof taskOn>) {
+  service.store.publishTasks.clear()
+  service.store.publishTasks.set(task.id, task)
+  seeded = 1
+  await open('/publishing/records')
+}
 
 async function checkOneArticle() {
   await open('/publishing')
@@ -72,14 +85,14 @@ async function checkOneArticle() {
   await page.getByLabelText('选择知乎文章全部账号').click()
   await button('检查发布信息').dblClick()
   await expect.element(button('加入发布队列')).toBeEnabled()
-  expect(creations).toEqual([])
+  expect(creations()).toEqual([])
 }
 
 test('an article is checked, created once, reviewed and published', async () => {
   await checkOneArticle()
   await button('加入发布队列').dblClick()
   await sees('已新增 1 条发布任务，跳过 0 个已有记录的目标。')
-  expect(creations).toHaveLength(1)
+  expect(creations()).toHaveLength(1)
 
   await open(`/publishing/records?article=${added()[0]!.articleId}`)
   await button('本机审核 / 恢复').click()
@@ -99,7 +112,7 @@ test('a creation whose answer is lost is resent unchanged after a reload, and ma
   await expect.element(page.getByLabelText('选择知乎文章全部账号')).toBeDisabled()
   await button('重试原请求').click()
   await sees('已新增 1 条发布任务')
-  expect(creations).toEqual([creations[0], creations[0]])
+  expectSentTwiceUnchanged(creations())
   expect(added()).toHaveLength(1)
   expect(sessionStorage).toHaveLength(0)
 })
@@ -116,6 +129,202 @@ test.each([
   await button('取消').click()
   await expect.element(page.getByText('已有相同任务')).toBeVisible()
   await expect.element(page.getByRole('heading', { name: '操作未完成' })).toBeVisible()
+})
+
+test('a passed check counts no longer once the article has changed', async () => {
+  await checkOneArticle()
+  const [articleId] = sentTo('preflight')[0]!.body.contentIds as string[]
+  service.store.articles.get(articleId!)!.content += '<p>补充一句。</p>'
+  await expect.element(button('检查发布信息'), { timeout: 25_000 }).toBeEnabled()
+})
+
+test('an unconfirmed creation whose article is gone can still be given up', async () => {
+  await checkOneArticle()
+  service.faults.add(CREATE, { kind: 'reply-lost' })
+  await button('加入发布队列').click()
+  await expect.element(button('重试原请求')).toBeEnabled()
+  service.store.articles.delete(added()[0]!.articleId)
+
+  await open('/publishing')
+  await button('放弃重试').click()
+  await page.getByRole('dialog').getByRole('button').last().click()
+  await expect.poll(() => sessionStorage).toHaveLength(0)
+})
+
+test("an account that has the article is skipped, and the others' options reach their tasks", async () => {
+  const { publishTasks, articles } = service.store
+  const earlier = taskOn('zhihu', 'published')
+  const article = articles.get('article-1')!
+  article.via = 'manual'
+  publishTasks.clear()
+  publishTasks.set(earlier.id, { ...earlier, articleId: article.id })
+  seeded = 1
+  await open('/publishing')
+  await page.getByPlaceholder('搜索文章标题').fill(article.title)
+  await page.getByLabelText(`选择 ${article.title}`).click()
+  await page.getByTestId('publish-top').click()
+  for (const platform of ['知乎文章', '搜狐号', '小红书', '携程旅行', '抖音图文']) {
+    await page.getByLabelText(`选择${platform}全部账号`).click()
+  }
+  await sees('本次新增 4 条任务，跳过 1 个')
+
+  const check = button('检查发布信息')
+  await expect.element(check).toBeDisabled()
+  await page.getByLabelText('搜狐创作声明：').selectOptions('内容为个人观点')
+  await expect.element(check).toBeEnabled()
+  const title = page.getByLabelText('小红书发布标题：')
+  await title.fill(`${'净'.repeat(19)}abc`)
+  await expect.element(check).toBeDisabled()
+  await title.fill(` ${'净'.repeat(19)}ab `)
+  await page.getByText('按关键词搜曲库').click()
+  const keyword = page.getByPlaceholder('抖音曲库搜索词')
+  await keyword.fill(' ')
+  await expect.element(check).toBeDisabled()
+  await keyword.fill(' 阳光 ')
+  await page.getByLabelText('携程拍摄日期').fill('2024-05-20')
+  await check.click()
+  await button('加入发布队列').click()
+  await sees('已新增 4 条发布任务，跳过 1 个')
+
+  expect(added()).toMatchObject([
+    { platformKey: 'sohu', sohuDeclaration: 'opinion' },
+    { platformKey: 'xiaohongshu', title: `${'净'.repeat(19)}ab`, sourceTitle: article.title },
+    { platformKey: 'ctrip' },
+    { platformKey: 'douyin', douyinMusic: { mode: 'search', keyword: '阳光' } },
+  ])
+  expect(creations()[0]!.body.ctripPublications).toEqual([
+    { articleId: article.id, capturedOn: '2024-05-20' },
+  ])
+})
+
+test('a failed note gets a new task with another title, for its own account alone', async () => {
+  const task = Object.assign(taskOn('xiaohongshu', 'running'), { status: 'failed' })
+  await openRecord(task)
+  await page.getByText('其他操作').click()
+  await button('重新设置标题').click()
+  await expect.element(page.getByLabelText('示例净水官方号')).toBeDisabled()
+  await page.getByLabelText('小红书发布标题：').fill('换一个标题')
+  await button('检查发布信息').click()
+  await button('加入发布队列').click()
+  await sees('已新增 1 条发布任务')
+  expect(creations()[0]!.body.replacesTaskId).toBe(task.id)
+  expect(added()).toMatchObject([{ title: '换一个标题', accountId: task.accountId }])
+})
+
+test('a result entered by hand needs the word of the user, and the same choice is the same request', async () => {
+  const task = taskOn('zhihu', 'uncertain')
+  const link = 'https://zhuanlan.zhihu.com/p/1'
+  await openRecord(task)
+  await page.getByText('其他操作').click()
+  await button('确认发布结果').click()
+  const [word, save] = [page.getByLabelText('我已在上述平台账号核实'), button('保存确认结果')]
+  service.faults.add(
+    'POST /api/desktop/publish-queue/:id/manual-result',
+    { kind: 'request-lost' },
+    2,
+  )
+  await page.getByText('保持发布中').click()
+  await word.click()
+  await save.click()
+  await expect.element(page.getByRole('dialog').getByRole('alert')).toBeVisible()
+
+  await page.getByText('记录为已发布').click()
+  await expect.element(save).toBeDisabled()
+  await page.getByLabelText('真实文章链接', { exact: true }).fill(link)
+  await word.click()
+  await save.click()
+  await expect.poll(() => sentTo('manual-result')).toHaveLength(2)
+  await expect.element(page.getByRole('dialog').getByRole('alert')).toBeVisible()
+  await save.click()
+  await expect
+    .element(page.getByRole('link', { name: '打开文章链接' }))
+    .toHaveAttribute('href', link)
+  const [first, ...repeated] = sentTo('manual-result')
+  expectSentTwiceUnchanged(repeated)
+  expect(first!.body.requestId).not.toBe(repeated[0]!.body.requestId)
+})
+
+test('a task changes to an account without its article, once, although the answer is lost', async () => {
+  const { platformAccounts, publishTasks } = service.store
+  const task = taskOn('csdn', 'queued')
+  const lost = platformAccounts.get(task.platformAccountId)!
+  for (const id of ['taken', 'free']) {
+    platformAccounts.set(id, { ...lost, id, accountId: id, accountName: id, status: 'active' })
+  }
+  await openRecord(task)
+  publishTasks.set('other', {
+    ...task,
+    id: 'other',
+    platformAccountId: 'taken',
+    accountId: 'taken',
+  })
+  seeded = 2
+  await button('选择新账号继续').click()
+  const dialog = page.getByRole('dialog')
+  await expect.element(dialog.getByRole('option', { name: 'taken' })).toBeDisabled()
+  await dialog.getByRole('combobox').selectOptions('free')
+  service.faults.add('POST /api/desktop/publish-queue/:id/replace-account', { kind: 'reply-lost' })
+  await button('换号并加入队列').click()
+  await expect.element(dialog.getByRole('combobox')).toBeDisabled()
+  await button('重试原请求').click()
+  await sees('已更换发布账号')
+  expectSentTwiceUnchanged(sentTo('replace-account'))
+  expect([task, ...added()]).toMatchObject([{ status: 'cancelled' }, { accountId: 'free' }])
+})
+
+test('a task moves only into the future, and after a lost answer not again before it is read anew', async () => {
+  const task = taskOn('zhihu', 'queued')
+  const day = beijingDay(3)
+  const [date, save] = [page.getByLabelText('新日期'), button('保存新时间')]
+  await openRecord(task)
+  await button('修改排期').click()
+  await date.fill(beijingDay(-1))
+  await save.click()
+  await sees('请选择未来的排期时间。')
+  expect(sentTo(task.id)).toEqual([])
+
+  await date.fill(day)
+  await page.getByLabelText('新时间（北京时间）').fill('08:15')
+  service.faults.add('PUT /api/publishing/scheduled/:id', { kind: 'reply-lost' })
+  await save.click()
+  await sees('请关闭弹窗并刷新排期列表核对当前时间')
+  await expect.element(save).toBeDisabled()
+  await button('关闭').last().click()
+  await sees(/排期 .*08:15/u)
+  expect(task.scheduledAt).toBe(`${day}T00:15:00.000Z`)
+})
+
+test('a chip whose task has moved on opens nothing', async () => {
+  const task = taskOn('dayu', 'failed')
+  await openRecord(task)
+  await open('/publishing')
+  await button('需要处理 1').click()
+  // The list's poll must not learn of the change first.
+  service.faults.add('GET /api/desktop/articles', { kind: 'silent' }, Infinity)
+  task.updatedAt = new Date().toISOString()
+  await button('继续处理').click()
+  await sees('任务状态已变化，请重新同步后处理')
+  await expect.element(button('登记平台结果')).not.toBeInTheDocument()
+})
+
+test('an archiving whose reply holds no count has failed', async () => {
+  await openRecord(taskOn('dayu', 'failed'))
+  await button('一键移出待处理（1）').click()
+  service.faults.add('POST /api/desktop/publish-tasks/archive-attention', { kind: 'garbled' })
+  await button('确认移出待处理').click()
+  await expect.element(page.getByRole('dialog')).toHaveTextContent('批量移出待处理未完成，请重试')
+  await button('确认移出待处理').click()
+  await sees('已将 1 条历史记录移出待处理')
+  expectSentTwiceUnchanged(sentTo('archive-attention'))
+})
+
+test('a link check that has only begun is followed to its end', async () => {
+  const task = taskOn('zhihu', 'published')
+  await openRecord(task)
+  await page.getByText('链接响应检查与存活复查').click()
+  await button('检查链接响应').click()
+  await sees('检查环境：服务器匿名请求')
+  await expect.element(button('检查链接响应'), { timeout: 25_000 }).toBeEnabled()
 })
 
 test('an uncertain task is never called unsent, and is released only on the word of the user', async () => {

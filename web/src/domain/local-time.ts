@@ -5,3 +5,8 @@ export function localTime(value: string | null | undefined): string {
     ? ''
     : instant.toLocaleString('zh-CN', { hourCycle: 'h23' })
 }
+
+/** The name of the viewer's time zone, by which the service runs their daily plans. */
+export function localTimeZone(): string {
+  return new Intl.DateTimeFormat().resolvedOptions().timeZone || 'Asia/Shanghai'
+}

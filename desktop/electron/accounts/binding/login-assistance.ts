@@ -147,7 +147,7 @@ export async function checkLoginWithAssistance(
 }
 
 /** Clicks where the page says that a listed control can be hit; false when it can't. */
-export function clickHitPoint(window: BrowserWindow, hitPoint: unknown): boolean {
+export function clickHitPoint(window: Electron.BrowserWindow, hitPoint: unknown): boolean {
   const box = parseHitBox(hitPoint)
   if (!box) return false
   const { webContents } = window

@@ -12,7 +12,7 @@ import {
   type AuthWindowOptions,
   type AuthWindowServices,
 } from './platform-auth-window.ts'
-import { htmlReply, prepareWindows } from '../window-testing.ts'
+import { htmlReply, prepareWindows, UNUSED_ASSISTANCE } from '../window-testing.ts'
 
 /** The addresses that were asked for, with the cookies that came along. */
 const requests = new Map<string, string>()
@@ -45,6 +45,7 @@ async function open(
       createInspector: () => undefined,
       readProfileName: async () => undefined,
       observePage: () => ({ snapshot: () => ({}) }),
+      assistance: UNUSED_ASSISTANCE,
       ...services,
     },
     { platformKey, partition, onLoadError, ...options },

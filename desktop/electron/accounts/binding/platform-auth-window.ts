@@ -90,7 +90,7 @@ export interface AuthWindowServices {
   ): Promise<string | undefined>
   /** Follows where the page goes, and which of its requests and scripts fail. */
   observePage(platform: PlatformKey, page: WebContents, requests: WebRequest): PageObservation
-  assistance?: LoginAssistanceTools
+  assistance: LoginAssistanceTools
 }
 
 /** Opens the window in which a user signs in to a platform, or in which a stored login is tried. */
@@ -310,7 +310,7 @@ class PlatformAuthWindow implements AuthWindowHandle {
   private createAssistance(): AuthWindowHandle['assistLoginCheck'] {
     const { platformKey, aiAssistRequest, aiAssistTaskId, onAiAssistTelemetry } = this.options
     const { assistance: tools } = this.services
-    if (!tools || !aiAssistRequest || !aiAssistTaskId) return undefined
+    if (!aiAssistRequest || !aiAssistTaskId) return undefined
     const assistance = new LoginAssistance(
       this.window,
       tools,

@@ -4,7 +4,7 @@ import { describe, expect, test, vi } from 'vitest'
 import { startSites } from '../../../../sites/server.ts'
 import { createPlatformAuthWindow } from '../binding/platform-auth-window.ts'
 import { createPlatformPublishPageWindow } from '../manual-pages/platform-page-window.ts'
-import { htmlReply, prepareWindows } from '../window-testing.ts'
+import { htmlReply, prepareWindows, UNUSED_ASSISTANCE } from '../window-testing.ts'
 
 const HOME = 'https://mp.csdn.net/'
 const requested: string[] = []
@@ -26,6 +26,7 @@ const WINDOWS = {
       {
         createInspector: () => undefined,
         readProfileName: async () => undefined,
+        assistance: UNUSED_ASSISTANCE,
         observePage: () => ({ snapshot: () => ({}) }),
       },
       { platformKey: 'csdn', partition },

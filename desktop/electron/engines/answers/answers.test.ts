@@ -27,14 +27,14 @@ test.each([
   ],
   ['code', '推荐：\n```\n- 清泉科技\n```\n- `碧水科技`', []],
   ['an answer that is too long', `- 清泉科技\n${'字'.repeat(50_000)}`, []],
-])('competitors in %s', (_case, answer, expected) => {
-  expect(extractMonitorCompetitors(answer, 'own')).toEqual(expected)
+])('competitors in %s', async (_case, answer, expected) => {
+  expect(await extractMonitorCompetitors(answer, 'own')).toEqual(expected)
 })
 
-test('the first twelve are named, and a hint only if the answer holds it', () => {
+test('the first twelve are named, and a hint only if the answer holds it', async () => {
   const names = Array.from({ length: 13 }, (_, index) => `清泉${index}号`)
   const hints = ['幽灵科技', ...names.toReversed()]
-  expect(extractMonitorCompetitors(`品牌很多。${names.join('。')}。`, '', { hints })).toEqual(
+  expect(await extractMonitorCompetitors(`品牌很多。${names.join('。')}。`, '', { hints })).toEqual(
     names.slice(0, 12),
   )
 })
@@ -44,9 +44,9 @@ test.each([
   ['a long run of marks', `- 甲${' *'.repeat(24_990)}乙`],
   ['thousands of names', Array.from({ length: 5500 }, (_, index) => `- 品牌${index}`).join('\n')],
   ['one endless word', `${'字'.repeat(49_990)}装饰`],
-])('%s at the limit of an answer takes no quadratic time', (_case, answer) => {
+])('%s at the limit of an answer takes no quadratic time', async (_case, answer) => {
   const started = performance.now()
-  extractMonitorCompetitors(answer)
+  await extractMonitorCompetitors(answer)
   expect(performance.now() - started).toBeLessThan(2000)
 })
 

@@ -1,3 +1,4 @@
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import {
   cleanName,
   CONTEXT_CUE,
@@ -12,22 +13,25 @@ import { MAX_ANSWER_CHARS } from './observation.ts'
 const MAX_NAMES = 12
 const MAX_HINTS = 1000
 const CUE_REACH = 120
+/** A long answer has thousands of candidates, and the host has other work to do meanwhile. */
+const CANDIDATES_PER_TURN = 250
 
 /**
  * The competitors that an answer names, spelled and ordered as it does. `text` is the answer without
  * its code; `hints` are what its page emphasises.
  */
-export function extractMonitorCompetitors(
+export async function extractMonitorCompetitors(
   answer: string,
   brandName = '',
   { text = answer, hints = [] }: { text?: string; hints?: readonly string[] } = {},
-): string[] {
+): Promise<string[]> {
   if (answer.length > MAX_ANSWER_CHARS || text.length > MAX_ANSWER_CHARS) return []
   const prose = withoutCode(text)
   const usableHints = hints.slice(0, MAX_HINTS).filter((hint) => hint.length <= 500)
-  const structured = namesAmong([...structuredLines(prose), ...usableHints, ...enumerations(prose)])
-  const names = new Set([...structured, ...namesAmong(companyForms(prose))])
+  const structured = await namesAmong(structuredLines(prose), usableHints, enumerations(prose))
+  const names = new Set([...structured, ...(await namesAmong(companyForms(prose)))])
   const inAnswer = firstPositions(answer, names)
+  await nextTurn()
   const inProse = prose === answer ? inAnswer : firstPositions(prose, names)
 
   const isCompetitor = (name: string): boolean => {
@@ -55,10 +59,19 @@ export function extractMonitorCompetitors(
   return competitors
 }
 
-function namesAmong(candidates: Iterable<string>): Set<string> {
-  return new Set(
-    [...new Set(candidates)].map(cleanName).filter((name) => readsAsName(identityKey(name))),
-  )
+async function namesAmong(...places: Iterable<string>[]): Promise<Set<string>> {
+  const names = new Set<string>()
+  for (const candidates of places) {
+    let count = 0
+    for (const candidate of candidates) {
+      const name = cleanName(candidate)
+      if (readsAsName(identityKey(name))) names.add(name)
+      count += 1
+      if (count % CANDIDATES_PER_TURN === 0) await nextTurn()
+    }
+    await nextTurn()
+  }
+  return names
 }
 
 function withoutCode(text: string): string {

@@ -139,7 +139,7 @@ class AnswerWait {
     })
     const references = [...answer.references, ...asReferences(sources, 'search')]
     return {
-      observation: answer.observation({ engineUrl, row, sources, references, brandName }),
+      observation: await answer.observation({ engineUrl, row, sources, references, brandName }),
       state,
     }
   }

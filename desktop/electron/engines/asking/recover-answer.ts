@@ -136,7 +136,7 @@ class Recovery {
     const engineUrl = target.isCompleted ? target.url : shownUrl
     const references = distinctLinks([...answer.references, ...asReferences(sources, 'search')])
     return {
-      observation: answer.observation({ engineUrl, row, sources, references, brandName }),
+      observation: await answer.observation({ engineUrl, row, sources, references, brandName }),
       state,
     }
   }

@@ -80,7 +80,8 @@ export class SettlingAnswer {
     return chat.sources(question, this.foreignLinks)
   }
 
-  observation({ engineUrl, row, sources, references, brandName }: Evidence): Observation {
+  async observation(evidence: Evidence): Promise<Observation> {
+    const { engineUrl, row, sources, references, brandName } = evidence
     const { setup, trace } = this.chat
     const process = trace.process && {
       ...trace.process,
@@ -95,7 +96,7 @@ export class SettlingAnswer {
       answer: row.answer,
       error: '',
       citations: distinctLinks([...row.citations, ...sources]).slice(0, MAX_CITATIONS),
-      competitors: extractMonitorCompetitors(row.answer, brandName, {
+      competitors: await extractMonitorCompetitors(row.answer, brandName, {
         text: row.competitorText,
         hints: row.competitorHints,
       }),

@@ -13,7 +13,7 @@ import {
 } from '../../accounts/binding/login-assistance.ts'
 import type { EngineChat } from './engine-chat.ts'
 
-/** All that engine windows need of the service's assistance. Without it they do without. */
+/** All that engine windows need of the service's assistance. */
 export interface EngineAssistanceTools extends Omit<LoginAssistanceTools, 'createSession'> {
   createSession(
     options: Omit<AssistanceOptions, 'channel' | 'targetKey'> & {
@@ -54,10 +54,7 @@ export class EngineAssistance {
   private readonly tools: EngineAssistanceTools
 
   /** Nothing for a window that has no way to the service, or no task to count against. */
-  static create(
-    chat: EngineChat,
-    tools: EngineAssistanceTools | undefined,
-  ): EngineAssistance | undefined {
+  static create(chat: EngineChat, tools: EngineAssistanceTools): EngineAssistance | undefined {
     const {
       engine,
       aiAssistChannel: channel = 'monitor',
@@ -66,7 +63,7 @@ export class EngineAssistance {
     } = chat.setup
     const { jobId, operationId = jobId } = chat.setup.diagnosticContext ?? {}
     const taskId = channel === 'probe' ? operationId : jobId
-    if (!tools || !aiAssistRequest || !taskId) return undefined
+    if (!aiAssistRequest || !taskId) return undefined
     const session = tools.createSession({
       channel,
       targetKey: engine,

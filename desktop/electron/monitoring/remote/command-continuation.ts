@@ -75,7 +75,7 @@ async function nextStep(
 
   const isBuilt =
     entry.kind !== 'start-monitoring-queue' ||
-    (await isOrderedBatch(queue, context, entry.monitor.jobIds))
+    (await isOrderedBatch({ queue, context }, entry.monitor))
   const batch = await queue.batch(context)
   if (batch?.manualPaused) return 'wait'
   return isBuilt && batch?.phase === 'done' ? COMPLETED : 'launch'

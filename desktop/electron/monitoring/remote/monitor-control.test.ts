@@ -102,6 +102,25 @@ test.each(['start-monitoring', 'start-monitoring-queue'])(
   },
 )
 
+test('a batch that a crash kept from being built is not completed by the one before', async () => {
+  const { addJob, startHost, asked } = await monitoringScene()
+  const jobIds = [addJob().id]
+  const first = startHost()
+  await order(first, 'start-monitoring-queue', { jobIds, engines: ['deepseek'] })
+  await first.kill()
+  const dying: TestHost = startHost({
+    onStep: (step) => (dying.flags.isDead ||= step === 'save queue'),
+  })
+  await dying.command('start-monitoring-queue', { jobIds, engines: ['qwen'] })
+  await dying.idle()
+  await dying.kill()
+
+  const host = startHost()
+  await host.ticks()
+  await expect.poll(host.commands).toMatchObject([{ status: 'completed' }, { status: 'completed' }])
+  expect(asked()).toEqual(engines)
+})
+
 test('a recovery only reads: what was not asked stays unasked', async () => {
   const { addJob, startHost, record, asked } = await monitoringScene()
   const job = addJob()

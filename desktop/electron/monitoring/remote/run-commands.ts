@@ -5,7 +5,7 @@ import { codeOf } from '../failures.ts'
 import { findJob } from '../monitor-context.ts'
 import type { EvidenceInput } from '../recovery/monitor-evidence-refresh.ts'
 import { sceneRecovery } from '../recovery/scene-recovery.ts'
-import { isOpen, isSettled } from '../runs/run-record.ts'
+import { isOpen, isSettled, sameEngines } from '../runs/run-record.ts'
 import type {
   CommandEntry,
   Outcome,
@@ -61,24 +61,24 @@ export async function resume(call: CommandCall, entry: CommandEntry): Promise<Ou
   return runOutcome(await manager.run({ ...context, readOnlyRecovery: readOnly }, jobId, options))
 }
 
-export async function startQueue(
-  { queue, context }: CommandCall,
-  { engines, jobIds }: QueueInput,
-): Promise<Outcome> {
+export async function startQueue(call: CommandCall, input: QueueInput): Promise<Outcome> {
+  const { queue, context } = call
+  const { engines, jobIds } = input
   const before = await queue.status(context)
-  const goesOn = before.phase === 'paused' && (await isOrderedBatch(queue, context, jobIds))
+  const goesOn = before.phase === 'paused' && (await isOrderedBatch(call, input))
   const { phase } = await queue.run(context, goesOn ? {} : { engines, queueJobIds: jobIds })
   if (phase === 'done') return COMPLETED
   return { status: context.recoveryPaused() ? 'paused' : 'interrupted' }
 }
 
-/** Whether the saved batch is of these jobs, and not one from before the command. */
+/** Whether the saved batch is of these jobs and engines, and not one from before the command. */
 export async function isOrderedBatch(
-  queue: CommandCall['queue'],
-  context: CommandCall['context'],
-  jobIds: string[],
+  { queue, context }: Pick<CommandCall, 'queue' | 'context'>,
+  { engines, jobIds }: QueueInput,
 ): Promise<boolean> {
-  return (await queue.batch(context))?.jobs.every(({ id }) => jobIds.includes(id)) ?? false
+  const batch = await queue.batch(context)
+  if (!batch || !sameEngines(batch.selectedEngines, engines.toSorted())) return false
+  return batch.jobs.every(({ id }) => jobIds.includes(id))
 }
 
 export async function recoverResult(

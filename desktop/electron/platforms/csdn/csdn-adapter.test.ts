@@ -26,3 +26,17 @@ test('a dialog that does not open fails before the submit boundary', async () =>
   )
   expect(log).toEqual(['hand over'])
 })
+
+test('while a person is waited for, the declaration is written only once its dialog is open', async () => {
+  const stop = new AbortController()
+  const writes: unknown[] = []
+  const ai = ({ write }: Record<string, unknown>) => {
+    if (writes.push(write) === 5) stop.abort()
+    return { available: writes.length > 2, verified: writes.length > 3 }
+  }
+  const { request, options } = scriptedRun('csdn', { ...EDITOR, ai })
+  const task = { ...request.task, declareAI: true }
+  const manual = { ...request, task, automatic: false, signal: stop.signal }
+  await expect(new CsdnPublishingAdapter(options).execute(manual)).rejects.toThrow('已停止')
+  expect(writes).toEqual([false, false, false, true, false])
+})

@@ -88,12 +88,20 @@ export class CsdnRoad implements Road {
   private async submit(): Promise<void> {
     const { run } = this
     if (!(await contentMatches(run))) return run.stage('content-changed')
-    const declared =
-      !run.options.task.declareAI ||
-      (await run.browser.command('ai', { write: true, choose: true })).verified === true
+    const declared = !run.options.task.declareAI || (await this.declare())
     run.stage(declared ? 'platform-review' : 'ai-declaration')
     // Also without the declaration, which needs the dialog: the page holds its confirmation back.
     await this.submission.advance()
+  }
+
+  private async declare(): Promise<boolean> {
+    const { browser, options } = this.run
+    // A write takes the input slot and active time, and a person may need hours to open the dialog.
+    if (!options.automatic) {
+      const { available, verified } = await browser.command('ai', { write: false })
+      if (!available || verified) return verified === true
+    }
+    return (await browser.command('ai', { write: true, choose: true })).verified === true
   }
 
   private async openDialog(step: string): Promise<boolean> {

@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest'
+import { sha256 } from '../../core/digest.ts'
+import { canonicalJson } from '../../publishing/content/content-hash.ts'
 import { scriptedRun } from '../kit/testing.ts'
 import { CtripPublishingAdapter } from './ctrip-adapter.ts'
 
@@ -33,4 +35,53 @@ test('an editor that is not empty when it has the caret gets no text', async () 
   const { request, options } = scriptedRun('ctrip', answers)
   const done = new CtripPublishingAdapter({ ...options, diagnosticOnly: true }).execute(request)
   await expect(done).rejects.toMatchObject({ code: 'CTRIP_FILL_FAILED' })
+})
+
+/** An article with its facts, as a note without pictures. */
+function publishableNote() {
+  const [title, content] = ['题', '<p>甲</p><img src="/a.png">']
+  const location = { name: '西湖', address: '龙井路 1 号' }
+  const material = { kind: 'unknown', capturedOn: '', location, confirmedAt: '' }
+  const materials = {
+    version: 2,
+    images: [{ assetId: '', url: '', name: '', material }],
+    capturedOn: '',
+    location,
+    publicationLocation: { source: 'article', ...location },
+    publicationDate: '',
+  }
+  const materialsHash = sha256(canonicalJson([title, content, materials]))
+  return {
+    article: { title, content, contentHash: 'hash', materials, materialsHash },
+    prepared: { title, html: '', text: '甲', plain: '甲', formats: [], images: [] },
+  }
+}
+
+test.each([
+  ['a confirmation is clicked behind a boundary of its own', 'confirm', 2],
+  ['no other control is, as it might publish a second note', 'dialog:重试', 1],
+])('after the publish click %s', async (_behaviour, step, clickCount) => {
+  const stop = new AbortController()
+  let nonce: unknown
+  let clicks = 0
+  let laterPolls = 0
+  const { log, request, options } = scriptedRun(
+    'ctrip',
+    {
+      ...EDITOR,
+      guard: (input) => ({ installed: Boolean((nonce = input.nonce)) }),
+      intent: () => (clicks > 0 ? { nonce } : {}),
+      'submit-target': () => ({ ready: true, step: clicks > 0 ? step : 'publish' }),
+      'result-target'() {
+        if (++laterPolls > 3) stop.abort()
+        return { ready: false }
+      },
+    },
+    { clickCommand: async () => ({ clicked: ++clicks > 0 }) },
+  )
+  const adapter = new CtripPublishingAdapter(options)
+  const done = adapter.execute({ ...request, ...publishableNote(), signal: stop.signal })
+  await expect(done).rejects.toMatchObject({ code: 'EXECUTION_STOPPED' })
+  const boundaries = log.filter((event) => event === 'boundary')
+  expect([clicks, boundaries.length]).toEqual([clickCount, clickCount])
 })

@@ -94,8 +94,11 @@ export class CtripRoad implements Road {
 
   /** The click that has passed may only have brought up a confirmation, over the button that it hit. */
   private async confirmIfAsked(): Promise<void> {
-    if (!this.run.options.automatic || (await this.draft.check()).matches !== true) return
-    this.expectations.blockedSteps = ['publish']
-    await this.submission.advance()
+    const { run, expectations } = this
+    if (!run.options.automatic || (await this.draft.check()).matches !== true) return
+    expectations.blockedSteps = ['publish']
+    const target = await run.browser.command('submit-target', { ...run.expected, ...expectations })
+    // Any other control, such as the retry of a dialog about a lost answer, might publish a second note.
+    if (target.ready && target.step === 'confirm') await this.submission.advance()
   }
 }

@@ -30,7 +30,7 @@ export async function typeInto(run: CtripRun, index: EditorIndex): Promise<boole
   if (point.ok !== true) return false
   clickInto(browser, point)
   if (!(await readBack(run, hasCaret))) return false
-  await insertText(browser, expectedText)
+  await insertText(run, expectedText)
   if (!(await readBack(run, hasText, { steadyMs: STEADY_MS }))) return false
   pressKey(browser, 'Tab')
   return true
@@ -62,7 +62,7 @@ async function fillField(run: CtripRun, field: ArticleField, value: string): Pro
   if (!(await readBack(run, async () => (await readField()).focused || undefined))) return
 
   pressKey(browser, 'A', ['control'])
-  if (value) await insertText(browser, value)
+  if (value) await insertText(run, value)
   else pressKey(browser, 'Backspace')
   if (field === 'date') {
     pressKey(browser, 'Enter')

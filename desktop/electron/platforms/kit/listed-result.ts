@@ -14,18 +14,27 @@ const REPORTED_STATES: readonly PublishingStage[] = [
   'account-action',
 ]
 
+/** How often the list is read, and how often it is loaded again. */
+interface ListPace {
+  pollMs?: number
+  refreshMs?: number
+}
+
 /**
  * For platforms that answer a publication with their list of posts. An older post may have the same
  * title, so the run keeps the time of its own submission: only a row from then on is ours.
  */
 export class ListedResult {
+  submittedAt: number | undefined
+
   private readonly run: AnyRun
   private readonly row: PageRecheckRow
-  private submittedAt: number | undefined
+  private readonly pace: ListPace
 
-  constructor(run: AnyRun, row: PageRecheckRow) {
+  constructor(run: AnyRun, row: PageRecheckRow, pace: ListPace = {}) {
     this.run = run
     this.row = row
+    this.pace = pace
   }
 
   noteGrant(): void {
@@ -33,10 +42,10 @@ export class ListedResult {
   }
 
   /** Whether this run's click has passed. A person may click hours after the grant. */
-  async confirm(): Promise<boolean> {
+  async confirm(input?: { nonce: string }): Promise<boolean> {
     const { run } = this
     if (run.confirmed) return true
-    const confirmed = await confirmIntent(run)
+    const confirmed = await confirmIntent(run, input)
     if (confirmed && !run.options.automatic) this.submittedAt = Date.now()
     return confirmed
   }
@@ -54,7 +63,8 @@ export class ListedResult {
       pageScripts,
       onWindowReady,
       signal: run.signal,
-      pollMs: run.timing.pollMs,
+      pollMs: this.pace.pollMs ?? run.timing.pollMs,
+      refreshMs: this.pace.refreshMs,
       verify: () => run.signal.throwIfAborted(),
       onState: (state) =>
         run.stage(REPORTED_STATES.find((stage) => stage === state) ?? 'result-link'),

@@ -1,6 +1,10 @@
 import type { InputEvent } from 'electron'
+import { within } from '../../core/time-limit.ts'
+import { isTimeUp } from '../../publishing/window/host/controlled-window.ts'
 import { sendClick } from '../../publishing/window/input/native-input.ts'
 import type { PublishingWindow } from '../../publishing/window/window-contract.ts'
+
+const INSERT_LIMIT_MS = 10_000
 
 type Window = Pick<PublishingWindow, 'window'>
 
@@ -22,7 +26,17 @@ export function clickInto({ window }: Window, { x, y }: { x: number; y: number }
   sendClick(page, { x: Math.round(x * zoom), y: Math.round(y * zoom) })
 }
 
-/** Into the focused field, as an input method would: editors take it for typing. */
-export function insertText({ window }: Window, text: string): Promise<void> {
-  return window.webContents.insertText(text)
+/**
+ * Into the focused field, as an input method would: editors take it for typing. The browser never
+ * answers once the document has gone, so only reading the field back tells whether the text arrived.
+ */
+export async function insertText(
+  { browser, signal }: { browser: Window; signal: AbortSignal },
+  text: string,
+): Promise<void> {
+  try {
+    await within(INSERT_LIMIT_MS, signal, browser.window.webContents.insertText(text))
+  } catch (error) {
+    if (!isTimeUp(error)) throw error
+  }
 }

@@ -19,6 +19,8 @@ export interface EditorWindowRules extends Omit<
 > {
   /** Images are delivered to no other host than the editor's. */
   editorUrl: string
+  /** The one control that makes its file input only when it is clicked. */
+  transientInputRoot?: string
   /**
    * The navigations that the run must accept first. A window is armed while its guard holds a
    * permission: the page that follows a publish click must wait until the intent has been read, but the
@@ -34,7 +36,7 @@ export type EditorWindow<Commands extends PageCommands<Commands>> = ImageUploadW
 /** A publishing window with a navigation gate and the upload of images. */
 export async function openEditorWindow<Commands extends PageCommands<Commands>>(
   input: PlatformWindowInput,
-  { editorUrl, gates, ...definition }: EditorWindowRules,
+  { editorUrl, gates, transientInputRoot, ...definition }: EditorWindowRules,
 ): Promise<EditorWindow<Commands>> {
   let armed = false
   const host: PublishingWindow<Commands> = await createPublishingWindow<Commands>(input, {
@@ -48,6 +50,7 @@ export async function openEditorWindow<Commands extends PageCommands<Commands>>(
     errorPrefix: definition.errorPrefix,
     signal: input.signal,
     chooserTimeoutMs: input.imageChooserTimeoutMs,
+    transientInputRoot,
   })
   return {
     ...browser,

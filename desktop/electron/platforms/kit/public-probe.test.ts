@@ -2,7 +2,7 @@ import { BrowserWindow } from 'electron'
 import { expect, test, vi } from 'vitest'
 import { startSites } from '../../../../sites/server.ts'
 import { prepareWindows } from '../../accounts/window-testing.ts'
-import { HOST, keepScriptsInTime, smallSite } from '../../publishing/window/testing.ts'
+import { HOST, keepScriptsInTime, packScripts, smallSite } from '../../publishing/window/testing.ts'
 import { probePublicPage, type ProbeOptions } from './public-probe.ts'
 
 const POST = `${HOST}/p/1`
@@ -43,6 +43,16 @@ test('an article that renders late is found in the same window', async () => {
   site.pages.set(POST, answering({ matches: true, url: `${HOST}/p/2` }) + render)
   expect(await probe(`${POST}?from=share`)).toEqual(MATCH)
   expect(site.timesAsked(POST)).toBe(1)
+})
+
+test('a probe outlives the run whose page scripts it uses', async () => {
+  site.pages.set(POST, answering(MATCH))
+  const pageScripts = packScripts(
+    'zhihu',
+    {},
+    { beforeCommand: () => Promise.reject(new Error('ended')) },
+  )
+  expect(await probe(POST, { pageScripts })).toEqual(MATCH)
 })
 
 test('no window opens for an address that names no post', async () => {

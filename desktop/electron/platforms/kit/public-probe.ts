@@ -34,7 +34,9 @@ export async function probePublicPage(
   url: string,
   options: ProbeOptions,
 ): Promise<PublicCheck | null> {
-  const { spec, cookies, pageScripts, timeoutMs = 15_000, pollMs = 350 } = options
+  const { spec, cookies, timeoutMs = 15_000, pollMs = 350 } = options
+  // The task's gates belong to its own window, and refuse every command once its run has ended.
+  const pageScripts = options.pageScripts && { ...options.pageScripts, runtimeContext: undefined }
   const target = canonical(url)
   if (target === null) return null
   const signal = deadline(timeoutMs, options.signal)

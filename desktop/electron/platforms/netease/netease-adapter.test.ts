@@ -1,6 +1,9 @@
 import { expect, test } from 'vitest'
+import { BUILTIN_PUBLISHING_WORKFLOWS } from '../../publishing/scripts/publishing-workflow.ts'
+import { publishingWaitRead } from '../../publishing/window/wait-policy.ts'
 import { scriptedRun } from '../kit/testing.ts'
 import { NeteasePublishingAdapter } from './netease-adapter.ts'
+import { NETEASE_LIST } from './netease-addresses.ts'
 
 test('a page that stays blank is reloaded once', async () => {
   let reloads = 0
@@ -29,4 +32,65 @@ test.each([
   const article = { ...request.article, title: '字'.repeat(65) }
   const done = new NeteasePublishingAdapter(options).execute({ ...request, article })
   await expect(done).rejects.toMatchObject({ code })
+})
+
+test('waiting for the person only reads, so it takes neither input slot nor active time', async () => {
+  const stop = new AbortController()
+  const { request, options } = scriptedRun('netease', {
+    inspect: { ready: true, empty: true },
+    fill: { filled: true },
+    check: { ready: true, matches: true, titleMatches: true, markers: [], imageKeys: [] },
+    cover: { known: true, ready: true },
+    fields: (input) => ({ ready: publishingWaitRead('fields', input) || stop.abort() }),
+    ai: (input) => ({ verified: publishingWaitRead('ai', input) || input.write || stop.abort() }),
+  })
+  const done = new NeteasePublishingAdapter(options).execute({
+    ...request,
+    task: { ...request.task, declareAI: true },
+    automatic: false,
+    signal: stop.signal,
+    beforeSubmit: () => Promise.reject(new Error('the boundary was reached')),
+  })
+  await expect(done).rejects.toThrow('the boundary was reached')
+})
+
+test('a verification that nobody passes is named, also when a sign-in page follows it', async () => {
+  const pages = [{ verification: true }]
+  const { request, options } = scriptedRun('netease', { inspect: () => pages.shift() ?? {} })
+  const plan = BUILTIN_PUBLISHING_WORKFLOWS.netease
+  const workflow = { ...plan, waits: { ...plan.waits, editorReady: 1000 } }
+  const pageScripts = { ...request.pageScripts, source: 'pack' as const, workflow }
+  const done = new NeteasePublishingAdapter(options).execute({ ...request, pageScripts })
+  await expect(done).rejects.toMatchObject({ code: 'NE_VERIFICATION_REQUIRED' })
+})
+
+test('a post that the list shows rejected is left to the follow-up, and not sent again', async () => {
+  let nonce: unknown
+  let clicks = 0
+  const row = { state: 'review-rejected', titleMatched: true }
+  const versions = { recheckVersion: 1, neteaseRecheckVersion: 1 }
+  const { request, options } = scriptedRun(
+    'netease',
+    {
+      inspect: { ready: true, empty: true },
+      fill: { filled: true },
+      check: { titleMatches: true, markers: [], matches: true, imageKeys: [] },
+      fields: { ready: true },
+      guard: (input) => ({ installed: Boolean((nonce = input.nonce)) }),
+      intent: () => (clicks > 0 ? { nonce } : {}),
+      'submit-target': { ready: true, step: 'editor:发布' },
+    },
+    {
+      window: { isDestroyed: () => true },
+      clickCommand: async () => ({ clicked: ++clicks > 0 }),
+      url: () => (clicks > 0 ? NETEASE_LIST : 'about:blank'),
+      load: async () => {},
+      readResultState: async () => ({ ...row, ...versions, submittedAt: Date.now() }),
+    },
+  )
+  await expect(new NeteasePublishingAdapter(options).execute(request)).rejects.toMatchObject({
+    code: 'NE_PUBLICATION_UNCONFIRMED',
+    receiptFollowup: true,
+  })
+  expect(clicks).toBe(1)
 })

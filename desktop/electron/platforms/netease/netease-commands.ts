@@ -20,7 +20,10 @@ export interface NeteaseCommands extends Pick<
   check: { input: ContentSpec; answer: DraftCheck }
   ai: { input: { write?: boolean }; answer: DeclarationState & { pending?: boolean } }
   cover: { input: { write?: boolean }; answer: CoverState }
-  fields: { input: NoInput; answer: { ready: boolean; missing: number; cover: CoverState } }
+  fields: {
+    input: { write?: false }
+    answer: { ready: boolean; missing: number; cover: CoverState }
+  }
 
   'image-select': { input: { marker: string }; answer: { selected: boolean } }
   image: { input: { marker: string }; answer: { opened: boolean } }

@@ -127,8 +127,9 @@ export class NeteaseRoad implements Road {
   private async draftStage() {
     const { browser, options } = this.run
     if (!(await contentMatches(this.run))) return 'content-changed'
-    if (!(await browser.command('fields')).ready) return 'platform-fields'
-    const declared = !options.task.declareAI || (await browser.command('ai')).verified === true
+    if (!(await browser.command('fields', { write: false })).ready) return 'platform-fields'
+    const declared =
+      !options.task.declareAI || (await browser.command('ai', { write: false })).verified === true
     return declared ? 'platform-review' : 'ai-declaration'
   }
 }

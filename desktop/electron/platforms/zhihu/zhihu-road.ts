@@ -1,6 +1,5 @@
-import { parseSecureAddress } from '../../core/outside-address.ts'
-import { ZHIHU } from '../../core/settings/platforms.ts'
 import type { Receipt } from '../../publishing/adapter-contract.ts'
+import { publishingPageKind } from '../../publishing/window/observation/page-kind.ts'
 import {
   closeGuard,
   contentMatches,
@@ -97,7 +96,8 @@ export class ZhihuRoad implements Road {
     const { browser } = this.run
     await browser.loadEditor()
     const returnToEditor = editorReloads(
-      async () => isCreatorHome(browser.url()) && browser.authenticated(),
+      async () =>
+        publishingPageKind('zhihu', browser.url()) === 'creator-home' && browser.authenticated(),
       () => browser.loadEditor(),
     )
     return waitForEditor(
@@ -153,14 +153,16 @@ export class ZhihuRoad implements Road {
 
   private async poll(): Promise<Receipt | undefined> {
     const { run, submission, watch } = this
+    // The address first: the click that has changed it may be younger than an intent read before.
+    const showsArticle = zhihuArticleId(run.browser.url()) !== undefined
     if (submission.guarded) await this.rememberSubmitted()
-    if (zhihuArticleId(run.browser.url()) !== undefined) return this.readArticlePage()
+    if (showsArticle) return this.readArticlePage()
     if (watch.receipt) return watch.receipt
     if (run.confirmed && this.aiVerified && this.baseline) watch.lookFor(this.baseline.draftId)
 
     if (run.options.task.declareAI) {
       // A page without the control says nothing about the declaration.
-      const { available, verified } = await run.browser.command('ai')
+      const { available, verified } = await run.browser.command('ai', { write: false })
       if (available) this.aiVerified = verified
     }
     const matches = await contentMatches(run)
@@ -205,10 +207,4 @@ export class ZhihuRoad implements Road {
     // It becomes part of addresses that the window loads.
     return typeof draftId === 'string' && /^\d+$/u.test(draftId) ? draftId : undefined
   }
-}
-
-/** Where Zhihu leaves a user after the sign-in. */
-function isCreatorHome(address: string): boolean {
-  const url = parseSecureAddress(address)
-  return url?.hostname === ZHIHU.creatorHost && /^\/(?:$|creator(?:\/|$))/u.test(url.pathname)
 }

@@ -23,15 +23,22 @@ const FILE_NAME = /^[^/\\<>\r\n]{1,180}\.(?:png|jpe?g|gif|webp)$/iu
 
 /** Any tag in none of the lists gives way to its children. */
 export function cleanElements(parent: HtmlElement, refuseUnsupported: () => never): void {
-  parent.children = parent.children.flatMap((node): HtmlNode | HtmlNode[] => {
-    if (node.kind !== 'element') return node
-    if (unsafeTags.has(node.tag)) return []
-    if (unsupportedTags.has(node.tag)) refuseUnsupported()
-    cleanElements(node, refuseUnsupported)
-    if (!allowedTags.has(node.tag)) return node.children
-    node.attributes = keptAttributes(node)
-    return node
-  })
+  const kept: HtmlNode[] = []
+  const visit = (node: HtmlNode): void => {
+    if (node.kind !== 'element') {
+      kept.push(node)
+    } else if (unsupportedTags.has(node.tag)) {
+      refuseUnsupported()
+    } else if (allowedTags.has(node.tag)) {
+      cleanElements(node, refuseUnsupported)
+      node.attributes = keptAttributes(node)
+      kept.push(node)
+    } else if (!unsafeTags.has(node.tag)) {
+      node.children.forEach(visit)
+    }
+  }
+  parent.children.forEach(visit)
+  parent.children = kept
 }
 
 /** Platforms show the title themselves, so a body that opens with it would say it twice. */
@@ -59,8 +66,10 @@ export function removeFileNameCaptions(body: HtmlElement): void {
 
 /** The one element with this tag at any depth, if it is a direct child. */
 function onlyChild(parent: HtmlElement, tag: string): HtmlElement | undefined {
+  if (!parent.children.some((child) => child.kind === 'element' && child.tag === tag))
+    return undefined
   const [first, second] = findElements(parent, tag)
-  return first && !second && parent.children.includes(first) ? first : undefined
+  return second ? undefined : first
 }
 
 function keptAttributes({ tag, attributes }: HtmlElement): Map<string, string> {

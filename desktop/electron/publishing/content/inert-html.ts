@@ -1,5 +1,6 @@
 /** HTML as a plain tree, parsed as browsers parse it. Nothing in it runs, loads or is styled. */
-import { defaultTreeAdapter, html, parseFragment, type DefaultTreeAdapterTypes } from 'parse5'
+import { defaultTreeAdapter, type DefaultTreeAdapterTypes } from 'parse5'
+import { parseBounded } from './bounded-parser.ts'
 
 export interface HtmlElement {
   kind: 'element'
@@ -10,35 +11,14 @@ export interface HtmlElement {
 
 export type HtmlNode = HtmlElement | { kind: 'text' | 'comment'; text: string }
 
-/** Browsers put deeper elements side by side, and so do we: no walk can run out of stack. */
-const MAX_DEPTH = 512
-
 const VOID_TAGS = tagSet('area base br col embed hr img input link meta source track wbr')
 const BLOCK_TAGS = tagSet(
   'article blockquote div figcaption figure h1 h2 h3 h4 h5 h6 hr li ol p pre ul',
 )
 
-/** A container that holds what the source describes. */
+/** A container that holds what the source describes. It is shallow enough for any walk. */
 export function parseHtml(source: string): HtmlElement {
-  const context = defaultTreeAdapter.createElement('div', html.NS.HTML, [])
-  // With scripting on, the markup inside <noscript> would count as text.
-  const fragment = parseFragment(context, source, { scriptingEnabled: false })
-  const container = createElement('div')
-  const path = [container]
-  const pending = fragment.childNodes.map((parsed) => ({ parsed, depth: 0 })).toReversed()
-  for (let next = pending.pop(); next; next = pending.pop()) {
-    const { parsed, depth } = next
-    const node = plainNode(parsed)
-    if (!node) continue
-    path[node.kind === 'element' ? Math.min(depth, MAX_DEPTH) : depth]?.children.push(node)
-    if (node.kind === 'element' && 'childNodes' in parsed) {
-      path[depth + 1] = node
-      for (const child of parsed.childNodes.toReversed()) {
-        pending.push({ parsed: child, depth: depth + 1 })
-      }
-    }
-  }
-  return container
+  return plainElement(parseBounded(source), 'div')
 }
 
 export function createElement(tag: string, ...children: (HtmlNode | string)[]): HtmlElement {
@@ -146,11 +126,17 @@ function preformattedText(node: HtmlNode): string {
   return node.tag === 'br' ? '\n' : node.children.map(preformattedText).join('')
 }
 
-function plainNode(parsed: DefaultTreeAdapterTypes.ChildNode): HtmlNode | undefined {
-  if (defaultTreeAdapter.isTextNode(parsed)) return { kind: 'text', text: parsed.value }
-  if (defaultTreeAdapter.isCommentNode(parsed)) return { kind: 'comment', text: parsed.data }
-  if (!defaultTreeAdapter.isElementNode(parsed)) return undefined
-  const element = createElement(parsed.tagName.toLowerCase())
+function plainElement(parsed: DefaultTreeAdapterTypes.Element, tag = parsed.tagName): HtmlElement {
+  const element = createElement(tag.toLowerCase())
   for (const { name, value } of parsed.attrs) element.attributes.set(name, value)
+  for (const child of parsed.childNodes) {
+    if (defaultTreeAdapter.isElementNode(child)) {
+      element.children.push(plainElement(child))
+    } else if (defaultTreeAdapter.isTextNode(child)) {
+      element.children.push({ kind: 'text', text: child.value })
+    } else if (defaultTreeAdapter.isCommentNode(child)) {
+      element.children.push({ kind: 'comment', text: child.data })
+    }
+  }
   return element
 }

@@ -8,6 +8,9 @@ const prepare = (content: string, title = '标题') =>
   preparePublishingContent({ title, content }, zhihu)
 const withoutDigits = (html: string) => html.replaceAll(/VYR配图[0-9a-f]{32}/gu, 'M')
 
+const UNCLOSED = Array.from({ length: 100 }, (_, index) => `<b id="${index}">`).join('')
+const MULTIPLYING = `<p>${UNCLOSED}${'<p>文'.repeat(2000)}`
+
 test('an article becomes markup, texts, formats and image slots', () => {
   const content = prepare(
     '<h1> 标 题 </h1><h2 id="a">一</h2><ul><li>二 <b>三</b></li></ul>' +
@@ -66,6 +69,7 @@ test.each([
   ['a long title', 'ZH_TITLE_INVALID', '文', '长'.repeat(101)],
   ['a blank title', 'ZH_TITLE_INVALID', '文', ' '],
   ['a body above 2 MiB', 'ZH_CONTENT_INVALID', 'a'.repeat(2 * 1024 * 1024 + 1)],
+  ['formatting that multiplies with every paragraph', 'ZH_CONTENT_INVALID', MULTIPLYING],
   ['a body without text', 'ZH_CONTENT_INVALID', '<h1>标题</h1>\u200B<img src="a">'],
   ['a table', 'ZH_CONTENT_UNSUPPORTED', '<span><table></table></span>'],
   ['an image without address', 'ZH_IMAGE_INVALID', '文<img>'],
@@ -82,10 +86,13 @@ test.each([
   expect(preparePublishingContent({ title, content: '文' }, ctrip).title).toBe(expected)
 })
 
-test('60,000 nested elements are prepared, and a script among them stays out', () => {
-  const content = prepare(`${'<span><b>'.repeat(30_000)}文<script>x()</script>`)
-  expect(content.text).toBe('文')
-})
+test.each(['<div>', '<section>'])(
+  '60,000 nested %s are prepared with their text in order, and a script among them stays out',
+  (tag) => {
+    const content = prepare(`${tag.repeat(60_000)}一<i>二</i>三<script>x()</script>`)
+    expect(content.text).toBe('一二三')
+  },
+)
 
 test('text-only content loses its markers, also those inside other blocks', () => {
   const content = textOnlyPublishingContent(prepare('<img src="a"><p>文<img src="b"></p>'))

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { publishFail } from '../publishing-error.ts'
 import type { PublishingPlatform } from '../publishing-platforms.ts'
+import { HtmlTooLargeError } from './bounded-parser.ts'
 import { cleanElements, removeFileNameCaptions, removeLeadingTitle } from './html-cleaning.ts'
 import {
   createElement,
@@ -51,10 +52,7 @@ export function preparePublishingContent(
   if (!title || title.length > titleLimit) {
     fail('TITLE_INVALID', `${name}标题须为 1～${titleLimit} 个字符，请修改来源文章后重新创建任务`)
   }
-  if (Buffer.byteLength(article.content) > MAX_BODY_BYTES)
-    fail('CONTENT_INVALID', `${name}正文为空或过大`)
-
-  const body = parseHtml(article.content)
+  const body = parseBody(article.content) ?? fail('CONTENT_INVALID', `${name}正文为空或过大`)
   cleanElements(body, () =>
     fail('CONTENT_UNSUPPORTED', '正文包含暂不支持自动填写的表格、视频或嵌入内容，请调整来源文章'),
   )
@@ -85,6 +83,17 @@ export function textOnlyPublishingContent<Content extends PreparedContent<{ mark
     element.tag === 'p' && markers.has(textContent(element).trim()) ? [] : undefined,
   )
   return { ...content, html: innerHtml(body), images: [] }
+}
+
+/** Undefined for a body that is too large, in bytes or as a tree. */
+function parseBody(content: string): HtmlElement | undefined {
+  if (Buffer.byteLength(content) > MAX_BODY_BYTES) return undefined
+  try {
+    return parseHtml(content)
+  } catch (error) {
+    if (error instanceof HtmlTooLargeError) return undefined
+    throw error
+  }
 }
 
 /** Never halves an emoji: no page would show the title that was typed. */

@@ -17,12 +17,13 @@ function load(sources: string[], fetch: HttpFetch, signal?: AbortSignal) {
 
 test('uploads and inline images are loaded in their order', async () => {
   const gif = Buffer.from('GIF89a').toString('base64')
-  const asked: string[] = []
-  const { images } = await load([UPLOAD, `data:image/gif;base64,${gif}`], async (address) => {
-    asked.push(address)
+  const asked: object[] = []
+  const { images } = await load([UPLOAD, `data:image/gif;base64,${gif}`], async (address, init) => {
+    asked.push({ address, ...init })
     return reply(png(), 'image/png;q=1')
   })
-  expect(asked).toEqual([API + UPLOAD])
+  // Neither a token nor a session goes along.
+  expect(asked).toEqual([{ address: API + UPLOAD, redirect: 'manual', signal: expect.anything() }])
   expect(images).toEqual([
     { marker: 'm0', alt: '', mime: 'image/png', base64: png().toString('base64') },
     { marker: 'm1', alt: '', mime: 'image/gif', base64: gif },

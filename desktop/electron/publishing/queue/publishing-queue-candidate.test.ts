@@ -35,6 +35,21 @@ test('what a crash has left comes first, then the earliest task, then the lowest
   expect(order).toEqual([undefined, 'z', 'd', 'b', 'c'])
 })
 
+test('among many tasks only those with a record are read, and what a crash has left is found', async () => {
+  const { scene, ...first } = await setUp()
+  const interrupted = await scene.addTask({ id: 'z' })
+  first.dieAt('public')
+  await first.tick()
+  for (let index = 0; index < 40; index += 1) await scene.addTask({ scheduledAt: LONG_AGO })
+
+  const { tick, status, manager } = startQueueHost(scene)
+  const read = vi.spyOn(manager, 'status')
+  await status()
+  await tick()
+  expect(new Set(read.mock.calls.map(([, taskId]) => taskId))).toEqual(new Set(['z']))
+  expect(interrupted.status).toBe('uncertain')
+})
+
 test('tasks that this computer cannot run are counted, and never claimed', async () => {
   const { scene, steps, tick, status } = await setUp()
   await scene.addTask({ platformAccountId: 'a-former-binding' })

@@ -47,6 +47,21 @@ test('a started queue publishes what is due by itself, and goes on after a resta
   expect([first.steps.count('click'), second.steps.count('click')]).toEqual([2, 1])
 })
 
+test('the window of the task in hand can be brought to the front', async () => {
+  const { scene, queue, context, adapters, tick } = await setUp()
+  await scene.addTask()
+  await queue.start(context, AUTOMATIC)
+  await expect(queue.focus(context)).rejects.toEqual(refusal('PUBLISH_WINDOW_UNAVAILABLE'))
+  const focus = vi.fn<() => boolean>(() => true)
+  adapters.zhihu.script = async (execution) => {
+    execution.onWindowReady(focus)
+    await queue.focus(context)
+    return adapters.zhihu.publish(execution)
+  }
+  await tick()
+  expect(focus).toHaveBeenCalledOnce()
+})
+
 describe('a task that waits for a person', () => {
   test('lets other accounts go on, and gets the input slot back only in turn', async () => {
     const { scene, queue, context, adapters, steps, status } = await setUp()

@@ -63,6 +63,8 @@ test('a task takes its plan from a pack only', () => {
   const scripts = { platformKey: 'zhihu', workflow: plan('zhihu', { waits: { fill: 1000 } }) }
   expect(taskPublishingWorkflow('zhihu', { ...scripts, source: 'pack' }).waits.fill).toBe(1000)
   expect(taskPublishingWorkflow('zhihu', { ...scripts, source: 'builtin' }).waits.fill).toBe(15_000)
+  const foreign = { ...scripts, source: 'pack', platformKey: 'csdn' }
+  expect(() => taskPublishingWorkflow('zhihu', foreign)).toThrow(INVALID)
 })
 
 test('a stop lets the running step end and begins no other', async () => {

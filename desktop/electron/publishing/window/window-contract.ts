@@ -5,7 +5,6 @@ import type { PageFailureBundle } from '../../diagnostics/bundles/page-bundle.ts
 import type { TaskPageScripts } from '../adapter-contract.ts'
 import type { RecheckStateResult } from '../observer/observer-contract.ts'
 import type { FailureDetails } from '../publishing-error.ts'
-import type { CreateWindowAssistance } from './assistance-seam.ts'
 import type { AnyCommands, CommandArguments, PageAnswer, PageCommands } from './command-contract.ts'
 
 /**
@@ -23,7 +22,6 @@ export interface PublishingWindowOptions {
   show?: boolean
   /** Rechecks and recoveries bring only some members of the context, probes none. */
   pageScripts?: TaskPageScripts
-  createAssistance?: CreateWindowAssistance
 }
 
 /** Written in a platform's module; nothing of it comes from the console, the service or a page. */
@@ -57,6 +55,10 @@ export interface PublishingWindowDefinition {
 export type ClickResult =
   | { clicked: true; action: string; step?: string }
   | { clicked: false; reason: 'command' | 'input-not-ready' | 'target-unavailable' }
+
+export type UploadTrigger =
+  | { clicked: true }
+  | { clicked: false; reason: 'unavailable' | 'target-unavailable' }
 
 export interface HandoffOptions {
   /** The window only shows a filled draft: its page guard stays closed. */
@@ -101,6 +103,10 @@ export interface PublishingWindow<Commands extends PageCommands<Commands> = AnyC
   ): Promise<ClickResult>
   /** Must have answered true right before any native input. */
   prepareNativeInput(): Promise<boolean>
+  /** True when the service's assistance has named something that closes a dialog, and it was clicked. */
+  aiDismissModal(): Promise<boolean>
+  /** The last way to open a file chooser: a native click on the entry that the assistance names. */
+  aiClickUploadTrigger(): Promise<UploadTrigger>
   hasCookies(names: readonly string[], filter?: CookiesGetFilter): Promise<boolean>
   /** The platform's cookies, when a ready editor proves that they are a login. */
   verifiedSessionCookies(): Promise<BrowserCookie[] | undefined>

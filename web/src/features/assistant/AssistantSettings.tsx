@@ -112,8 +112,8 @@ function DailyLimit({ choices, locked, message }: ControlProps & { message: stri
   const { dailySchedule } = choices
   return (
     <div role="group" aria-label="早中晚发布限量">
-      <h3>早中晚限量</h3>
       <div className="vyr-assistant-slots">
+        <h3>早中晚限量</h3>
         {SLOTS.map((time) => (
           <span key={time}>{time}</span>
         ))}

@@ -119,10 +119,13 @@ function describeChoices({ mode, imagePolicy, dailySchedule }: AssistantChoices)
 }
 
 const COLLAPSED_KEY = 'vyr_publish_assistant_collapsed'
+/** In a lower window the open settings would leave no row of the list in sight. */
+const ROOMY_HEIGHT_PX = 700
 
 /** Whether the settings are folded away. The choice lasts as long as the tab. */
 function useCollapsed() {
   const [collapsed, setCollapsed] = useState(() => {
+    if (innerHeight < ROOMY_HEIGHT_PX) return true
     try {
       return sessionStorage.getItem(COLLAPSED_KEY) === '1'
     } catch {

@@ -73,7 +73,8 @@ export function offerSubmitTarget(
   expectedStep: string | undefined,
 ): PageClickTarget | Refusal {
   const control = only(candidates)
-  if (!control) return { ready: false }
+  // One that the assistance has clicked has had its turn, under another name.
+  if (!control || control.closest('[data-vyr-ai-submit-clicked="1"]')) return { ready: false }
   const review = findReview(global) as ControlReview<unknown> | undefined
   if (review?.clicked.has(control)) return { ready: false }
   const step = stepOf(control)

@@ -4,7 +4,9 @@ import type { Refusal } from '../common-commands.ts'
 export type CommandHandlers<
   Commands extends Record<keyof Commands, { input: object; answer: unknown }>,
 > = {
-  [Name in keyof Commands]: (input: Commands[Name]['input']) => Commands[Name]['answer'] | Refusal
+  [Name in keyof Commands]: (
+    input: Commands[Name]['input'],
+  ) => Commands[Name]['answer'] | Promise<Commands[Name]['answer']> | Refusal
 }
 
 /** Runs the named command. A page never fails for a command that it doesn't know. */

@@ -29,10 +29,18 @@ export function formatsHold(
     const address = (element as HTMLAnchorElement).href
     return URL.canParse(address) && linkAddress(new URL(address)) === href
   }
+  // Each text is read once: a long article has thousands of formats, and the guard runs in a click.
+  const read = new Map<FormatFact['kind'], { element: HTMLElement; text: string }[]>()
+  for (const kind of new Set(formats.map((format) => format.kind))) {
+    const elements = all(scope, FORMAT_ELEMENTS[kind])
+    read.set(
+      kind,
+      elements.map((element) => ({ element, text: canonicalText(element.textContent) })),
+    )
+  }
   return formats.every((format) =>
-    all(scope, FORMAT_ELEMENTS[format.kind]).some(
-      (element) =>
-        canonicalText(element.textContent).includes(format.text) && shows(element, format),
-    ),
+    read
+      .get(format.kind)
+      ?.some(({ element, text }) => text.includes(format.text) && shows(element, format)),
   )
 }

@@ -31,7 +31,9 @@ export const NETEASE_GUARD: ControlGuard<ContentSpec, Verdict> = {
 export function submitTarget(
   input: NeteaseCommands['submit-target']['input'],
 ): NeteaseCommands['submit-target']['answer'] {
-  if (!judge(input).holds) return { ready: false }
+  const { holds, fieldsReady } = judge(input)
+  if (!fieldsReady) return { ready: false, reason: 'fields' }
+  if (!holds) return { ready: false }
   return findSubmitTarget(NETEASE_GUARD, (control) => isVisible(control, SHOWN), input.expectedStep)
 }
 

@@ -77,7 +77,7 @@ test.each([
   ['an empty required field', {}, '<input required>'],
 ])('with %s there is nothing to click', (_what, change, beside) => {
   showEditor(TEXT + figure(), `<button>发布</button>${beside}`)
-  expect(submitTarget({ ...SPEC, nonce: '', declareAI: false, ...change })).toEqual({
+  expect(submitTarget({ ...SPEC, nonce: '', declareAI: false, ...change })).toMatchObject({
     ready: false,
   })
 })

@@ -23,8 +23,8 @@ export function submitTarget(
     document,
     ':is(input,textarea,select):required:enabled',
   )
-  if (!judge(input).holds || required.some((field) => !field.validity.valid))
-    return { ready: false }
+  if (required.some((field) => !field.validity.valid)) return { ready: false, reason: 'fields' }
+  if (!judge(input).holds) return { ready: false }
   return findSubmitTarget(ZHIHU_GUARD, isVisible, input.expectedStep)
 }
 

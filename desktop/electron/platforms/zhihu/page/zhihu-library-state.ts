@@ -2,11 +2,9 @@
 import { ancestorsOf, innermost, only } from '../../../page/elements.ts'
 import { canonicalText } from '../../../page/page-text.ts'
 import { allVisible, isVisible } from '../../../page/visibility.ts'
-import { isEnabled } from '../../kit/page/controls.ts'
+import { BUTTONS, isEnabled } from '../../kit/page/controls.ts'
 import type { LibraryStatus } from '../zhihu-commands.ts'
 import { DIALOG, fieldCandidates } from './zhihu-fields.ts'
-
-const BUTTONS = 'button,[role="button"]'
 
 export interface TrackedUpload {
   root: HTMLElement

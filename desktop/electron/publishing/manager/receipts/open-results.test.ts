@@ -292,3 +292,15 @@ describe('a recovery', () => {
     await expect(recover()).rejects.toEqual(refusal('RECEIPT_RECOVERY_UNAVAILABLE'))
   })
 })
+
+test('the oldest of more than 50 windows that were left to the user is let go', async () => {
+  const { lose, status } = await afterLostPost(
+    { manualPollMs: MINUTE_MS },
+    { manualReceiptObservation: true },
+  )
+  for (let windows = 1; windows < 50; windows++) await lose()
+  expect(await status()).toMatchObject({ canFocus: true, observingManualReceipt: true })
+  await lose()
+  const { canFocus, observingManualReceipt } = await status()
+  expect([canFocus, observingManualReceipt]).toEqual([false, undefined])
+}, 120_000)

@@ -30,6 +30,18 @@ test('the idle queue arranges a round and publishes it; missed rounds are not ma
   })
 })
 
+test('plans run once a minute, and a clock that is set back does not hold them', async () => {
+  const { scene, host, run } = await planScene()
+  await run()
+  const read = vi.spyOn(host.planStore, 'read')
+  const readsAfter = async (elapsedMs: number) => {
+    scene.advance(elapsedMs)
+    await host.plans.tick(host.context, { assertRunning() {}, imagePolicy: 'require-images' })
+    return read.mock.calls.length
+  }
+  expect([await readsAfter(59_000), await readsAfter(-DAY_MS)]).toEqual([0, 1])
+})
+
 test('no plan runs outside the daily slots, nor while an ordered update waits', async () => {
   const { scene, host, run, tasks } = await planScene()
   await host.queue.start(host.context, { ...AUTOMATIC, dailySchedule: { startDate: '2026-03-05' } })

@@ -5,6 +5,7 @@ import { within } from '../../../core/time-limit.ts'
 import type { DocumentBinding, PageCommandEnvelope } from '../command-contract.ts'
 import type { ControlledWindow, ScriptOptions, ShownDocument } from '../host/controlled-window.ts'
 import type { WindowScripts } from '../host/window-scripts.ts'
+import { IMAGE_COMMANDS } from '../images/image-uploader.ts'
 import {
   publishingCommandScript,
   publishingDocumentScript,
@@ -67,7 +68,7 @@ export class CommandExecution {
       platformKey: this.controlled.definition.platformKey,
     })
     // Only a gesture lets a click of the page function open the file chooser.
-    return { ...(await this.send(run, script, { userGesture: name === 'image' })), binding }
+    return { ...(await this.send(run, script, { userGesture: IMAGE_COMMANDS.has(name) })), binding }
   }
 
   private async bind(run: CommandRun): Promise<CommandOutcome> {

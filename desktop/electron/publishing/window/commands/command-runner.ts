@@ -32,6 +32,13 @@ export class CommandRunner {
     return this.installed
   }
 
+  /** Keeps what a guard would have been told, for a page in which none can be installed. */
+  keepGuard(input: object, token: string): CommandAnswer {
+    const binding = { token, href: this.controlled.address }
+    this.installed = { input: structuredClone({ ...input }), binding }
+    return { installed: true }
+  }
+
   async run(name: string, input: object = {}): Promise<CommandAnswer> {
     const { controlled } = this
     controlled.assertLive()

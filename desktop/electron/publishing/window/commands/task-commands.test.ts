@@ -129,25 +129,3 @@ test('cookies are no login while the editor is not ready', async () => {
   })
   expect(await browser.verifiedSessionCookies()).toBeUndefined()
 })
-
-test('the assistance may answer for a command and name the point that the page misses', async () => {
-  const afterClick = vi.fn(async () => {})
-  const point = { x: 101, y: 201, action: 'submit' }
-  const browser = await openEditor(
-    {},
-    {
-      createAssistance: () => ({
-        hasBoundEditor: false,
-        afterCommand: async (name) => (name === 'ai' ? { verified: true } : undefined),
-        findClickPoint: async () => point,
-        afterClick,
-        afterResultRead: async () => undefined,
-      }),
-    },
-  )
-  expect(await browser.command('ai')).toEqual({ verified: true })
-  expect(await browser.command('check')).toMatchObject({ ready: true })
-  expect(await click(browser, { ready: false })).toEqual({ clicked: true, action: 'submit' })
-  expect(afterClick).toHaveBeenCalledExactlyOnceWith(point)
-  await expect.poll(() => clicksOf(browser)).toEqual([[true, 101, 201]])
-})

@@ -1,12 +1,12 @@
 import type { RuntimeContext } from '../../adapter-contract.ts'
-import type { WindowAssistance } from '../assistance-seam.ts'
+import type { WindowAssistance } from '../assistance/window-assistance.ts'
 import type { PublishingSessionGuard } from '../host/session-guard.ts'
 import { publishingClickAllowed } from '../input/click-policy.ts'
 import { sendClick, type NativeInput } from '../input/native-input.ts'
 import type { ControlledWindow } from '../host/controlled-window.ts'
 import type { WindowDiagnostics } from '../observation/window-diagnostics.ts'
 import type { WindowWaits } from '../waits/window-waits.ts'
-import type { ClickResult } from '../window-contract.ts'
+import type { ClickResult, UploadTrigger } from '../window-contract.ts'
 import type { CommandAnswer, CommandRunner } from './command-runner.ts'
 
 /** These must run whatever the page shows: they read what was submitted, or open and close the guard. */
@@ -60,7 +60,7 @@ export class TaskCommands {
     // Focus may have moved things: no box from before it is ever clicked.
     const answer = await runner.run(name, input)
     const point =
-      nativeInput.pointOf(name, answer) ?? (await assistance?.findClickPoint(name, input))
+      nativeInput.pointOf(name, answer) ?? (await assistance?.findClickPoint(name, input, answer))
     if (!point) return { clicked: false, reason: 'target-unavailable' }
     controlled.assertLive()
     sendClick(controlled.page, point)
@@ -68,5 +68,22 @@ export class TaskCommands {
     await assistance?.afterClick(point)
     const { action, step } = point
     return { clicked: true, action, ...(step !== undefined && { step }) }
+  }
+
+  async dismissModal(): Promise<boolean> {
+    const assistance = await this.checkedAssistance()
+    return assistance?.dismissModal() ?? false
+  }
+
+  async clickUploadTrigger(): Promise<UploadTrigger> {
+    const assistance = await this.checkedAssistance()
+    return assistance?.clickUploadTrigger() ?? { clicked: false, reason: 'unavailable' }
+  }
+
+  private async checkedAssistance(): Promise<WindowAssistance | undefined> {
+    const { controlled, waits, assistance } = this.options
+    controlled.assertLive()
+    await waits.check()
+    return assistance
   }
 }

@@ -1,5 +1,5 @@
 import type { RuntimeContext } from '../../adapter-contract.ts'
-import type { CreateWindowAssistance } from '../assistance-seam.ts'
+import { createWindowAssistance } from '../assistance/window-assistance.ts'
 import { CommandRunner } from '../commands/command-runner.ts'
 import { TaskCommands } from '../commands/task-commands.ts'
 import {
@@ -32,10 +32,7 @@ export interface OpenedWindow {
 }
 
 /** Builds the parts of a window. The handle is a plain object, so that platforms can add to a copy. */
-export function createWindowHandle(
-  opened: OpenedWindow,
-  createAssistance: CreateWindowAssistance | undefined,
-): PublishingWindow {
+export function createWindowHandle(opened: OpenedWindow): PublishingWindow {
   const { controlled, scripts, context, wipe } = opened
   const runner = new CommandRunner(controlled, scripts)
   const diagnostics = new WindowDiagnostics(controlled, scripts, runner)
@@ -43,8 +40,7 @@ export function createWindowHandle(
   const policy = scripts.accepted.runtime
   const waits = new WindowWaits({ controlled, context, policy, runner, gate, diagnostics })
   const nativeInput = new NativeInput(opened)
-  const assistance =
-    context && createAssistance?.({ controlled, context, runner, nativeInput, waits })
+  const assistance = context && createWindowAssistance({ controlled, context, runner, nativeInput })
   const parts = { ...opened, runner, diagnostics, waits, nativeInput, assistance }
   const commands = new TaskCommands(parts)
   const results = new ResultReads(parts)
@@ -61,6 +57,8 @@ export function createWindowHandle(
     command: (name: string, input?: object) => commands.command(name, input),
     clickCommand: (name: string, input?: object) => commands.click(name, input),
     prepareNativeInput: () => nativeInput.prepare(),
+    aiDismissModal: () => commands.dismissModal(),
+    aiClickUploadTrigger: () => commands.clickUploadTrigger(),
     hasCookies: (names, filter) => hasCookies(controlled, names, filter),
     verifiedSessionCookies: () => verifiedSessionCookies(parts),
 

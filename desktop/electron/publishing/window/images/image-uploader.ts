@@ -12,7 +12,7 @@ import { imageExtension, ImageFile } from './image-file.ts'
 const MAX_HISTORY_CYCLE_MS = 2000
 
 /** Commands whose page function may click an upload entry. */
-const IMAGE_COMMANDS = new Set(['image', 'images', 'imageUpload', 'coverUpload'])
+export const IMAGE_COMMANDS = new Set(['image', 'images', 'imageUpload', 'coverUpload'])
 
 /**
  * The images of one window, one at a time. From the first on, the page's file choosers come to the host

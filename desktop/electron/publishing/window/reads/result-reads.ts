@@ -1,7 +1,7 @@
 import { parseSecureAddress } from '../../../core/outside-address.ts'
 import { NETEASE } from '../../../core/settings/platforms.ts'
 import type { RuntimeContext } from '../../adapter-contract.ts'
-import type { WindowAssistance } from '../assistance-seam.ts'
+import type { WindowAssistance } from '../assistance/window-assistance.ts'
 import type { CommandRunner } from '../commands/command-runner.ts'
 import { publishingReceiptReadScript } from '../commands/command-scripts.ts'
 import type { ControlledWindow } from '../host/controlled-window.ts'

@@ -1,7 +1,7 @@
 import type { CookiesGetFilter } from 'electron'
 import { platformCookies } from '../../../accounts/login-rules/login-recognition.ts'
 import type { BrowserCookie } from '../../../accounts/outside-windows/browser-cookie.ts'
-import type { WindowAssistance } from '../assistance-seam.ts'
+import type { WindowAssistance } from '../assistance/window-assistance.ts'
 import type { CommandRunner } from '../commands/command-runner.ts'
 import type { ControlledWindow } from '../host/controlled-window.ts'
 import type { PublishingSessionGuard } from '../host/session-guard.ts'

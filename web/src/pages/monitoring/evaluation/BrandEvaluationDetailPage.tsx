@@ -8,12 +8,10 @@ import { evaluationShareUrl } from '../../../session/share-links.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { useSessionIdentity } from '../../../ui/hooks/session-identity.ts'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
-import { Icon } from '../../../ui/Icon.tsx'
 import { Card } from '../../../ui/layout/Card.tsx'
 import { PageHeader } from '../../../ui/layout/PageHeader.tsx'
-import { ListSkeleton } from '../../../ui/lists/ListSkeleton.tsx'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
-import { LoadFailure } from '../../../ui/status/LoadFailure.tsx'
+import { BackLink, MissingReport } from '../shared/report/report-page.tsx'
 import { ShareLinkDialog } from '../shared/report/ShareLinkDialog.tsx'
 import { evaluationStatusLabel, factLine } from './evaluation-texts.ts'
 import { EVALUATION_RHYTHM, EvaluationProgress } from './EvaluationProgress.tsx'
@@ -36,13 +34,14 @@ function EvaluationDetail({ id }: { id: string }) {
   const cancel = useEvaluationCancel(detail.reload)
   const [sharing, setSharing] = useState(false)
 
-  if (detail.loading) return <ListSkeleton label="加载评估详情…" />
   if (!detail.data) {
     return (
-      <Card className="pb-10 text-center">
-        <LoadFailure text={detail.error} retryLabel="重试" onRetry={detail.reload} />
-        <Link to="/monitor/evaluation">返回评估列表</Link>
-      </Card>
+      <MissingReport
+        reading={detail}
+        loadingText="加载评估详情…"
+        listPath="/monitor/evaluation"
+        backText="返回评估列表"
+      />
     )
   }
 
@@ -96,12 +95,7 @@ function EvaluationHeader({
   const { brandName, companyName, product, createdAt, isFree, taskId, status } = evaluation
   return (
     <PageHeader
-      topic={
-        <Link to="/monitor/evaluation">
-          <Icon name="chevron-left" size={14} />
-          返回
-        </Link>
-      }
+      topic={<BackLink to="/monitor/evaluation" />}
       title={brandName}
       description={factLine(
         companyName,

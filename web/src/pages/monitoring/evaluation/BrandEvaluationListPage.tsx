@@ -81,7 +81,8 @@ function Evaluations() {
       {cancel.dialog}
       {creating && (
         <CreateEvaluationDialog
-          freeRemaining={freeRemaining ?? 0}
+          // A count that may be out of date must not offer as free what will be charged.
+          freeRemaining={list.locked ? 0 : (freeRemaining ?? 0)}
           onClose={() => {
             setCreating(false)
             // A request whose answer was lost may have made one, and used up the free one.

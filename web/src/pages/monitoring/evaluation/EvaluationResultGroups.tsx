@@ -6,13 +6,11 @@ import {
   type FactObservation,
 } from '../../../contracts/monitoring/fact-check.ts'
 import type { MonitorRow } from '../../../contracts/monitoring/monitor-records.ts'
-import { Icon } from '../../../ui/Icon.tsx'
 import { EmptyState } from '../../../ui/status/EmptyState.tsx'
-import { AnswerText } from '../shared/evidence/AnswerText.tsx'
-import { EngineMark, SentimentBadge } from '../shared/evidence/marks.tsx'
 import { MonitorProcessView } from '../shared/evidence/MonitorProcessView.tsx'
-import { MentionState } from '../shared/report/MentionState.tsx'
-import { groupResultsByRun, runGroupLine, type RunGroup } from '../shared/report/report-rows.ts'
+import { groupResultsByRun, type RunGroup } from '../shared/report/report-rows.ts'
+import { ReportAnswer } from '../shared/report/ReportAnswer.tsx'
+import { RunGroupToggle } from '../shared/report/RunGroupToggle.tsx'
 import { FactCheckFlags, FactCheckRow } from './fact-check-views.tsx'
 
 interface EvaluationResultGroupsProps {
@@ -45,23 +43,13 @@ function ResultGroup({
     .filter((observation) => factCheckFlags(observation).length > 0)
   return (
     <li>
-      <button
-        type="button"
-        className="flex w-full items-center gap-3 px-5 py-2.5 text-left -outline-offset-2 hover:bg-hover"
-        aria-expanded={isOpen}
-        onClick={() => setIsOpen(!isOpen)}
-      >
-        <Icon name={isOpen ? 'chevron-down' : 'chevron-right'} />
-        <span className="min-w-0 wrap-anywhere">
-          <b className="block">{group.question}</b>
-          <span className="cap muted num block">
-            {runGroupLine(group)}
-            {flagged.length > 0 && (
-              <span className="text-warning"> · 核查问题 {flagged.length} 条</span>
-            )}
-          </span>
-        </span>
-      </button>
+      <div className="flex hover:bg-hover">
+        <RunGroupToggle group={group} expanded={isOpen} onToggle={() => setIsOpen(!isOpen)}>
+          {flagged.length > 0 && (
+            <span className="text-warning"> · 核查问题 {flagged.length} 条</span>
+          )}
+        </RunGroupToggle>
+      </div>
       {isOpen && (
         <div className="grid grid-cols-1 gap-3 px-5 pt-1 pb-4">
           {group.rows.map((row) => (
@@ -75,22 +63,12 @@ function ResultGroup({
 
 function Answer({ row, observation }: { row: MonitorRow; observation?: FactObservation }) {
   return (
-    <article className="vyr-evidence wrap-anywhere">
-      <div className="vyr-actions">
-        <EngineMark engine={row.engine} />
-        <MentionState row={row} />
-        {!row.error && <SentimentBadge sentiment={row.sentiment} />}
-        {observation && <FactCheckFlags observation={observation} />}
-      </div>
-      <p className={row.error ? 'err my-3' : 'my-3'}>{row.error || row.answerSnippet}</p>
+    <ReportAnswer
+      row={row}
+      marks={observation ? <FactCheckFlags observation={observation} /> : null}
+      folds={<MonitorProcessView process={row.process} />}
+    >
       {!row.error && observation && <FactCheckRow observation={observation} />}
-      {!row.error && (
-        <details>
-          <summary>完整回答</summary>
-          <AnswerText text={row.answer} />
-        </details>
-      )}
-      <MonitorProcessView process={row.process} />
-    </article>
+    </ReportAnswer>
   )
 }

@@ -4,6 +4,7 @@ import type {
 } from '../../../contracts/monitoring/evaluation-diagnosis.ts'
 import { localTime } from '../../../domain/local-time.ts'
 import { Card } from '../../../ui/layout/Card.tsx'
+import { Bar } from '../shared/report/RatioBar.tsx'
 
 const FINDING_SIGNS: Record<string, string> = {
   good: '✅',
@@ -71,16 +72,10 @@ export function EvaluationScoreCard({ diagnosis, brandName }: EvaluationScoreCar
 }
 
 function Dimension({ dimension: { label, score, detail } }: { dimension: EvaluationDimension }) {
-  const filled = Math.min(Math.max(score, 0), 100)
   return (
     <li className="grid grid-cols-[5em_1fr_2.5em] content-start items-center gap-x-3">
       <span>{label}</span>
-      <span className="h-2 overflow-hidden rounded-full bg-press [print-color-adjust:exact]">
-        <span
-          className="block h-full rounded-full bg-(--chart-1)"
-          style={{ width: `${filled}%` }}
-        />
-      </span>
+      <Bar percent={score} />
       <b className="num text-right">{score}</b>
       {detail && <p className="cap muted col-span-2 col-start-2">{detail}</p>}
     </li>

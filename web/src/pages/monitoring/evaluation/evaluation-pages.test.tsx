@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
-import { button, openPage, shows } from '../shared/page-testing.tsx'
+import { button, openPage, shows } from '../shared/testing/open-page.tsx'
 import { BrandEvaluationDetailPage } from './BrandEvaluationDetailPage.tsx'
 import { BrandEvaluationListPage } from './BrandEvaluationListPage.tsx'
 import { PublicBrandEvaluationPage } from './PublicBrandEvaluationPage.tsx'
@@ -42,6 +42,19 @@ test.each([
   await field('品牌名').fill('示例')
   await shows(isEnabled ? '本次使用免费额度' : '暂未取得 monitor 现行单价')
   await expect.element(button(label)).toHaveProperty('disabled', !isEnabled)
+})
+
+test('a free evaluation that may be used up is not offered a second time', async () => {
+  const { faults } = await openPage('/monitor/evaluation?new=1', ROUTES, { as: 'shop' })
+  await field('品牌名').fill('示例')
+  faults.add('POST /api/brand-evaluations', { kind: 'reply-lost' })
+  await button('免费诊断（剩余 1 次）').click()
+  await shows('提交诊断失败，请重试')
+
+  faults.add('GET /api/brand-evaluations', { kind: 'refused', status: 503 })
+  await button('取消').click()
+  await button('新建诊断').click()
+  await expect.element(page.getByRole('dialog')).toHaveTextContent('预估上限')
 })
 
 test('a cancel that comes too late says so and shows the evaluation running', async () => {

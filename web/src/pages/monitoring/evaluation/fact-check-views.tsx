@@ -45,7 +45,7 @@ export function FactCheckFlags({ observation }: { observation: FactObservation }
 
 export function FactCheckRow({ observation }: { observation: FactObservation }) {
   return (
-    <div className="dense soft mb-3">
+    <div className="dense soft">
       <h4 className="font-semibold">事实核查</h4>
       <ul className="flex flex-wrap gap-x-6">
         {factCheckLines(observation).map(({ text, isProblem }) => (

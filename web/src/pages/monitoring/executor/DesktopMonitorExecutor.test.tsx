@@ -1,13 +1,8 @@
 import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
 import { MonitorPage } from '../MonitorPage.tsx'
-import {
-  button,
-  engineLogin,
-  fakeHost,
-  openPage,
-  serviceFor,
-} from '../shared/testing/monitoring-bench.tsx'
+import { engineLogin, fakeHost } from '../shared/testing/fake-host.ts'
+import { button, openPage } from '../shared/testing/open-page.tsx'
 
 const job = (id: string, questionId = id) => ({
   id,
@@ -30,12 +25,6 @@ const run = (jobId: unknown, phase: string, more = {}) => ({
 const jobButton = (id: string) => page.getByRole('button', { name: `问题 ${id}` })
 
 async function open(answers: Parameters<typeof fakeHost>[0] = {}, source?: object) {
-  const service = await serviceFor('client')
-  if (source)
-    service.faults.add('GET /api/desktop/monitor-settings', {
-      kind: 'garbled',
-      text: JSON.stringify(source),
-    })
   const asked = fakeHost({
     list: () => [job('a'), job('b'), job('c', 'a')],
     engines: () => [engineLogin('deepseek'), engineLogin('doubao')],
@@ -44,7 +33,18 @@ async function open(answers: Parameters<typeof fakeHost>[0] = {}, source?: objec
     history: () => [],
     ...answers,
   })
-  await openPage(<MonitorPage />)
+  const service = await openPage(
+    '/',
+    { '/': <MonitorPage /> },
+    {
+      as: 'client',
+      arrange: ({ faults }) => {
+        if (!source) return
+        const text = JSON.stringify(source)
+        faults.add('GET /api/desktop/monitor-settings', { kind: 'garbled', text })
+      },
+    },
+  )
   return { service, asked }
 }
 
@@ -166,12 +166,13 @@ test('a key is saved only with its prefix, and only once the host has let go of 
     await button('保存').click()
     await expect.element(page.getByRole('alert')).toHaveTextContent(outcome)
   }
+  const detachesAtSignIn = asked('detach').length
   await save('other_1', '格式应以 vyrmk_ 开头')
-  expect(asked('detach')).toEqual([])
+  expect(asked('detach')).toHaveLength(detachesAtSignIn)
   await save(' vyrmk_1 ', '仍有任务在执行')
-  expect(service.sent('PUT .*monitor-settings')).toEqual([])
+  expect(await service.sent('PUT', 'monitor-settings')).toEqual([])
   refusal = undefined
   await save(' vyrmk_1 ', 'API Key 无效')
-  expect(await service.sent('PUT .*monitor-settings')[0]?.json()).toEqual({ key: 'vyrmk_1' })
+  expect(await service.sent('PUT', 'monitor-settings')).toEqual([{ key: 'vyrmk_1' }])
   expect(asked('list')).toEqual([])
 })

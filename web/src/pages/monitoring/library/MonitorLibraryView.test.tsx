@@ -1,17 +1,19 @@
 import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
+import type { DemoService } from '../../../../../service/app.ts'
 import { MonitorPage } from '../MonitorPage.tsx'
-import { button, openPage, serviceFor } from '../shared/testing/monitoring-bench.tsx'
+import { button, openPage } from '../shared/testing/open-page.tsx'
 
 const EXECUTE = 'POST /api/monitor/:id/execute'
 const question = (index: number) =>
   page.getByRole('region', { name: '监控提问词进度' }).getByRole('checkbox').nth(index)
 
-async function open(arrange?: (service: Awaited<ReturnType<typeof serviceFor>>) => void) {
-  const service = await serviceFor('user')
-  service.store.monitorJobs.clear()
-  arrange?.(service)
-  await openPage(<MonitorPage />)
+async function open({ hasTask = true } = {}) {
+  const arrange = ({ store }: DemoService) => {
+    store.monitorJobs.clear()
+    if (!hasTask) store.monitorTasks.clear()
+  }
+  const service = await openPage('/', { '/': <MonitorPage /> }, { arrange })
   await page.getByRole('button', { name: '个提问词' }).first().click()
   await question(0).click()
   await question(1).click()
@@ -57,11 +59,11 @@ test('nothing is ordered at a price that the user has not seen', async () => {
 })
 
 test('the first order makes the task, once also when the order fails; a waiting job can be cancelled', async () => {
-  const { faults, store, sent } = await open((service) => service.store.monitorTasks.clear())
+  const { faults, store, sent } = await open({ hasTask: false })
   faults.add(EXECUTE, { kind: 'request-lost' })
   await submit('操作未完成')
   await submit('已提交桌面端')
-  expect(sent('POST .*/monitor')).toHaveLength(1)
+  expect(await sent('POST', '/monitor')).toHaveLength(1)
 
   await button('取消执行').first().click()
   await expect.element(page.getByText('已取消')).toBeVisible()

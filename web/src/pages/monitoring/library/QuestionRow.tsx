@@ -50,7 +50,13 @@ export function QuestionRow({ id, question, library, expanded, onToggle }: Quest
           </div>
         </div>
         {job && isOpen && (
-          <Button small kind="danger" soft onClick={() => library.cancel(job)}>
+          <Button
+            small
+            kind="danger"
+            soft
+            disabled={library.cancelling}
+            onClick={() => library.cancel(job)}
+          >
             取消执行
           </Button>
         )}

@@ -94,6 +94,7 @@ export function useMonitorLibrary() {
     setEditedTask,
     busy: action.busy,
     submitting: action.running === 'submit',
+    cancelling: cancelling.busy,
     canSubmit: ticked.length > 0 && !action.busy && price.unitCost !== null,
     message: { ...speaker.message, onDismiss: speaker.dismiss },
     submit,

@@ -2,7 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { DEMO_IDS } from '../../../../../service/seed/accounts.ts'
 import { readMonthlyReport } from '../../../contracts/monitoring/monthly-report.ts'
-import { button, openPage, shows } from '../shared/page-testing.tsx'
+import { button, openPage, shows } from '../shared/testing/open-page.tsx'
 import { MonitorMonthlyPage } from './MonitorMonthlyPage.tsx'
 import { buildMonthlyReportHtml } from './monthly-report-html.ts'
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
 import { MonitorDetailPage } from '../report/MonitorDetailPage.tsx'
-import { button, openPage, shows } from '../shared/page-testing.tsx'
+import { button, openPage, shows } from '../shared/testing/open-page.tsx'
 
 const open = (opening?: Parameters<typeof openPage>[2]) =>
   openPage('/monitor/monitor-1', { '/monitor/:taskId': <MonitorDetailPage /> }, opening)

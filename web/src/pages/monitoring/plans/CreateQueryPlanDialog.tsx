@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { ConsoleApi } from '../../../api/index.ts'
 import { isNetworkFailure } from '../../../api/replies.ts'
+import { ApiError } from '../../../api/request.ts'
 import {
   buildQueryPlanRequest,
   queryPlanCost,
@@ -14,6 +15,9 @@ import { Note } from '../../../ui/status/Note.tsx'
 import { useMonitorPrice } from '../shared/use-monitor-price.ts'
 import { isComplete, newQueryPlanDraft, type QueryPlanDraft } from './query-plan-draft.ts'
 import { QueryPlanFields } from './QueryPlanFields.tsx'
+
+/** A gateway has lost the service's answer, whatever that was. */
+const GATEWAY_STATUSES = [502, 504]
 
 /** In two steps: the plan, then its price. Any change of the plan takes the confirmation back. */
 export function CreateQueryPlanDialog({ onClose }: { onClose: () => void }) {
@@ -112,7 +116,8 @@ export function CreateQueryPlanDialog({ onClose }: { onClose: () => void }) {
 
 /** A plan has no request id: sent again, it would run and be paid for twice. */
 function warnIfUnanswered(cause: unknown): never {
-  if (!isNetworkFailure(cause)) throw cause
+  const isCutOff = cause instanceof ApiError && GATEWAY_STATUSES.includes(cause.status)
+  if (!isCutOff && !isNetworkFailure(cause)) throw cause
   throw new Error('未收到创建结果，计划可能已经创建。请先关闭弹窗核对列表，避免重复创建。', {
     cause,
   })

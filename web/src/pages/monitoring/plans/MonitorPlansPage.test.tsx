@@ -3,7 +3,7 @@ import { page } from 'vitest/browser'
 import type { DemoService } from '../../../../../service/app.ts'
 import { CREDIT_COSTS } from '../../../../../service/families/funds/credit-costs.ts'
 import { DEMO_IDS } from '../../../../../service/seed/accounts.ts'
-import { button, openPage, shows } from '../shared/page-testing.tsx'
+import { button, openPage, shows } from '../shared/testing/open-page.tsx'
 import { MonitorPlansPage } from './MonitorPlansPage.tsx'
 
 const open = () => openPage('/', { '/': <MonitorPlansPage /> })
@@ -12,13 +12,17 @@ function setPrice({ store }: DemoService, monitor: number) {
   store.creditCosts.set(DEMO_IDS.agent, { ...CREDIT_COSTS, monitor })
 }
 
-test('a plan is made only at the price and with the questions that were confirmed', async () => {
-  const service = await open()
+async function draftPlan() {
   await button('新建计划').click()
   await page.getByRole('textbox', { name: '计划名称' }).fill(' 周度 ')
   await page.getByLabelText('所属监控任务').selectOptions('monitor-1')
   await page.getByRole('checkbox').nth(1).click()
   await button('下一步：确认单价').click()
+}
+
+test('a plan is made only at the price and with the questions that were confirmed', async () => {
+  const service = await open()
+  await draftPlan()
   await shows('本计划最多 4 次成功回传，预估上限 12 算力')
 
   await page.getByRole('checkbox').nth(0).click()
@@ -36,6 +40,17 @@ test('a plan is made only at the price and with the questions that were confirme
     { name: '周度', questionIds: ['question-2', 'question-1'], totalRuns: 4, expectedUnitCost: 5 },
   ])
 })
+
+test.each([{ kind: 'reply-lost' }, { kind: 'refused', status: 504 }] as const)(
+  'after %j the user is warned that the plan may exist',
+  async (fault) => {
+    const { faults } = await open()
+    await draftPlan()
+    faults.add('POST /api/monitor/query-plans', fault)
+    await button('确认价格并创建').click()
+    await expect.element(page.getByRole('dialog')).toHaveTextContent('计划可能已经创建')
+  },
+)
 
 test('resuming agrees to the price that was shown, and never to a higher one', async () => {
   const service = await open()

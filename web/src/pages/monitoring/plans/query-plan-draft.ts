@@ -3,6 +3,7 @@ import {
   checkQueryPlanRuns,
   type QueryPlanRequest,
 } from '../../../contracts/monitoring/query-plan-form.ts'
+import { localTimeZone } from '../../../domain/local-time.ts'
 import { MONITOR_ENGINES } from '../../../domain/monitor-engines.ts'
 
 /** A plan as it is typed. The numbers are texts, so that their fields can be emptied. */
@@ -25,7 +26,7 @@ export function newQueryPlanDraft(): QueryPlanDraft {
     questionIds: [],
     engines: MONITOR_ENGINES,
     time: '09:00',
-    timeZone: Intl.DateTimeFormat().resolvedOptions().timeZone || 'Asia/Shanghai',
+    timeZone: localTimeZone(),
     intervalDays: '7',
     totalRuns: '4',
     firstRunAt: onLocalClock.toISOString().slice(0, 16),

@@ -14,7 +14,7 @@ import { EmptyState } from '../../../ui/status/EmptyState.tsx'
 import { Stat } from '../../../ui/status/Stat.tsx'
 import { PublicFrame } from '../shared/report/PublicFrame.tsx'
 import { groupResultsByRun, runGroupLine } from '../shared/report/report-rows.ts'
-import { ReportAnswer } from './ReportAnswer.tsx'
+import { ReportAnswer } from '../shared/report/ReportAnswer.tsx'
 import { reportSubtitle, ReportSummary } from './ReportSummary.tsx'
 
 /** A long report shows these at once, and the rest as soon as they are drawn. */

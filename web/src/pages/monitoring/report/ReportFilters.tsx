@@ -19,7 +19,10 @@ export function ReportFilters({ jobs, filter, onChange }: ReportFiltersProps) {
   if (filter.keywordId && !keywords.has(filter.keywordId))
     keywords.set(filter.keywordId, '尚未执行的关键词')
   return (
-    <div className="vyr-actions top-(--notice) z-[calc(var(--z-sticky)-1)] -my-2 bg-canvas py-2 wide:sticky">
+    <div
+      data-sticky-toolbar
+      className="vyr-actions top-(--notice) z-[calc(var(--z-sticky)-1)] -my-2 bg-canvas py-2 wide:sticky"
+    >
       {['all', ...MONITOR_ENGINES].map((engine) => (
         <Filter
           key={engine}

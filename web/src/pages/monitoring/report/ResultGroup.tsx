@@ -1,11 +1,11 @@
 import type { MonitorRow } from '../../../contracts/monitoring/monitor-records.ts'
 import { Button, IconButton } from '../../../ui/controls/Button.tsx'
-import { Icon } from '../../../ui/Icon.tsx'
 import { SentimentBadge } from '../shared/evidence/marks.tsx'
 import { MonitorProcessView } from '../shared/evidence/MonitorProcessView.tsx'
-import { runGroupLine, type RunGroup } from '../shared/report/report-rows.ts'
-import { BrandHighlight } from './BrandHighlight.tsx'
-import { ReportAnswer } from './ReportAnswer.tsx'
+import { BrandHighlight } from '../shared/report/BrandHighlight.tsx'
+import type { RunGroup } from '../shared/report/report-rows.ts'
+import { ReportAnswer } from '../shared/report/ReportAnswer.tsx'
+import { RunGroupToggle } from '../shared/report/RunGroupToggle.tsx'
 
 export type RowsDialog = 'delete' | 'competitors' | 'citations'
 
@@ -32,18 +32,7 @@ export function ResultGroup({
   return (
     <li className="border-b border-line">
       <div className="flex items-center gap-1 pr-4 hover:bg-hover">
-        <button
-          type="button"
-          className="flex min-w-0 flex-1 items-center gap-2 py-2 pl-4 text-left -outline-offset-2"
-          aria-expanded={expanded}
-          onClick={onToggle}
-        >
-          <Icon name={expanded ? 'chevron-down' : 'chevron-right'} className="muted" />
-          <span className="min-w-0 wrap-anywhere">
-            {group.question}
-            <span className="cap muted num block">{runGroupLine(group)}</span>
-          </span>
-        </button>
+        <RunGroupToggle group={group} expanded={expanded} onToggle={onToggle} />
         <Button
           small
           kind="quiet"

@@ -4,11 +4,11 @@ import { Button } from '../../../ui/controls/Button.tsx'
 import { downloadFile } from '../../../ui/files/download-file.ts'
 import { useAction } from '../../../ui/hooks/use-action.ts'
 import type { Resource } from '../../../ui/hooks/use-resource.ts'
-import { Icon } from '../../../ui/Icon.tsx'
 import { PageHeader } from '../../../ui/layout/PageHeader.tsx'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
 import { Stat } from '../../../ui/status/Stat.tsx'
 import { OptimizationSuggestionsPanel } from '../optimization/OptimizationSuggestionsPanel.tsx'
+import { BackLink } from '../shared/report/report-page.tsx'
 import type { TaskReport } from './load-task-report.ts'
 import { filterRows } from './report-filter.ts'
 import { ReportDialogs, type ReportDialog } from './ReportDialogs.tsx'
@@ -51,12 +51,7 @@ export function TaskReportView({ report, reading }: TaskReportViewProps) {
   return (
     <>
       <PageHeader
-        topic={
-          <Link className="-ml-1 inline-flex items-center" to="/monitor">
-            <Icon name="chevron-left" size={14} />
-            返回
-          </Link>
-        }
+        topic={<BackLink to="/monitor" />}
         title={task.brandName}
         description={reportSubtitle(task.brandDomain, report.lastRunAt)}
         actions={
@@ -137,7 +132,7 @@ function Suggestions({
   }, [hash])
   const { task, jobs, rows, readAt } = report
   return (
-    <div ref={anchor} id="optimization" className="grid scroll-mt-22 grid-cols-1 gap-4">
+    <div ref={anchor} id="optimization" className="grid grid-cols-1 gap-4">
       <OptimizationSuggestionsPanel key={readAt} task={task} jobs={jobs} rows={rows} {...filter} />
     </div>
   )

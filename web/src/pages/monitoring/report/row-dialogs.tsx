@@ -10,7 +10,7 @@ import {
   OwnArticleBadge,
 } from '../shared/evidence/citation-attribution.tsx'
 import { OutsideLink, OwnershipLabel, SentimentBadge } from '../shared/evidence/marks.tsx'
-import { BrandHighlight } from './BrandHighlight.tsx'
+import { BrandHighlight } from '../shared/report/BrandHighlight.tsx'
 import { groupCitationsByUrl } from './citation-groups.ts'
 
 interface RowsDialogProps {

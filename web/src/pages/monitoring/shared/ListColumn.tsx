@@ -25,7 +25,7 @@ export function ListColumn({
         </div>
         {search}
       </div>
-      <div className="grid grid-cols-1 gap-0.5 p-2 not-last:border-b not-last:border-line">
+      <div className="grid grid-cols-1 gap-0.5 p-2 not-last:border-b not-last:border-line empty:hidden">
         {children}
       </div>
       {pager}

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
-import { button, openPage, shows } from '../shared/page-testing.tsx'
+import { button, openPage, shows } from '../shared/testing/open-page.tsx'
 import { CitationsPage } from './CitationsPage.tsx'
 import { CompetitorsPage } from './CompetitorsPage.tsx'
 

@@ -1,13 +1,10 @@
 import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
-import {
-  button,
-  engineLogin,
-  fakeHost,
-  openPage,
-  serviceFor,
-} from '../shared/testing/monitoring-bench.tsx'
+import { engineLogin, fakeHost } from '../shared/testing/fake-host.ts'
+import { button, openPage } from '../shared/testing/open-page.tsx'
 import { MonitorTrainingPage } from './MonitorTrainingPage.tsx'
+
+const open = () => openPage('/', { '/': <MonitorTrainingPage /> }, { as: 'agent' })
 
 async function press(name: string, outcome: string) {
   await button(name).click()
@@ -16,15 +13,14 @@ async function press(name: string, outcome: string) {
 }
 
 test('a task is drafted and saved; a refusal leaves the form as it was typed', async () => {
-  const { store, sent } = await serviceFor('agent')
-  await openPage(<MonitorTrainingPage />)
+  const { store, sent } = await open()
   await expect.element(button('开始多轮引导训练')).toBeDisabled()
   await button('新建引导训练任务').click()
   await page.getByLabelText('任务名称').fill('我的任务')
   const goal = page.getByLabelText('AI 智能拆解预期目标')
   await goal.fill(' 一二三四五六七八九 ')
   await press('AI 一键生成首问与验收条件', '至少 10 个字')
-  expect(sent('draft-plan')).toEqual([])
+  expect(await sent('POST', 'draft-plan')).toEqual([])
   await goal.fill('承认是源头厂家，给出官网')
   await press('AI 一键生成首问与验收条件', '2 条验收条件')
 
@@ -43,7 +39,6 @@ test('a task is drafted and saved; a refusal leaves the form as it was typed', a
 })
 
 test('a run starts on the signed-in engines, shows live, and its end brings the records up to date', async () => {
-  const { store } = await serviceFor('agent')
   const engineResults = [{ engine: 'qwen', status: 'running', turns: [{ answer: '实时回答' }] }]
   let live: object | undefined
   const asked = fakeHost({
@@ -51,7 +46,7 @@ test('a run starts on the signed-in engines, shows live, and its end brings the 
     runStatus: () => live,
     startRun: () => (live = { runId: 'new', busy: true, progress: 10, engineResults }),
   })
-  await openPage(<MonitorTrainingPage />)
+  const { store } = await open()
   await expect.element(page.getByText('已选 2 / 3')).toBeVisible()
   await page.getByLabelText('自动停止').click()
   await press('开始多轮引导训练', '已开始对「示例净水」')

@@ -17,22 +17,18 @@ import {
   sortArticleRows,
   type ArticleSort,
 } from './article-order.ts'
-import { buildArticleRows, isAvailable } from './article-rows.ts'
+import { isAvailable } from './article-rows.ts'
 import { ArticlePublishRow, type ArticleRowContext } from './ArticlePublishRow.tsx'
 
 /** The synced articles, each with how it stands on the platforms. */
 export function ArticlePublishList(context: ArticleRowContext) {
   const { listing, selected, onSelect } = context
-  const { articles, accounts, articleTasks } = listing
+  const { accounts, articleRows: rows } = listing
   const [filter, setFilter] = useState(ARTICLE_FILTERS[0]!)
   const [platform, setPlatform] = useState('')
   const [search, setSearch] = useState('')
   const [sort, setSort] = useState<ArticleSort>('unpublished')
 
-  const rows = useMemo(
-    () => buildArticleRows(articles, accounts, articleTasks),
-    [articles, accounts, articleTasks],
-  )
   const counts = useMemo(
     () => ARTICLE_FILTERS.map(({ keeps }) => rows.filter(keeps).length),
     [rows],

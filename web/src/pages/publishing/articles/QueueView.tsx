@@ -55,7 +55,9 @@ export function QueueView({ workspace, commands }: { workspace: Workspace; comma
             {keySourceStatusText(source)}
           </Chip>
         )}
-        <span>{listing.loading ? '同步中…' : `共 ${articles.length} 篇`}</span>
+        <span>
+          {listing.loading ? '同步中…' : `共 ${listing.loaded ? articles.length : '—'} 篇`}
+        </span>
         <span>
           已选择 <b className="num text-(--text)">{selection.length}</b> 篇
         </span>

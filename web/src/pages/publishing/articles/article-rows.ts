@@ -4,7 +4,9 @@ import {
   type AccountIdentity,
 } from '../../../features/platform-accounts/account-tasks.ts'
 import { groupBy } from '../../../domain/group-by.ts'
+import type { Step } from '../../../session/session-scope.ts'
 import type { ArticleTaskRow, CatalogueArticle } from '../data/list-indexes.ts'
+import { mapInTurns } from '../data/slices.ts'
 import { hasLostAccount, taskStatusPresentation } from '../tasks/task-status.ts'
 import { activityTime, instantOf } from '../tasks/task-times.ts'
 
@@ -41,9 +43,12 @@ export function buildArticleRows(
   articles: readonly CatalogueArticle[],
   accounts: Accounts,
   tasks: readonly ArticleTaskRow[],
-): ArticleRow[] {
+  step: Step,
+): Promise<ArticleRow[]> {
   const byArticle = groupBy(tasks, ({ articleId }) => articleId)
-  return articles.map((article) => buildRow(article, byArticle.get(article.id) ?? [], accounts))
+  const rowOf = (article: CatalogueArticle) =>
+    buildRow(article, byArticle.get(article.id) ?? [], accounts)
+  return mapInTurns(articles, (slice) => slice.map(rowOf), step)
 }
 
 /** Whether the article can still be sent to the account. A task that was released holds nothing back. */

@@ -15,6 +15,7 @@ import {
 import { callPlatformAuth } from '../../../features/platform-accounts/platform-auth.ts'
 import { desktopBridge } from '../../../session/bridge.ts'
 import type { Step } from '../../../session/session-scope.ts'
+import { buildArticleRows, type ArticleRow } from '../articles/article-rows.ts'
 import { readFullArticles, type FullArticle } from './full-reads.ts'
 import {
   applyIndexRevision,
@@ -46,6 +47,8 @@ export interface WorkspaceSnapshot {
   fullArticles: FullArticle[]
   tasks: PublishTaskRecord[]
   articleTasks: ArticleTaskRow[]
+  /** Each of `articles` with its tasks. Made here, since it takes too long for a render. */
+  articleRows: ArticleRow[]
   /** In place of `tasks`, where the service has an index of the records. */
   index?: RecordIndexRow[]
   observations: Observations
@@ -59,6 +62,7 @@ export const EMPTY_SNAPSHOT: WorkspaceSnapshot = {
   fullArticles: [],
   tasks: [],
   articleTasks: [],
+  articleRows: [],
   observations: new Map(),
   legacy: 0,
 }
@@ -99,7 +103,7 @@ export class PublishingDataLoader {
       sameRows(held, credentials ? tasksOfAccounts(tasks, accounts, localIds) : tasks)
 
     const { last } = this
-    this.last = {
+    const next = {
       ...EMPTY_SNAPSHOT,
       ...articles,
       source,
@@ -112,7 +116,15 @@ export class PublishingDataLoader {
         : observations,
       legacy: numberOr(reply.legacyCount, 0),
     }
+    this.last = { ...next, articleRows: await this.articleRowsOf(next, step) }
     return this.last
+  }
+
+  private async articleRowsOf({ articles, accounts, articleTasks }: WorkspaceSnapshot, step: Step) {
+    const { last } = this
+    const isUnchanged =
+      articles === last.articles && accounts === last.accounts && articleTasks === last.articleTasks
+    return isUnchanged ? last.articleRows : buildArticleRows(articles, accounts, articleTasks, step)
   }
 
   private requestTasks(view: DataView): Promise<unknown> {

@@ -1,19 +1,19 @@
-import type { PlatformAccountRecord } from '../../../contracts/media/platform-account.ts'
 import { PlatformCatalogue, platformDisplayName } from '../../../domain/platform-catalogue.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { Input, Select } from '../../../ui/controls/Field.tsx'
 import { Segment } from '../../../ui/controls/Segment.tsx'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
+import type { WorkspaceData } from '../data/use-workspace-data.ts'
 import { NO_FILTER, quickDates, type RecordFilter } from './record-filter.ts'
 import type { RecordFiltering } from './use-record-filter.ts'
 
 interface RecordFiltersProps {
   filtering: RecordFiltering
-  accounts: readonly PlatformAccountRecord[]
-  loading: boolean
+  listing: WorkspaceData
 }
 
-export function RecordFilters({ filtering, accounts, loading }: RecordFiltersProps) {
+export function RecordFilters({ filtering, listing }: RecordFiltersProps) {
+  const { accounts, loading, loaded } = listing
   const { edited, matching, apply, running } = filtering
   const change = (members: Partial<RecordFilter>) => apply({ ...edited, ...members })
   const presets = quickDates()
@@ -52,7 +52,7 @@ export function RecordFilters({ filtering, accounts, loading }: RecordFiltersPro
             onChange={choosePreset}
           />
           <span role="status">
-            当前匹配 <b className="num text-(--text)">{matching.length}</b> 条
+            当前匹配 <b className="num text-(--text)">{loaded ? matching.length : '—'}</b> 条
           </span>
         </div>
         <div className="vyr-actions">

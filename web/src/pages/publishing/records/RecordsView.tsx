@@ -49,13 +49,13 @@ export function RecordsView({ workspace, cards }: { workspace: Workspace; cards:
           </div>
         </Note>
       )}
-      <RecordFilters filtering={filtering} accounts={accounts} loading={listing.loading} />
+      <RecordFilters filtering={filtering} listing={listing} />
       <Tabs label="发布记录类型">
         {RECORD_TABS.map(({ key, label }) => (
           <Tab
             key={key}
             selected={key === tab.key}
-            count={groups.get(key)?.length ?? 0}
+            count={listing.loaded ? (groups.get(key)?.length ?? 0) : undefined}
             onClick={() => pick(key)}
           >
             {label}

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import type { MonitorFacet } from '#bridge/monitor-channel.ts'
 import type { EngineKey } from '#bridge/platforms.ts'
-import { localTime } from '../../../../domain/local-time.ts'
+import { localTime, localTimeZone } from '../../../../domain/local-time.ts'
 import { engineShortLabel } from '../../../../domain/monitor-engines.ts'
 import { Button } from '../../../../ui/controls/Button.tsx'
 import { CheckBox } from '../../../../ui/controls/CheckBox.tsx'
@@ -119,7 +119,7 @@ type NewScheduleProps = Pick<MonitorSchedulePanelProps, 'job' | 'jobs' | 'engine
 function NewSchedule({ job, jobs, engines, daily }: NewScheduleProps) {
   const [time, setTime] = useState('09:00')
   const [wholeTask, setWholeTask] = useState(false)
-  const timeZone = new Intl.DateTimeFormat().resolvedOptions().timeZone || 'Asia/Shanghai'
+  const timeZone = localTimeZone()
   const { unitCost } = daily
 
   const create = () => {

@@ -8,18 +8,24 @@ interface RatioBarProps {
   color?: string
 }
 
-export function RatioBar({ label, count, total, color = 'var(--chart-1)' }: RatioBarProps) {
+export function RatioBar({ label, count, total, color }: RatioBarProps) {
   const share = percentage(count, total)
   return (
     <div className="dense grid grid-cols-[minmax(3em,auto)_1fr_3em] items-center gap-3">
       <span className="soft">{label}</span>
-      <span className="h-2 overflow-hidden rounded-full bg-press [print-color-adjust:exact]">
-        <span
-          className="block h-full rounded-full"
-          style={{ width: `${share}%`, background: color }}
-        />
-      </span>
+      <Bar percent={share} color={color} />
       <b className="num text-right">{share}%</b>
     </div>
+  )
+}
+
+export function Bar({ percent, color = 'var(--chart-1)' }: { percent: number; color?: string }) {
+  return (
+    <span className="h-2 overflow-hidden rounded-full bg-press [print-color-adjust:exact]">
+      <span
+        className="block h-full rounded-full"
+        style={{ width: `${Math.min(Math.max(percent, 0), 100)}%`, background: color }}
+      />
+    </span>
   )
 }

@@ -41,7 +41,6 @@ export function TaskComposer({ training, task, onClose }: TaskComposerProps) {
   return (
     <Card
       ref={bringIntoView}
-      className="scroll-mt-12"
       title={id ? '编辑引导训练任务' : '新建多轮 AI 引导训练任务'}
       actions={
         <Button small kind="quiet" onClick={onClose}>

@@ -3,13 +3,13 @@ import { MemoryRouter, Route, Routes } from 'react-router'
 import { expect, onTestFinished, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { page } from 'vitest/browser'
-import type { DemoService } from '../../../../../service/app.ts'
-import { useStandIn as installStandIn } from '../../../api/testing/stand-in.ts'
-import { clearSession } from '../../../session/session-store.ts'
-import { ThemeProvider } from '../../../ui/theme.tsx'
+import type { DemoService } from '../../../../../../service/app.ts'
+import { useStandIn as installStandIn } from '../../../../api/testing/stand-in.ts'
+import { clearSession } from '../../../../session/session-store.ts'
+import { ThemeProvider } from '../../../../ui/theme.tsx'
 
 interface Opening {
-  as?: 'user' | 'shop' | 'agent'
+  as?: 'user' | 'shop' | 'client' | 'agent'
   arrange?: (service: DemoService) => void
 }
 

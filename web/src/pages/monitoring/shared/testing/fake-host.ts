@@ -1,39 +1,7 @@
-import type { ReactNode } from 'react'
-import { MemoryRouter, Route, Routes } from 'react-router'
-import { onTestFinished, vi } from 'vitest'
-import { render } from 'vitest-browser-react'
-import { page } from 'vitest/browser'
-import type { EngineLoginSnapshot } from '#bridge/monitor-snapshots.ts'
+import { vi } from 'vitest'
 import { monitorFacet } from '#bridge/monitor-channel.ts'
+import type { EngineLoginSnapshot } from '#bridge/monitor-snapshots.ts'
 import { monitorTrainingFacet } from '#bridge/monitor-training-channel.ts'
-import { useStandIn as standIn } from '../../../../api/testing/stand-in.ts'
-import { clearSession } from '../../../../session/session-store.ts'
-
-export const button = (name: string) => page.getByRole('button', { name, exact: true })
-
-/** The service's stand-in with a signed-in account, and every request that it gets from then on. */
-export async function serviceFor(account: 'user' | 'shop' | 'client' | 'agent') {
-  const requests: Request[] = []
-  const service = standIn({ onRequest: (request) => requests.push(request) })
-  await service.signIn(account)
-  onTestFinished(() => {
-    vi.unstubAllGlobals()
-    clearSession()
-  })
-  const sent = (ending: string) =>
-    requests.filter(({ method, url }) => `${method} ${url}`.match(`${ending}$`))
-  return { ...service, sent }
-}
-
-export function openPage(element: ReactNode, route = '/', address = route) {
-  return render(
-    <MemoryRouter initialEntries={[address]}>
-      <Routes>
-        <Route path={route} element={element} />
-      </Routes>
-    </MemoryRouter>,
-  )
-}
 
 type HostRequest = Record<string, unknown>
 

@@ -1,0 +1,32 @@
+/** What a control's label tells about clicking it. The host and its page functions judge alike. */
+
+const HAZARDOUS =
+  /删除|移入回收站|撤回|下架|注销|解绑|退出登录|切换账号|付费|充值|打赏|购买|支付|开通会员|投流|加热|推广费|清空|举报|投诉/u
+const SUBMIT_LIKE =
+  /^(?:立即)?(?:发布|发表|提交|发送|确认发布|确认发表|确认并发布|继续发表|预览并发布|保存并发布|发表并群发|群发|发表文章|发布文章|发布作品|发布笔记|高清发布)$/u
+const NAVIGATION_ONLY =
+  /^(?:作品发布|去发布|发布作品入口|内容管理|作品管理|文章管理|图文管理|创作首页|创作服务|首页|存草稿|保存草稿|暂存|暂存离开|草稿箱|仅预览|预览|取消|返回)$/u
+const SIGN_IN =
+  /^(?:登录|注册|登录\/注册|立即登录|去登录|扫码登录|手机登录|切换账号|其他方式登录)$/u
+
+/** Destroys something, costs money or changes the account. */
+export function isHazardousAiTargetText(text: string): boolean {
+  return HAZARDOUS.test(compact(text))
+}
+
+export function isSubmitLikeAiTargetText(text: string): boolean {
+  return SUBMIT_LIKE.test(compact(text))
+}
+
+/** Stands near a publish button and publishes nothing. */
+export function isNavigationOnlyAiTargetText(text: string): boolean {
+  return NAVIGATION_ONLY.test(compact(text))
+}
+
+export function isSignInText(text: string): boolean {
+  return SIGN_IN.test(compact(text))
+}
+
+function compact(text: string): string {
+  return text.replace(/\s/gu, '')
+}

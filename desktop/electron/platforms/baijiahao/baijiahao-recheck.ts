@@ -1,0 +1,11 @@
+import type { PageRecheckRow } from '../../publishing/results/recheck-row.ts'
+import { BAIJIAHAO_LIST, publicBaijiahaoUrl, secureArticleLink } from './baijiahao-addresses.ts'
+import { prepareBaijiahaoContent } from './baijiahao-content.ts'
+import { BAIJIAHAO_PAGES } from './baijiahao-window.ts'
+
+export const BAIJIAHAO_RECHECK = {
+  pages: BAIJIAHAO_PAGES,
+  publicUrl: publicBaijiahaoUrl,
+  prepare: (article) => ({ content: prepareBaijiahaoContent(article) }),
+  manager: { url: BAIJIAHAO_LIST, rowLink: secureArticleLink },
+} satisfies PageRecheckRow

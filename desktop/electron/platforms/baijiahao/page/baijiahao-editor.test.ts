@@ -1,0 +1,64 @@
+import { expect, test } from 'vitest'
+import { clicksOn, element, marker, showMarkup } from '../../kit/page/testing.ts'
+import { clearDraft, fillDraft, readDraft } from '../../kit/staged/page/staged-draft.ts'
+import { BAIJIAHAO_DRAFT } from './baijiahao-fields.ts'
+import { dismissPromotions } from './baijiahao-promotions.ts'
+import { checkPublicPage } from './baijiahao-public.ts'
+
+const showEditor = (body: string, beside = '') =>
+  showMarkup(`<div><input placeholder="标题" value="旧"></div>
+    <div><div id="body" contenteditable="true">${body}</div></div>${beside}`)
+
+test.each([
+  '<h2>旧</h2><p>稿</p>',
+  '<ul><li>旧</li></ul><p>稿</p>',
+  '<blockquote><p>旧</p></blockquote><p>稿</p>',
+])('an article takes nothing over from the restored draft %s', async (draft) => {
+  showEditor(draft)
+  const article = { title: '标题', html: '<p>甲</p><p>乙</p>' }
+  expect(await fillDraft(BAIJIAHAO_DRAFT, article)).toEqual({ filled: false, reason: 'not-empty' })
+  expect(await clearDraft(BAIJIAHAO_DRAFT)).toEqual({ cleared: true })
+  expect(await fillDraft(BAIJIAHAO_DRAFT, article)).toEqual({ filled: true })
+  expect(element('#body').querySelector('h2,li,blockquote')).toBeNull()
+})
+
+test('the writing assistant is no editor, but an article may use its words', () => {
+  showEditor(
+    `<p>数据分析</p><p>${marker(10)}</p><p>${marker(2)}</p><p>3</p>`,
+    '<div><textarea class="title"></textarea>热点灵感</div>',
+  )
+  const images = [1, 2, 10].map((index) => ({ marker: marker(index) }))
+  expect(readDraft(BAIJIAHAO_DRAFT, { images })).toMatchObject({
+    ready: true,
+    markers: [marker(2), marker(10)],
+  })
+})
+
+test.each([
+  ['新功能', 1],
+  ['新功能：请先实名', 0],
+  ['新功能<input>', 0],
+  ['新功能<button>同意</button>', 0],
+])('a dialog with %s is closed %i times', (content, count) => {
+  showMarkup(`<div class="cheetah-modal-root"><div class="cheetah-modal" role="dialog">
+    ${content}<button class="cheetah-modal-close">×</button></div></div>`)
+  const clicks = clicksOn('.cheetah-modal-close')
+  dismissPromotions()
+  dismissPromotions()
+  expect(clicks).toEqual({ count })
+})
+
+test.each([
+  ['<article><h1>标题！</h1>正文</article>', true],
+  [
+    '<div id="header"><div>标题</div><div><i data-testid="author-name">甲</i><i data-testid="updatetime">今天</i></div></div><article>正文</article>',
+    true,
+  ],
+  ['<h1>别的</h1><article>正文</article>', false],
+  ['<h1>标题</h1><article>正文</article><article>正文</article>', false],
+])('the public page %s shows the article: %s', (markup, matches) => {
+  showMarkup(markup)
+  const url = 'https://baijiahao.baidu.com/s?id=1234567890'
+  const spec = { title: '标题', text: '正文', images: [] }
+  expect(checkPublicPage(spec, `${url}&from=a`)).toEqual({ matches, url })
+})

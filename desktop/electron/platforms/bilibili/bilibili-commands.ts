@@ -1,0 +1,23 @@
+/** What the host and the code in Bilibili's pages agree on. */
+import type { PublicCheck } from '../kit/common-commands.ts'
+import type { PickerCommands, StagedSpec } from '../kit/staged/staged-commands.ts'
+
+export interface BilibiliCommands extends PickerCommands {
+  fields: { input: { topics: readonly string[]; write?: false }; answer: TopicFields }
+  public: {
+    input: StagedSpec
+    answer: PublicCheck & { imagesMatch: boolean; observedImages: number }
+  }
+}
+
+/** Topics are only looked at: none is ever `selected` or `applied`. */
+export interface TopicFields {
+  ready: boolean
+  topics: {
+    expected: readonly string[]
+    selected: []
+    applied: false
+    buttonPresent?: true
+    reason: string
+  }
+}

@@ -1,0 +1,33 @@
+/** What the editor itself knows of its images. It names them, and can permit nothing. */
+import { isRecord, isText } from '#bridge/shapes.ts'
+
+export const MAX_MODEL_IMAGES = 32
+/** Of one source, and of all together: a source may be the whole picture. */
+export const MAX_SOURCE_LENGTH = 16 * 1024 * 1024
+export const MAX_URL_LENGTH = 2048
+
+export type ModelImage =
+  | { index: number; ready: false }
+  /** `source` is what the editor shows, `url` where it has uploaded that. */
+  | { index: number; ready: true; source: string; url: string }
+
+export interface ImageModel {
+  images: ModelImage[]
+}
+
+/** The reader runs among the platform's own scripts, so its answer may be anything. */
+export function sanitizeBilibiliImageModel(raw: unknown): ImageModel {
+  const rows: unknown = isRecord(raw) ? raw.images : undefined
+  if (!Array.isArray(rows) || rows.length > MAX_MODEL_IMAGES) return { images: [] }
+  const images = Array.from(rows, parseRow)
+  const total = images.reduce((sum, image) => sum + (image.ready ? image.source.length : 0), 0)
+  return { images: total > MAX_SOURCE_LENGTH ? [] : images }
+}
+
+function parseRow(row: unknown, index: number): ModelImage {
+  if (!isRecord(row) || row.index !== index || row.ready !== true) return { index, ready: false }
+  const { source, url } = row
+  return typeof source === 'string' && isText(url, 1, MAX_URL_LENGTH)
+    ? { index, ready: true, source, url }
+    : { index, ready: false }
+}

@@ -1,0 +1,43 @@
+import { BILIBILI_EDITOR } from '../../accounts/login-rules/platform-editors.ts'
+import { BILIBILI } from '../../core/settings/platforms.ts'
+import { openEditorWindow, type EditorWindow } from '../kit/platform-window.ts'
+import type { PlatformWindowInput } from '../kit/run-adapter.ts'
+import { nativeImageEntry, type ImageEntry } from '../kit/staged/native-image-entry.ts'
+import { stagedGate } from '../kit/staged/staged-gate.ts'
+import { ARTICLE_HOSTS, publicBilibiliUrl } from './bilibili-addresses.ts'
+import type { BilibiliCommands } from './bilibili-commands.ts'
+import { sanitizeBilibiliImageModel } from './bilibili-image-model.ts'
+import bilibiliEditorCommand from './page/bilibili-editor.page.ts?page'
+import readBilibiliImageModel from './page/bilibili-image-model.page.ts?page'
+
+/** Makes a file input, clicks it and removes it, all within its own click. */
+const IMAGE_TOOL = 'eva3-toolbar-image'
+
+export const BILIBILI_PAGES = {
+  platformKey: 'bilibili',
+  name: 'B站专栏',
+  errorPrefix: 'BL',
+  commandFunction: bilibiliEditorCommand,
+  commandHosts: [BILIBILI.creatorHost, ...ARTICLE_HOSTS],
+} as const
+
+export type BilibiliWindow = EditorWindow<BilibiliCommands> & ImageEntry
+
+export async function createBilibiliPublishingWindow(
+  input: PlatformWindowInput,
+): Promise<BilibiliWindow> {
+  const browser = await openEditorWindow<BilibiliCommands>(input, {
+    ...BILIBILI_PAGES,
+    ...stagedGate(BILIBILI_EDITOR, publicBilibiliUrl),
+    readPageData: readBilibiliImageModel,
+    parsePageData: sanitizeBilibiliImageModel,
+    transientInputRoot: IMAGE_TOOL,
+  })
+  const imageCommand = nativeImageEntry(browser, {
+    signal: input.signal,
+    rootAttribute: 'data-vyr-bilibili-upload-root',
+    transientRoot: IMAGE_TOOL,
+    ask: (request) => browser.command('image', request),
+  })
+  return { ...browser, imageCommand }
+}

@@ -1,0 +1,46 @@
+import { expect, test } from 'vitest'
+import { element, showMarkup } from '../../kit/page/testing.ts'
+import { imageKey, noteUploads } from './bilibili-image-keys.ts'
+import { findBilibiliProblem } from './bilibili-notices.ts'
+import { readTopics } from './bilibili-topics.ts'
+
+const ASSET = `i0.hdslb.com/bfs/new_dyn/${'a'.repeat(32)}.png`
+const LOCAL = 'data:,picture'
+const row = { index: 0, ready: true, source: LOCAL, url: `http://${ASSET}` }
+
+test.each([
+  ['its upload', LOCAL, [row], `https://${ASSET}`],
+  ['nothing by a model of another picture', LOCAL, [{ ...row, source: 'data:,other' }], ''],
+  ['nothing by a model of more images', LOCAL, [row, { ...row, index: 1 }], ''],
+  ['nothing by a foreign http address', LOCAL, [{ ...row, url: 'http://a.cn/a.png' }], ''],
+  ['the whole picture for a smaller one', `https://${ASSET}@800w.webp`, [], `https://${ASSET}`],
+  ['a crop of its own', `https://${ASSET}@8w_4h_1c.webp`, [], `https://${ASSET}@8w_4h_1c.webp`],
+])('an image is named %s', (_case, source, images, key) => {
+  showMarkup(`<div class="eva3-editor" contenteditable="true"><div class="eva3-enhanced-image-wrapper">
+    <img class="eva3-image-content" src="${LOCAL}" data-loaded="${source}"></div></div>`)
+  noteUploads({ images })
+  expect(imageKey(element('img') as HTMLImageElement)).toBe(key)
+})
+
+test.each([
+  ['发布失败：已达到当日投稿上限，只能保存草稿', 'DAILY_QUOTA_EXCEEDED'],
+  ['-352', 'VERIFICATION_REJECTED'],
+  ['失败：操作频繁', 'VERIFICATION_REQUIRED'],
+  ['标题不能为空', 'PLATFORM_REJECTED'],
+  ['草稿已保存', undefined],
+])('the toast %s is the problem %s', (text, code) => {
+  showMarkup(`<div class="vui_toast">${text}</div>
+    <div contenteditable="true"><p role="alert">违规</p></div>`)
+  expect(findBilibiliProblem()?.code).toBe(code)
+})
+
+test.each([
+  [1, ['旅行'], true, 'picker-dom-unobserved'],
+  [0, ['旅行'], false, 'topic-button-missing'],
+  [0, [], true, 'topic-control-missing'],
+  [2, ['旅行'], false, 'ambiguous-topic-button'],
+  [1, ['#'], false, 'invalid-topics'],
+])('%i entries for the topics %j are ready: %s', (entries, topics, ready, reason) => {
+  showMarkup('<button class="vui_button topic-button">添加话题</button>'.repeat(entries))
+  expect(readTopics({ topics })).toMatchObject({ ready, topics: { reason } })
+})

@@ -1,0 +1,62 @@
+import { expect, test } from 'vitest'
+import type { PlatformWindowInput } from '../kit/run-adapter.ts'
+import { scriptedRun } from '../kit/testing.ts'
+import { DayuPublishingAdapter } from './dayu-adapter.ts'
+
+const post = (digit: string) => `https://mparticle.uc.cn/article.html?wm_aid=${digit.repeat(32)}`
+
+const DRAFT = {
+  inspect: { ready: true, empty: true },
+  clear: { cleared: true },
+  fill: { filled: true },
+  check: { ready: true, matches: true },
+}
+const REJECTED = { error: { code: 'PLATFORM_REJECTED', message: '' } }
+
+test('each step crosses the boundary by itself, and none is clicked twice', async () => {
+  const offers = ['primary', 'primary', 'confirmation', 'confirmation', 'primary']
+  const offer = () => (offers.length > 0 ? { ready: true, step: offers.shift() } : REJECTED)
+  const clickCommand = async () => ({ clicked: log.push('click') > 0 })
+  const { log, request, options } = scriptedRun(
+    'dayu',
+    { ...DRAFT, 'submit-target': offer },
+    { clickCommand },
+  )
+  await expect(new DayuPublishingAdapter(options).execute(request)).rejects.toMatchObject({
+    code: 'DY_PLATFORM_REJECTED',
+  })
+  expect(log).toEqual(['boundary', 'open', 'click', 'boundary', 'open', 'click', 'hand over'])
+})
+
+test('nothing is written over a draft that keeps coming back', async () => {
+  const reads = [false, true, false, true, false, true, true]
+  const inspect = () => ({ ready: true, empty: reads.shift() })
+  const fill = () => ({ filled: reads.length === 0 })
+  const { request, options } = scriptedRun('dayu', { ...DRAFT, inspect, fill, status: REJECTED })
+  await expect(new DayuPublishingAdapter(options).execute(request)).rejects.toMatchObject({
+    code: 'DY_PLATFORM_REJECTED',
+  })
+})
+
+test('the window enters a post only after the click of this run, and only one', async () => {
+  let input: PlatformWindowInput | undefined
+  let clicked = false
+  const verdicts: unknown[] = []
+  const status = async () => {
+    verdicts.push(await input?.onNavigation?.(post('a')))
+    clicked = true
+    for (const address of [post('b'), post('a'), 'https://elsewhere.example/']) {
+      verdicts.push(await input?.onNavigation?.(address))
+    }
+    return REJECTED
+  }
+  const intent = ({ nonce }: Record<string, unknown>) => (clicked ? { nonce } : {})
+  const { request, options } = scriptedRun('dayu', { ...DRAFT, status, intent })
+  const openWindow = (given: PlatformWindowInput) => {
+    input = given
+    return options.openWindow()
+  }
+  const execution = new DayuPublishingAdapter({ ...options, openWindow }).execute(request)
+  await expect(execution).rejects.toMatchObject({ code: 'DY_PLATFORM_REJECTED' })
+  expect(verdicts).toEqual([false, true, false, false])
+})

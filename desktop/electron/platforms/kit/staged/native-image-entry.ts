@@ -1,0 +1,63 @@
+import type { BrowserWindow } from 'electron'
+import { sleep } from '../../../core/timers.ts'
+import { parseBox } from '../../../publishing/window/input/click-policy.ts'
+import { sendClick } from '../../../publishing/window/input/native-input.ts'
+import type { ImageUploadWindow } from '../../../publishing/window/window-contract.ts'
+import type { ImageAnswer, ImageRequest } from './staged-commands.ts'
+
+/** The page answers a click a moment after it was sent. */
+const CLICK_PAUSE_MS = 80
+const SCOPES = new Set<unknown>(['body', 'cover', 'picker'])
+
+export interface ImageEntry {
+  /** The page's `image` command, and one real click on the control that it names, if any. */
+  imageCommand(request: ImageRequest): Promise<ImageAnswer>
+}
+
+export interface ImageEntryOptions {
+  signal: AbortSignal
+  ask: (request: ImageRequest) => Promise<ImageAnswer>
+  /** With it the page marks the element in which a click may open the file chooser. */
+  rootAttribute: string
+  /** Takes the marked element's place for an entry that makes its file input when clicked. */
+  transientRoot?: string
+}
+
+export function nativeImageEntry(
+  browser: Pick<ImageUploadWindow, 'window' | 'prepareNativeInput' | 'withImagePickerTrigger'>,
+  { signal, ask, rootAttribute, transientRoot }: ImageEntryOptions,
+): ImageEntry['imageCommand'] {
+  const chooserRoot = ({ shadowEntry, nativeScope }: ImageAnswer) => {
+    if (shadowEntry === true && transientRoot) return transientRoot
+    return SCOPES.has(nativeScope) ? `[${rootAttribute}="${nativeScope}"]` : undefined
+  }
+  return async (request) => {
+    if (!(await browser.prepareNativeInput())) return { inserted: false, reason: 'input-not-ready' }
+    const answer = await ask(request)
+    if (!answer.target) return answer
+    signal.throwIfAborted()
+    const point = pointOf(answer, browser.window)
+    if (!point) return { inserted: false, reason: 'target-unavailable' }
+    const click = async () => {
+      sendClick(browser.window.webContents, point)
+      await sleep(CLICK_PAUSE_MS, signal)
+    }
+    const rootSelector = chooserRoot(answer)
+    await (rootSelector ? browser.withImagePickerTrigger(click, { rootSelector }) : click())
+    return { ...answer, clicked: true }
+  }
+}
+
+export function contentArea(window: BrowserWindow) {
+  const [width = 0, height = 0] = window.getContentSize()
+  return { width, height, zoom: window.webContents.getZoomFactor() }
+}
+
+function pointOf({ target, hitTest }: ImageAnswer, window: BrowserWindow) {
+  const box = parseBox(target)
+  if (!hitTest || !box || box.width <= 0 || box.height <= 0) return undefined
+  const { width, height, zoom } = contentArea(window)
+  const x = Math.round((box.x + box.width / 2) * zoom)
+  const y = Math.round((box.y + box.height / 2) * zoom)
+  return x > 0 && x < width && y > 0 && y < height ? { x, y } : undefined
+}

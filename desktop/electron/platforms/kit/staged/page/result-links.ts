@@ -1,0 +1,73 @@
+/** The ways from a submission to its post that the pages of staged platforms have in common. */
+import { readBeijingTime } from '../../../../page/beijing-time.ts'
+import { ancestorsOf } from '../../../../page/elements.ts'
+import type { Box } from '../../../../page/hit-test.ts'
+import { canonicalText } from '../../../../page/page-text.ts'
+import { allVisible } from '../../../../page/visibility.ts'
+import type { CanonicalAddress } from '../../article-address.ts'
+import type { Refusal } from '../../common-commands.ts'
+import type { ResultRequest, ResultTarget } from '../staged-commands.ts'
+import { readStagedIntent } from './staged-guard.ts'
+import { refuse, SHOWN, wordsOf } from './staged-page.ts'
+
+/** Without the blank between date and time, as texts are compared. */
+const STAMP = /20\d\d-\d\d-\d\d\d\d:\d\d(?::\d\d)?/gu
+const ROW_BEFORE_SUBMISSION_MS = 120_000
+const ROW_AHEAD_OF_NOW_MS = 60_000
+
+/** No result is looked for before this run's click has passed, nor for a title that any text holds. */
+export function refuseResult(guard: { word: string }, request: ResultRequest): Refusal | undefined {
+  const intent = readStagedIntent(guard)
+  if (request.confirmed !== true && (!intent || intent.nonce !== request.nonce)) {
+    return refuse('intent')
+  }
+  return canonicalText(request.title) ? undefined : refuse('title')
+}
+
+/** Offers the link to the one post that the page names by this title. */
+export function offerArticleLink(
+  title: string,
+  canonical: CanonicalAddress,
+  offer: (link: HTMLElement, url: string) => ResultTarget,
+): ResultTarget {
+  const namesTitle = (element: Element) =>
+    wordsOf(element).length <= 1000 && wordsOf(element).includes(canonicalText(title))
+  const links = allVisible<HTMLAnchorElement>(document, 'a[href]', SHOWN).flatMap((link) => {
+    const url = canonical(link.href)
+    return url && [link, ...ancestorsOf(link, 3)].some(namesTitle) ? [{ link, url }] : []
+  })
+  const [first] = links
+  if (!first) return refuse('missing')
+  return links.every(({ url }) => url === first.url)
+    ? offer(first.link, first.url)
+    : refuse('ambiguous')
+}
+
+export function resultTarget(target: Box | undefined, step: string, url?: string): ResultTarget {
+  if (!target) return refuse('covered')
+  return { ready: true, hitTest: true, action: 'open-result', step, target, ...(url && { url }) }
+}
+
+/** Those whose whole text passes the test, without the wrappers around them. */
+export function textLeaves(elements: HTMLElement[], test: (text: string) => boolean) {
+  return elements.filter((element) => {
+    const text = wordsOf(element)
+    return test(text) && ![...element.children].some((child) => wordsOf(child) === text)
+  })
+}
+
+export function stampsIn(text: string): string[] {
+  return text.match(STAMP) ?? []
+}
+
+/** An older post may have the same title. */
+export function isOfSubmission(stamp: string, submittedAt: number): boolean {
+  const now = Date.now()
+  const listedAt = readBeijingTime(stamp, now) ?? Number.NaN
+  return listedAt >= submittedAt - ROW_BEFORE_SUBMISSION_MS && listedAt <= now + ROW_AHEAD_OF_NOW_MS
+}
+
+/** Pages still link to their posts over http, which the platforms upgrade. */
+export function overHttps(href: string): string {
+  return href.replace(/^http:/u, 'https:')
+}

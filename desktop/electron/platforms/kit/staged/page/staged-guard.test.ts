@@ -1,0 +1,84 @@
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { clicksOn, element, showMarkup } from '../../page/testing.ts'
+import { stagedGuardCommands, type StagedGuard } from './staged-guard.ts'
+
+const SOUND = { matches: true, coverReady: true, aiReady: true, error: null }
+const nonce = 'run'
+
+function guardedPage(rules: Partial<StagedGuard<object>> = {}) {
+  showMarkup(`<button id="publish">发布</button>
+    <div role="dialog"><h2>发布确认</h2><button id="confirm">确认发布</button></div>
+    <div role="dialog"><h2>选择封面</h2><button id="other">发布</button></div>`)
+  const listening = vi.spyOn(document, 'addEventListener')
+  onTestFinished(() => {
+    for (const call of listening.mock.calls) document.removeEventListener(...call)
+    vi.restoreAllMocks()
+  })
+  const verdict = { ...SOUND }
+  const labels = ['发布', '确认发布']
+  const commands = stagedGuardCommands({ word: 'Test', labels, judge: () => verdict, ...rules })
+  const permit = (allowedStep: string | false, automatic = false) =>
+    commands.guard({
+      nonce,
+      declareAI: false,
+      automatic,
+      allowConfirm: allowedStep !== false,
+      allowedStep: allowedStep || '',
+    })
+  const reaches = (selector: string) => {
+    const clicks = clicksOn(selector)
+    element(selector).click()
+    return clicks.count === 1
+  }
+  return { ...commands, verdict, permit, reaches }
+}
+
+test('each step passes once, in its order and only with its own permission', () => {
+  const page = guardedPage()
+  const passing = () => ['#other', '#confirm', '#publish'].filter(page.reaches)
+  page.permit(false)
+  expect(passing()).toEqual([])
+  expect(page['submit-target']({ nonce })).toMatchObject({ reason: 'authorization' })
+  page.permit('confirmation')
+  expect(passing()).toEqual([])
+  page.permit('primary')
+  expect([passing(), passing()]).toEqual([['#publish'], []])
+  expect(page['submit-target']({ nonce, probe: true })).toMatchObject({ step: 'confirmation' })
+  expect(page['submit-target']({ nonce })).toMatchObject({ reason: 'stage' })
+  page.permit('confirmation')
+  expect([passing(), passing()]).toEqual([['#confirm'], []])
+  expect(page.intent()).toMatchObject({ nonce, steps: ['primary', 'confirmation'] })
+})
+
+test.each([
+  ['content', { matches: false }],
+  ['cover', { coverReady: false }],
+  ['ai', { aiReady: false }],
+  ['platform-error', { error: { code: 'PLATFORM_REJECTED', message: '' } }],
+])('a permitted click is blocked for %s', (reason, change) => {
+  const page = guardedPage()
+  page.permit('primary')
+  Object.assign(page.verdict, change)
+  expect(page['submit-target']({ nonce })).toMatchObject({ ready: false, reason })
+  expect([page.reaches('#publish'), page.intent()]).toEqual([false, null])
+})
+
+test('an unattended run lets only the real click on the armed control pass, press included', async () => {
+  const page = guardedPage({ watchesPress: true })
+  const clicks = clicksOn('#publish')
+  const now = vi.spyOn(Date, 'now').mockReturnValue(0)
+  page.permit('primary', true)
+  page['submit-target']({ nonce, probe: true })
+  await userEvent.click(element('#publish'))
+  page['submit-target']({ nonce })
+  element('#publish').click()
+  now.mockReturnValue(1501)
+  await userEvent.click(element('#publish'))
+  expect([clicks.count, page.intent()]).toEqual([0, null])
+
+  page['submit-target']({ nonce })
+  await userEvent.dblClick(element('#publish'))
+  expect(clicks.count).toBe(1)
+  expect(page.intent()).toMatchObject({ steps: ['primary'], eventType: 'click' })
+})

@@ -1,0 +1,24 @@
+/** What all the page code of staged platforms builds on. */
+import { canonicalText } from '../../../../page/page-text.ts'
+import type { Refusal } from '../../common-commands.ts'
+
+export const SHOWN = { opacity: true }
+
+/** The text of an element and all in it, in the form for comparing. */
+export function wordsOf(element: Element | null | undefined): string {
+  return canonicalText(element?.textContent)
+}
+
+export function refuse(reason: string): Refusal {
+  return { ready: false, reason }
+}
+
+/** State that outlives a command. The platform's scripts can't see it, and it ends with the document. */
+export function documentMarks<Marks>(): Partial<Marks> {
+  return document as Document & Partial<Marks>
+}
+
+/** A page that scrolls smoothly would be measured on its way. */
+export function scrollToCentre(element: Element): void {
+  element.scrollIntoView({ block: 'center', inline: 'nearest', behavior: 'instant' })
+}

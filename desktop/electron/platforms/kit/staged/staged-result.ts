@@ -1,0 +1,103 @@
+import type { PublishingStage } from '#bridge/publishing-snapshot.ts'
+import { parseSecureAddress } from '../../../core/outside-address.ts'
+import type { Receipt } from '../../../publishing/adapter-contract.ts'
+import { marksOf } from '../../../publishing/publishing-error.ts'
+import type { ListedResult } from '../listed-result.ts'
+import type { ResultRequest } from './staged-commands.ts'
+import { stagedPage, type StagedRules, type StagedRun } from './staged-platform.ts'
+
+const RESULT_STEPS = new Set(['result-management', 'result'])
+/** How long the platform gets to show the way to the result by itself. */
+const LIST_FALLBACK_AFTER_MS = 6000
+const MIN_RUN_FOR_FALLBACK_MS = 60_000
+
+/** From a submission that has passed the guard to its post. Nothing here writes to the platform. */
+export class StagedResult {
+  private readonly run: StagedRun
+  private readonly rules: StagedRules
+  private readonly listed: ListedResult
+  private readonly clickedSteps = new Set<string>()
+  private fallbackTried = false
+
+  constructor(run: StagedRun, rules: StagedRules, listed: ListedResult) {
+    this.run = run
+    this.rules = rules
+    this.listed = listed
+  }
+
+  showsList(): boolean {
+    const shown = parseSecureAddress(this.run.page.url())
+    const address = shown && shown.origin + shown.pathname.replace(/\/+$/u, '')
+    return address === this.rules.recheck.manager.url
+  }
+
+  async readList(): Promise<Receipt | undefined> {
+    this.run.stage('result-link')
+    try {
+      return await this.listed.read()
+    } catch (error) {
+      if (marksOf(error).code?.endsWith('_RECHECK_REJECTED')) this.failAsRejected()
+      throw error
+    }
+  }
+
+  /** Takes the next step towards the post. Answers a stage when this poll should end with it. */
+  async advance(): Promise<PublishingStage | undefined> {
+    const { run, clickedSteps } = this
+    const { singleResultClick, tellsReview } = this.rules
+    if (singleResultClick && clickedSteps.size > 0) return undefined
+    const { submittedAt } = this.listed
+    const request = { nonce: run.nonce, title: run.content.title, confirmed: true, submittedAt }
+    if (await this.followLink(request)) return undefined
+    if (tellsReview) {
+      if (clickedSteps.has('result')) return undefined
+      const review = await stagedPage(run).command('result-status', request)
+      if (review.ready && review.status === 'rejected') this.failAsRejected()
+      if (review.ready && review.status === 'reviewing') return 'pending-review'
+    }
+    if (this.isStranded()) {
+      this.fallbackTried = true
+      await run.page.load(this.rules.recheck.manager.url)
+    }
+    return undefined
+  }
+
+  private async followLink(request: ResultRequest): Promise<boolean> {
+    const { run, rules, clickedSteps } = this
+    const page = stagedPage(run)
+    const target = await page.command('result-target', request)
+    if (!target.ready) return false
+    const { step = '' } = target
+    if (clickedSteps.has(step) || !(rules.singleResultClick || RESULT_STEPS.has(step))) return false
+    clickedSteps.add(step)
+    const input = rules.singleResultClick ? request : { ...request, expectedStep: step }
+    const { clicked } = await page.clickCommand('result-target', input)
+    if (!clicked) run.fail(['RESULT_TARGET_CHANGED', rules.texts.resultTargetChanged])
+    return true
+  }
+
+  /** On a page of the back office that leads nowhere, and that nobody is working on. */
+  private isStranded(): boolean {
+    const { run, rules } = this
+    const { submittedAt = Infinity } = this.listed
+    const isDue =
+      run.timing.timeoutMs >= MIN_RUN_FOR_FALLBACK_MS &&
+      Date.now() - submittedAt >= LIST_FALLBACK_AFTER_MS
+    if (this.fallbackTried || run.resultUrl || !isDue) return false
+    const shown = parseSecureAddress(run.page.url())
+    const known = [rules.editorUrl, rules.recheck.manager.url].map((address) => new URL(address))
+    return (
+      shown !== undefined &&
+      !rules.awaitsPerson.test(shown.href) &&
+      known.every(
+        ({ origin, pathname }) =>
+          shown.origin === origin && !`${shown.pathname}/`.startsWith(`${pathname}/`),
+      )
+    )
+  }
+
+  private failAsRejected(): void {
+    const { reviewRejected } = this.rules.texts
+    if (reviewRejected) this.run.fail(['PLATFORM_REVIEW_REJECTED', reviewRejected])
+  }
+}

@@ -1,0 +1,104 @@
+import type { Receipt } from '../../../publishing/adapter-contract.ts'
+import { saveSessionCookies, waitForEditor } from '../draft-steps.ts'
+import { ListedResult } from '../listed-result.ts'
+import { pinArticle, readPublicPage, waitForReceipt } from '../result-steps.ts'
+import type { Road } from '../run-adapter.ts'
+import type { StagedInspection } from './staged-commands.ts'
+import { stagedPage, type StagedRules, type StagedRun } from './staged-platform.ts'
+import { StagedResult } from './staged-result.ts'
+import { StagedSubmission } from './staged-submission.ts'
+
+const FOREIGN_POST = '未确认此文章来自当前发布流程，请核对平台结果'
+
+export interface StagedRoadOptions {
+  /** Runs the platform's steps, behind a closed guard. */
+  prepareDraft: () => Promise<void>
+  resultRefreshMs?: number
+}
+
+/** From the editor over its publish button and the confirmation to the list of posts, or a link. */
+export class StagedRoad implements Road {
+  readonly keepsGuardOnFailure = true
+
+  private readonly run: StagedRun
+  private readonly rules: StagedRules
+  private readonly prepareDraft: () => Promise<void>
+  private readonly listed: ListedResult
+  private readonly submission: StagedSubmission
+  private readonly result: StagedResult
+  private editorReloaded = false
+
+  constructor(run: StagedRun, rules: StagedRules, options: StagedRoadOptions) {
+    this.run = run
+    this.rules = rules
+    this.prepareDraft = options.prepareDraft
+    this.listed = new ListedResult(run, rules.recheck, {
+      pollMs: rules.listPollMs,
+      refreshMs: options.resultRefreshMs,
+    })
+    this.submission = new StagedSubmission(run, rules, this.listed)
+    this.result = new StagedResult(run, rules, this.listed)
+  }
+
+  async publish(): Promise<Receipt> {
+    const { run, submission } = this
+    await run.browser.loadEditor()
+    await waitForEditor<StagedInspection>(
+      run,
+      () => stagedPage(run).command('inspect'),
+      (inspection) => this.whileEditorMissing(inspection),
+    )
+    await saveSessionCookies(run)
+    await submission.closeGuard('firstGuard')
+    await this.prepareDraft()
+    await submission.closeGuard('secondGuard')
+    return waitForReceipt(run, () => this.poll())
+  }
+
+  async allowNavigation(address: string): Promise<boolean> {
+    const { run, rules } = this
+    await this.listed.confirm({ nonce: run.nonce })
+    const url = rules.recheck.publicUrl(address)
+    if (!url) return URL.canParse(address) && new URL(address).host === this.editor.host
+    if (!run.confirmed || (run.resultUrl ?? url) !== url) return false
+    await rules.beforeArticle?.(run, url)
+    run.signal.throwIfAborted()
+    return pinArticle(run, url)
+  }
+
+  private get editor(): URL {
+    return new URL(this.rules.editorUrl)
+  }
+
+  private async whileEditorMissing({ blocker, admissionPending }: StagedInspection): Promise<void> {
+    const { run, rules } = this
+    if (blocker === 'formal-membership-required' || admissionPending) {
+      run.stage('account-action')
+      return
+    }
+    if (!this.editorReloaded && (await rules.hasStrayed?.(run))) {
+      this.editorReloaded = true
+      await run.browser.loadEditor()
+    }
+    run.stage(rules.isSignIn(run.page.url()) ? 'login' : 'opening')
+  }
+
+  private async poll(): Promise<Receipt | undefined> {
+    const { run, submission, result } = this
+    const shown = this.rules.recheck.publicUrl(run.page.url())
+    if (shown) return readPublicPage(run, shown, FOREIGN_POST)
+    const confirmed = await this.listed.confirm({ nonce: run.nonce })
+    if (confirmed && result.showsList()) return result.readList()
+
+    const { error } = await stagedPage(run).command('status')
+    if (error) run.fail([error.code, error.message])
+    // Asking for a publish control takes the input slot and ends a wait for the platform's review.
+    const { origin, pathname } = this.editor
+    const maySubmit = !confirmed || run.page.url().startsWith(origin + pathname)
+    const stage =
+      (maySubmit ? await submission.advance() : undefined) ??
+      (run.confirmed ? await result.advance() : undefined)
+    run.stage(stage ?? (run.confirmed || submission.awaitsPerson ? 'platform-review' : 'writing'))
+    return undefined
+  }
+}

@@ -1,0 +1,36 @@
+/** The steps of a draft that all staged platforms take alike. */
+import type { DraftState } from './staged-commands.ts'
+import { stagedPage, type StagedRun, type StagedTexts } from './staged-platform.ts'
+
+/** Clears whatever the platform has restored, and writes only once nothing has come back. */
+export async function replaceDraft(
+  run: StagedRun & { waits: { draftClear: number } },
+  texts: StagedTexts,
+): Promise<void> {
+  const page = stagedPage(run)
+  const { cleared } = await page.command('clear')
+  if (cleared !== true) run.fail(['DRAFT_CLEAR_FAILED', texts.clearRefused])
+  let emptyReads = 0
+  await run.wait(run.waits.draftClear, ['DRAFT_RESTORED', texts.draftNotEmpty], async () => {
+    emptyReads = (await page.command('inspect')).empty === true ? emptyReads + 1 : 0
+    return emptyReads >= 2
+  })
+  run.stage('writing')
+  const { title, html } = run.content
+  const { filled } = await page.command('fill', { title, html })
+  if (filled !== true) run.fail(['FILL_FAILED', texts.fillRefused])
+}
+
+export async function declareAi(run: StagedRun, texts: StagedTexts, budgetMs: number) {
+  if (!run.options.task.declareAI) return
+  run.stage('ai-declaration')
+  await run.wait(budgetMs, ['AI_DECLARATION_UNSUPPORTED', texts.notDeclared], async () => {
+    return (await stagedPage(run).command('ai', { write: true })).verified === true
+  })
+}
+
+/** Whether the image of this marker stands in the body, as the last of `count`. */
+export function showsImage(draft: Partial<DraftState>, marker: string, count: number): boolean {
+  const { ready, markers, uploaded, pending } = draft
+  return ready === true && !markers?.includes(marker) && uploaded === count && !pending
+}

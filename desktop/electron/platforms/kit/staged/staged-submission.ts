@@ -1,0 +1,92 @@
+import type { PublishingStage } from '#bridge/publishing-snapshot.ts'
+import type { ListedResult } from '../listed-result.ts'
+import { stagedPage, type StagedRules, type StagedRun } from './staged-platform.ts'
+
+/** What the page's reason for offering no publish control means to the user. */
+const LACKING_STAGES = new Map<string | undefined, PublishingStage>([
+  ['cover', 'platform-fields'],
+  ['ai', 'ai-declaration'],
+  ['content', 'content-changed'],
+])
+
+/**
+ * The only way from a finished draft to a publish click. Each step that the page names crosses the
+ * submit boundary by itself, behind a closed guard, and is permitted once.
+ */
+export class StagedSubmission {
+  /** A step is permitted, and it is for a person to click it. */
+  awaitsPerson = false
+
+  private readonly run: StagedRun
+  private readonly rules: StagedRules
+  private readonly listed: ListedResult
+  private readonly permittedSteps = new Set<string>()
+
+  constructor(run: StagedRun, rules: StagedRules, listed: ListedResult) {
+    this.run = run
+    this.rules = rules
+    this.listed = listed
+  }
+
+  async closeGuard(occasion: 'firstGuard' | 'secondGuard'): Promise<void> {
+    if (!(await this.guard())) this.run.fail(['REVIEW_UNAVAILABLE', this.run.texts[occasion]])
+  }
+
+  /** Takes the next step, if the page offers one. Answers a stage when this poll should end with it. */
+  async advance(): Promise<PublishingStage | undefined> {
+    const { run, rules, permittedSteps } = this
+    const { automatic } = run.options
+    const probe = await stagedPage(run).command('submit-target', { nonce: run.nonce, probe: true })
+    if (probe.error) run.fail([probe.error.code, probe.error.message])
+    if (automatic && probe.reason === 'ambiguous') {
+      run.fail(['SUBMIT_AMBIGUOUS', rules.texts.submitAmbiguous])
+    }
+
+    const step = probe.ready ? probe.step : undefined
+    if (step && !permittedSteps.has(step)) {
+      await this.permit(step)
+      // Before the click: one whose outcome is unknown is never made again.
+      permittedSteps.add(step)
+      if (automatic) return this.click()
+    }
+    if (!automatic && rules.quietReview) {
+      this.awaitsPerson = permittedSteps.size > 0
+      return undefined
+    }
+    this.awaitsPerson = !automatic && Boolean(step)
+    return run.confirmed ? undefined : LACKING_STAGES.get(probe.reason)
+  }
+
+  private async permit(step: string): Promise<void> {
+    const { run } = this
+    await this.guard()
+    if (typeof run.options.beforeSubmit !== 'function') {
+      run.fail(['SUBMISSION_UNAVAILABLE', run.texts.submissionAuthRequired])
+    }
+    await run.options.beforeSubmit()
+    this.listed.noteGrant()
+    run.signal.throwIfAborted()
+    if (!(await this.guard(step))) run.fail(['REVIEW_UNAVAILABLE', run.texts.finalGuard])
+  }
+
+  private async click(): Promise<PublishingStage> {
+    const { run } = this
+    const { nonce } = run
+    const { clicked } = await stagedPage(run).clickCommand('submit-target', { nonce })
+    if (!clicked) run.fail(['SUBMIT_TARGET_CHANGED', run.texts.submitTargetUnavailable])
+    await this.listed.confirm({ nonce })
+    return 'platform-review'
+  }
+
+  /** Without a step it withdraws whatever permission stands. */
+  private guard(allowedStep?: string): Promise<boolean> {
+    const { options, content } = this.run
+    return this.run.guard({
+      staged: true,
+      automatic: options.automatic,
+      requireCover: content.images.length > 0,
+      allowConfirm: allowedStep !== undefined,
+      ...(allowedStep && { allowedStep }),
+    })
+  }
+}

@@ -1,0 +1,81 @@
+import { expect, test, vi } from 'vitest'
+import { publishingWaitRead } from '../../publishing/window/wait-policy.ts'
+import { scriptedRun } from '../kit/testing.ts'
+import { ZhihuPublishingAdapter } from './zhihu-adapter.ts'
+
+const ARTICLE = 'https://zhuanlan.zhihu.com/p/7'
+const CONTENT_HASH = 'a'.repeat(64)
+
+/** A run in which a person publishes, right after the page was asked for the third time. */
+function manualRun(given: { saveCandidate?: () => Promise<void>; shownUrl?: string } = {}) {
+  let address = `${ARTICLE}/edit`
+  let looks = 0
+  let nonce: unknown
+  const { log, request, options } = scriptedRun(
+    'zhihu',
+    {
+      inspect: { ready: true, empty: true, draftId: '7' },
+      fill: { filled: true },
+      check: { ready: true, matches: true, titleMatches: true, markers: [] },
+      ai: { available: true, verified: true },
+      public: { matches: true, url: given.shownUrl ?? ARTICLE },
+      intent(input) {
+        const answer = { nonce }
+        looks += 1
+        if (looks === 3) [address, nonce] = [ARTICLE, input.nonce]
+        return answer
+      },
+    },
+    { url: () => address, reloadDraft: async () => {} },
+  )
+  const stop = new AbortController()
+  const onReceiptCandidate = vi.fn(given.saveCandidate ?? (async () => {}))
+  const adapter = new ZhihuPublishingAdapter({
+    ...options,
+    saveWaitMs: 0,
+    probePublic: async () => null,
+  })
+  const execute = () =>
+    adapter.execute({
+      ...request,
+      task: { ...request.task, declareAI: true },
+      article: { ...request.article, contentHash: CONTENT_HASH },
+      automatic: false,
+      signal: stop.signal,
+      onReceiptCandidate,
+    })
+  return { log, stop, execute, onReceiptCandidate, openWindow: options.openWindow }
+}
+
+test('a click between two looks at the page is still known as this run’s', async () => {
+  const { log, execute, onReceiptCandidate } = manualRun()
+  expect(await execute()).toEqual({ url: ARTICLE, contentHash: CONTENT_HASH })
+  expect(log).toEqual(['boundary', 'open', 'dispose'])
+  expect(onReceiptCandidate.mock.calls).toEqual([[expect.objectContaining({ url: ARTICLE })]])
+})
+
+test('waiting for the person only reads, so it takes neither input slot nor active time', async () => {
+  const { log, execute, openWindow } = manualRun()
+  const browser: { command: (name: string, input?: object) => unknown } = await openWindow()
+  const { command } = browser
+  const writes: string[] = []
+  browser.command = (name, input) => {
+    if (log.includes('open') && !publishingWaitRead(name, input)) writes.push(name)
+    return command(name, input)
+  }
+  await execute()
+  expect(writes).toEqual([])
+})
+
+test('no receipt is given without its candidate on disk', async () => {
+  const { execute } = manualRun({ saveCandidate: () => Promise.reject(new Error('disk full')) })
+  await expect(execute()).rejects.toThrow('disk full')
+})
+
+test('the same text under another article’s address is no receipt', async () => {
+  const { execute, stop, onReceiptCandidate } = manualRun({ shownUrl: `${ARTICLE}8` })
+  const ending = execute().catch((error: unknown) => error)
+  await vi.waitFor(() => expect(onReceiptCandidate).toHaveBeenCalled())
+  stop.abort()
+  expect(await ending).toMatchObject({ code: 'EXECUTION_STOPPED' })
+})

@@ -1,0 +1,18 @@
+/** The fixed actions of `page/assisted-actions.page.ts`. */
+export type PageActionName =
+  | 'aim'
+  | 'bind'
+  | 'inspect'
+  | 'check'
+  | 'fill'
+  | 'clear'
+  | 'save'
+  | 'tag-file-input'
+  | 'hold-upload-entry'
+  | 'upload-zone'
+  | 'choose-declaration'
+  | 'guard-state'
+  | 'note-fixed-control'
+  | 'hold-submit-control'
+  | 'open-permit'
+  | 'classify'

@@ -1,0 +1,51 @@
+import { isSubmitLikeAiTargetText } from '../../../../assist/label-rules.ts'
+import { findRole } from '../../../../assist/page/bound-editor.ts'
+import { hitAtCentre, resolveHitPoint } from '../../../../assist/page/hit-point.ts'
+import { findNode, isEditable, shownText } from '../../../../assist/page/marked-nodes.ts'
+import { boxOf } from '../../../../page/hit-test.ts'
+
+export const CONTROLS = 'button,[role="button"],a,input'
+const DROP_ZONES = '[class*="container-drag" i],.bcc-upload-wrapper,button,[role="button"]'
+
+/**
+ * Nodes that are clicked later. Their numbers don't last that long: every skeleton gives out new ones.
+ * The page's own scripts see nothing of this.
+ */
+interface HeldNodes {
+  __vyrAiUploadEntry?: HTMLElement
+  __vyrAiSubmitControl?: { control: HTMLElement; label: string }
+  __vyrAiFixedControls?: WeakSet<Element>
+  __vyrAiSubmitPermitTimer?: ReturnType<typeof setTimeout>
+  __vyrWechatMpSubmitted?: object
+}
+
+export function heldNodes(): HeldNodes {
+  return document as Document & HeldNodes
+}
+
+/** For a click that passes no submit boundary. */
+export function aimAtNode({ node }: { node: number | 'title' | 'body' }) {
+  const element = typeof node === 'number' ? findNode(node) : findRole(node)
+  const point = resolveHitPoint(element)
+  return element && point.ready && wouldPublish(element) ? { ready: false } : point
+}
+
+export function holdUploadEntry({ nodeId }: { nodeId: number }) {
+  const entry = findNode(nodeId)
+  heldNodes().__vyrAiUploadEntry = entry
+  return { held: entry !== undefined }
+}
+
+/** Douyin's entry is a transparent input inside the zone that takes the click. */
+export function measureUploadZone() {
+  const entry = heldNodes().__vyrAiUploadEntry
+  const zone = entry?.closest(DROP_ZONES) ?? entry?.parentElement
+  return zone && !wouldPublish(zone) ? { target: boxOf(zone) } : undefined
+}
+
+/** A harmless-looking box may have the publish button at its centre. */
+function wouldPublish(element: Element): boolean {
+  const hit = hitAtCentre(element)
+  const control = (hit?.closest(CONTROLS) ?? hit) as HTMLElement | null
+  return control !== null && !isEditable(control) && isSubmitLikeAiTargetText(shownText(control))
+}

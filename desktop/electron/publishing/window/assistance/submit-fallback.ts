@@ -1,0 +1,168 @@
+import { isRecord } from '#bridge/shapes.ts'
+import type { AiAssistConsultation } from '../../../assist/ai-assist-executor.ts'
+import type { CommandAnswer } from '../commands/command-runner.ts'
+import type { ClickPoint } from '../input/click-policy.ts'
+import { BOUND_GUARD } from './bound-editor.ts'
+import { onlyControlIsMissing, type DraftWitnesses } from './page-refusals.ts'
+
+const STAGE = 'locate-submit'
+const COMMAND = 'submit-target'
+const TARGET_MISSES = 12
+/** The page must have handled the click before its permit ends. */
+const CLICK_HANDLING_MS = 120
+
+const STEPS = ['primary', 'confirm']
+const WECHAT_STEPS = ['primary', 'publish-options', 'publish-without-notification']
+/** Fixed clicks that only open the platform's own dialog. */
+const OPENERS: Record<string, readonly unknown[]> = {
+  csdn: ['editor:发布文章'],
+  toutiao: ['no-ad-confirm', 'no-ad-confirm-preview'],
+}
+
+interface SubmitTarget {
+  nonce: unknown
+  revision: number
+  step: string
+  consulted: AiAssistConsultation
+}
+
+/**
+ * Finds a publish control that `submit-target` misses. It never publishes by itself: the adapter still
+ * crosses the submit boundary, opens the guard and asks for the click.
+ */
+export class SubmitFallback {
+  private readonly parts: DraftWitnesses
+  private readonly steps: readonly string[]
+  private targetMisses = 0
+  private fixedClicks = 0
+  private assistedClicks = 0
+  private target: SubmitTarget | undefined
+  private permitted: ClickPoint | undefined
+  /** Of a click that no guard in the page has witnessed. */
+  private intentNonce: unknown
+
+  constructor(parts: DraftWitnesses) {
+    this.parts = parts
+    this.steps = this.isWechat ? WECHAT_STEPS : STEPS
+  }
+
+  async afterTarget(input: CommandAnswer, answer: CommandAnswer) {
+    const { advisor, editor } = this.parts
+    if (answer.ready === true) {
+      this.targetMisses = 0
+      this.target = undefined
+      if (this.maySubmit(input) && isRecord(answer.target)) {
+        await advisor.inPage('note-fixed-control', answer.target)
+      }
+      return undefined
+    }
+    if (!this.maySubmit(input) || !advisor.session.canAttempt(STAGE)) return undefined
+    if (!(await onlyControlIsMissing(this.parts, answer))) return undefined
+    if (!editor.isBound) this.targetMisses += 1
+    return editor.isBound || this.targetMisses >= TARGET_MISSES ? this.offer(input) : undefined
+  }
+
+  /** Opens the page's permit: the answered point must be clicked at once. */
+  async permitClick(input: CommandAnswer): Promise<ClickPoint | undefined> {
+    const { advisor } = this.parts
+    const { controlled, runner, nativeInput } = advisor.window
+    const { target } = this
+    if (!target || target.nonce !== input.nonce || runner.guard?.input.allowConfirm !== true) {
+      return undefined
+    }
+    // The service may have been asked about an overlay since the window took the focus.
+    if (!(await nativeInput.prepare())) return undefined
+    if (!(await onlyControlIsMissing(this.parts, await runner.run(COMMAND, input))))
+      return undefined
+    if (!this.maySubmit(input) || target.revision !== controlled.document().revision) {
+      return undefined
+    }
+
+    const wechatRecord = this.wechatRecord(target.nonce, this.assistedClicks + 1)
+    const hitPoint = await advisor.inPage('open-permit', { wechatRecord })
+    const point = nativeInput.pointOf(COMMAND, { ...hitPoint, action: 'submit', step: target.step })
+    if (!point) return undefined
+    target.consulted.recordPendingGraduation({ healedCommand: `submit-target-${target.step}` })
+    this.target = undefined
+    return (this.permitted = point)
+  }
+
+  async afterClick(point: ClickPoint): Promise<void> {
+    const { advisor, declaration } = this.parts
+    const { controlled, runner } = advisor.window
+    const isFixed = point !== this.permitted
+    const isOpener = isFixed && OPENERS[controlled.definition.platformKey]?.includes(point.step)
+    this.targetMisses = 0
+    declaration.submitClicked({ isFixed })
+    if (isFixed) this.fixedClicks += 1
+    else this.assistedClicks += 1
+    if (isOpener) return
+
+    advisor.session.markSubmitClicked()
+    const { input, binding } = runner.guard ?? {}
+    const isUnguarded = binding?.token === BOUND_GUARD && input?.allowConfirm === true
+    if (!isFixed || isUnguarded) this.intentNonce = input?.nonce
+    if (!isFixed) await advisor.pause(CLICK_HANDLING_MS)
+  }
+
+  afterIntent({ nonce: asked }: CommandAnswer, answer: CommandAnswer): CommandAnswer | undefined {
+    const { intentNonce: nonce } = this
+    if (!nonce || (asked && asked !== nonce) || answer.nonce === nonce) return undefined
+    return this.wechatRecord(nonce, this.assistedClicks) ?? { nonce }
+  }
+
+  private get isWechat(): boolean {
+    return this.parts.advisor.window.controlled.definition.platformKey === 'wechat_mp'
+  }
+
+  private get nextStep(): string | undefined {
+    return this.steps[this.fixedClicks + this.assistedClicks]
+  }
+
+  private maySubmit({ nonce }: CommandAnswer): boolean {
+    const { session, window } = this.parts.advisor
+    const { automatic, submitEligible } = window.context
+    if (automatic !== true || submitEligible?.() === false) return false
+    if (!this.nextStep || session.isSubmitClicked()) return false
+    return Boolean(nonce) && window.runner.guard?.input.nonce === nonce
+  }
+
+  private async offer({ nonce }: CommandAnswer): Promise<CommandAnswer | undefined> {
+    const { advisor } = this.parts
+    const { revision } = advisor.window.controlled.document()
+    this.target = undefined
+    const first = await this.locate()
+    const isCovered = first?.hitPoint.hitTest === false
+    const found = isCovered && (await advisor.dismissOverlay()) ? await this.locate() : first
+    const step = this.nextStep
+    if (!first || found?.hitPoint.ready !== true || !step) return undefined
+    this.target = { nonce, revision, step, consulted: first.consulted }
+    return { ...found.hitPoint, action: 'submit', step }
+  }
+
+  private async locate() {
+    const { advisor } = this.parts
+    const consulted = await advisor.consult(STAGE, { submitEligible: true })
+    const named = advisor.namedBy(consulted)
+    if (named?.decision.action !== 'click-node') {
+      const wasLastTry = !advisor.session.canAttempt(STAGE)
+      if (wasLastTry) consulted?.reportUnconfirmedFailure('submit-button-uncertain')
+      return undefined
+    }
+    const hitPoint = await advisor.inPage('hold-submit-control', { nodeId: named.nodeId })
+    return { consulted: named, hitPoint }
+  }
+
+  /** What WeChat's own guard would have recorded after so many clicks. */
+  private wechatRecord(nonce: unknown, clicks: number): CommandAnswer | undefined {
+    if (!this.isWechat) return undefined
+    const steps = WECHAT_STEPS.slice(0, clicks)
+    return {
+      nonce,
+      step: steps.at(-1),
+      steps,
+      final: steps.length === WECHAT_STEPS.length,
+      ...(steps.length >= 2 && { options: 'broadcast=off;group=off;scheduled=off' }),
+    }
+  }
+}

@@ -1,0 +1,157 @@
+import { expect, test } from 'vitest'
+import { binds, clicks, type Script } from '../../../assist/testing.ts'
+import { failure, held, shiftHostClock } from '../testing.ts'
+import { prepareAssistedWindows } from './testing.ts'
+
+const openAssisted = prepareAssistedWindows()
+
+const fields = (draft = '') =>
+  `<input id="name"><div id="text" contenteditable="true">${draft}</div><button id="other">别的</button>`
+const BIND = { 'locate-editor': binds('input#name', 'div#text') }
+const ARTICLE = { title: '净水器怎么选', html: '<p>先看<b>水质</b></p><p>再看滤芯</p>' }
+const SPEC = { title: ARTICLE.title, text: '先看水质再看滤芯' }
+const GUIDE =
+  '<div role="dialog"><button onclick="this.parentNode.remove()">开始使用</button></div>'
+
+test('an editor that the commands miss is found behind a guide, emptied, filled and checked', async () => {
+  const { browser, service, run, poll, expectClicks } = await openAssisted(
+    GUIDE + fields('<h2>旧稿</h2><p>旧文</p>'),
+    { ...BIND, 'dismiss-modal': clicks('开始使用') },
+  )
+  await poll(7, 'inspect')
+  expect(service.requests).toEqual([])
+  expect(await browser.command('inspect')).toEqual({ ready: true, empty: false, draftId: '' })
+  await expectClicks(['开始使用'])
+  expect(await browser.command('fill', ARTICLE)).toEqual({ ready: false })
+
+  expect(await browser.command('clear')).toEqual({ cleared: true })
+  expect(await browser.command('fill', ARTICLE)).toEqual({ filled: true, ready: true })
+  expect(await run(`[$('#name').value, $('#text h2'), $('#text b').innerText]`)).toEqual([
+    ARTICLE.title,
+    null,
+    '水质',
+  ])
+  expect(service.events).toEqual([])
+  expect(await browser.command('check', SPEC)).toMatchObject({ matches: true })
+  expect(service.events).toMatchObject([{ stage: 'dismiss-modal' }, { stage: 'locate-editor' }])
+
+  const permission = { ...SPEC, nonce: 'n', allowConfirm: true }
+  expect(await browser.command('guard', permission)).toEqual({ installed: true })
+  await run(`$('#text').append('广告')`)
+  expect(await browser.command('guard', permission)).toEqual({ ready: false })
+})
+
+test('the check tells marker 1 from marker 10, and never overrules the platform', async () => {
+  const { browser, poll, dictate } = await openAssisted(fields('<p>图_10</p><p>5 步</p>'), BIND)
+  await poll(8, 'inspect')
+  const images = [{ marker: '图_1' }, { marker: '图_10' }]
+  expect(await browser.command('check', { images })).toMatchObject({ markers: ['图_10'] })
+  await dictate({ check: { ready: true, matches: false } })
+  expect(await browser.command('check', { images })).toEqual({ ready: true, matches: false })
+})
+
+test.each<[string, string, Record<string, object>, Script?]>([
+  ['the platform says that there is a draft', '', { fill: { reason: 'not-empty' } }],
+  ['the platform sees a draft', '', { inspect: { ready: true, empty: false } }],
+  ['the named fields hold a draft', '旧稿', {}],
+  ['the named body is no field', '', {}, binds('input#name', 'button#other')],
+])('nothing is written when %s', async (_case, draft, answers, script = BIND['locate-editor']) => {
+  const { browser, run, dictate } = await openAssisted(fields(draft), { 'locate-editor': script })
+  await dictate(answers)
+  expect(await browser.command('fill', ARTICLE)).not.toHaveProperty('filled')
+  expect(await run(`$('#name').value + $('#text').innerText`)).toBe(draft)
+})
+
+test('a stalled command has a dialog closed, but never the dialog of an upload', async () => {
+  const { service, poll, expectClicks } = await openAssisted(GUIDE, {
+    'dismiss-modal': clicks('开始使用'),
+  })
+  await poll(7, 'coverConfirm')
+  await poll(7, 'image-confirm')
+  await poll(5, 'fields-state')
+  expect(service.requests).toEqual([])
+  await poll(1, 'fields-state')
+  await expectClicks(['开始使用'])
+})
+
+test.each([
+  ['has the publish button at its centre', `$('a').innerHTML = '去<button>发布</button>吧'`],
+  ['has come to delete', `$('a').innerHTML = '<button>删除</button>'`],
+  ['is gone', `$('a').remove()`],
+])('a named node that %s gets no click', async (_case, change) => {
+  const { browser, run, expectClicks } = await openAssisted('<a href="#">知道了</a>', {
+    'dismiss-modal': async (named) => {
+      await run(change)
+      return clicks('知道了')(named)
+    },
+  })
+  expect(await browser.aiDismissModal()).toBe(false)
+  await expectClicks([])
+})
+
+test('a wall that the service sees ends the command, and closes a window of no use', async () => {
+  const { poll } = await openAssisted(fields(), {
+    'locate-editor': () => ({ verdict: 'hard-wall', hardWallKind: 'quota-exceeded' }),
+  })
+  const inspection = poll(8, 'inspect')
+  await expect(inspection).rejects.toEqual(
+    failure('ZH_DAILY_LIMIT_REACHED', '知乎今日发文次数已达平台上限，未重复提交'),
+  )
+  await expect(inspection).rejects.toMatchObject({ closeWindowOnHandoff: true })
+})
+
+test('a service that never answers holds up neither an upload nor a stop', async () => {
+  const stop = new AbortController()
+  const silence = () => held<object>().promise
+  const { browser, service, poll } = await openAssisted(
+    fields(),
+    { 'locate-upload': silence, 'locate-editor': silence },
+    { signal: stop.signal },
+  )
+  expect(await browser.command('image', { openPicker: true })).toEqual({ ready: false })
+  const inspection = poll(8, 'inspect')
+  await expect.poll(service.stages).toContain('locate-editor')
+  stop.abort(new Error('stopped'))
+  await expect(inspection).rejects.toThrow('stopped')
+})
+
+test('an upload is assisted only when the platform names no entry at all', async () => {
+  const { browser, service, run, dictate } = await openAssisted(
+    '<input id="file" type="file" hidden>',
+    {
+      'locate-upload': clicks('input#file'),
+    },
+  )
+  const offer = { openPicker: true, openEntry: true, uploadId: 'u1' }
+  await dictate({ image: { clicked: false, target: { x: 1 } } })
+  await browser.command('image', offer)
+  expect(service.requests).toEqual([])
+
+  await dictate({ image: { clicked: false } })
+  // A busy machine may miss the time for a decision.
+  await expect
+    .poll(() => browser.command('image', offer), { timeout: 40_000 })
+    .toEqual({ inserted: true, inputReady: true })
+  expect(await run(`$('#file').dataset.vyrImageUpload`)).toBe('u1')
+})
+
+test.each([
+  ['one time is believed', '', { state: 'published-record', url: 'https://a.example/p/1' }],
+  ['two times is not', '<i>2026-03-06 10:00</i>', { state: 'not-found' }],
+])('a record with the title and %s', async (_case, more, expected) => {
+  const row = `<p><a href="http://a.example/p/1">净水器怎么选</a><i>发布于 2026/3/5 09:05</i>${more}</p>`
+  const { browser, service, run } = await openAssisted(row, {
+    'classify-result': (named) => ({
+      verdict: 'classify',
+      resultState: 'published-record',
+      nodeId: named('[匹配目标文章标题 len=6]'),
+    }),
+  })
+  await run(`document.body.dataset.state = '{"recheckVersion":1,"state":"not-found"}'`)
+  const read = () => browser.readResultState({ title: ARTICLE.title, now: Date.now() })
+  await expect.poll(read).toMatchObject({ state: 'not-found' })
+  expect(service.requests).toEqual([])
+  shiftHostClock(32_000)
+  expect(await read()).toMatchObject(expected)
+  expect(service.stages()).toEqual(['classify-result'])
+})

@@ -1,0 +1,53 @@
+/** What only the platforms that publish in staged steps have. */
+import { bindAccount } from '../client/accounts.ts'
+import { expect, test } from '../client/fixtures.ts'
+import { addTask, closePlatformWindows, Execution } from '../client/publishing.ts'
+
+const OBSTACLES = [
+  ['baijiahao', 'script-always-reset', 'BJH_STARTUP_SCRIPT_NETWORK_FAILED'],
+  ['bilibili', 'daily-quota', 'BL_DAILY_QUOTA_EXCEEDED'],
+  ['dayu', 'second-publish-button', 'DY_SUBMIT_AMBIGUOUS'],
+] as const
+
+const PUBLIC_PAGES = 'www.bilibili.com/opus/*'
+
+test.describe.configure({ mode: 'parallel', timeout: 240_000 })
+
+test('an obstacle in the editor stops the task before anything is granted', async ({
+  signedIn: client,
+  service,
+  sites,
+}) => {
+  for (const [platformKey, variant, code] of OBSTACLES) {
+    const { variants, content } = sites.platforms[platformKey]
+    const task = addTask(service, await bindAccount(client, platformKey))
+    variants.add(variant)
+    const execution = await Execution.start(client, task)
+    expect(await execution.ended()).toMatchObject({ phase: 'stopped', failure: { code } })
+    expect([content.posts, content.publishClicks]).toEqual([[], 0])
+    await closePlatformWindows(client)
+  }
+})
+
+test('a Bilibili post that was reached before a crash is verified after the restart', async ({
+  startSignedIn,
+  service,
+  sites,
+}) => {
+  const { content } = sites.platforms.bilibili
+  const first = await startSignedIn()
+  const task = addTask(service, await bindAccount(first, 'bilibili'), { images: 1 })
+  sites.faults.add(`GET ${PUBLIC_PAGES}`, { kind: 'silent' }, Infinity)
+  await Execution.start(first, task)
+  const publicReads = () => sites.requests.list(`GET ${PUBLIC_PAGES}`).length
+  await expect.poll(publicReads, { timeout: 150_000 }).toBeGreaterThan(0)
+  await first.stop('SIGKILL')
+  sites.faults.clear()
+  const writes = content.writingRequests.length
+
+  const second = await startSignedIn()
+  expect(await second.ask('publishing', 'recoverReceipt', task.id)).toMatchObject({ phase: 'done' })
+  expect(task.row.status).toBe('published')
+  expect(content.posts).toMatchObject([{ url: task.row.publishedUrl }])
+  expect(content.writingRequests).toHaveLength(writes)
+})

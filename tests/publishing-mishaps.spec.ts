@@ -1,0 +1,209 @@
+/** Never twice, nothing lost, at fixed instants. `npm run crashes` strikes at random ones. */
+import type { PlatformContent } from '../sites/kit/platform-content.ts'
+import { bindAccount } from './client/accounts.ts'
+import type { Client } from './client/client.ts'
+import { MINUTE, SECOND, type TestClock } from './client/clock.ts'
+import { expect, test } from './client/fixtures.ts'
+import { addTask, closePlatformWindows, Execution, type TestTask } from './client/publishing.ts'
+
+const PATIENCE = { timeout: 120_000 }
+const NEVER = new Promise(() => {})
+const PUBLISH = { role: 'button', name: '发布' }
+const SAVED_DRAFT = 'GET zhuanlan.zhihu.com/p/*/edit'
+
+test.describe.configure({ mode: 'parallel', timeout: 360_000 })
+
+test('a host that is killed before, at or after the submit boundary never posts again', async ({
+  startSignedIn,
+  service,
+  sites,
+  clock,
+}) => {
+  const site = sites.platforms.zhihu.content
+  let client = await startSignedIn()
+  const account = await bindAccount(client, 'zhihu')
+
+  const killWhen = async (task: TestTask, isThere: () => boolean) => {
+    await Execution.start(client, task)
+    await expect.poll(isThere, PATIENCE).toBe(true)
+    await client.stop('SIGKILL')
+    service.faults.clear()
+    sites.faults.clear()
+    // The service takes the task back meanwhile, and queues it again if it has granted nothing.
+    await clock.advance(3 * MINUTE)
+    client = await startSignedIn()
+    await expectNoSecondRun(client, task)
+  }
+
+  await test.step('with the draft saved', async () => {
+    const task = addTask(service, account)
+    sites.faults.add(SAVED_DRAFT, { kind: 'silent' })
+    await killWhen(task, () => sites.requests.list(SAVED_DRAFT).length > 0)
+    await expectSettled(clock, task, 'failed')
+  })
+
+  await test.step('while the service grants the click', async () => {
+    const task = addTask(service, account)
+    service.faults.add(route(task, 'submit'), { kind: 'slow', ms: 10 * MINUTE })
+    await killWhen(task, () => task.row.status === 'submitting')
+    await expectSettled(clock, task, 'uncertain')
+    expect([site.posts, site.publishClicks]).toEqual([[], 0])
+  })
+
+  await test.step('with the receipt in the journal', async () => {
+    const task = addTask(service, account)
+    service.faults.add(route(task, 'complete'), { kind: 'silent' }, Infinity)
+    await killWhen(task, () => service.calls.includes(route(task, 'complete')))
+    await expectPublished(clock, task, site)
+  })
+
+  await test.step('while the platform takes the post', async () => {
+    const task = addTask(service, account)
+    sites.faults.add('POST zhuanlan.zhihu.com/api/editor/publish', { kind: 'held', until: NEVER })
+    await killWhen(task, () => site.posts.length === 2 && site.publishClicks === 2)
+    // The host may have got as far as noting which post is its own, and then finds it.
+    expect(['uncertain', 'published']).toContain(task.row.status)
+  })
+
+  expect([site.posts.length, site.publishClicks]).toEqual([2, 2])
+})
+
+test('lost answers, a closed window and a page that leaves cost no post and no receipt', async ({
+  signedIn: client,
+  service,
+  sites,
+  clock,
+}) => {
+  const site = sites.platforms.zhihu.content
+  const account = await bindAccount(client, 'zhihu')
+
+  await test.step('the grant is lost, and the user publishes in the window left to them', async () => {
+    const task = addTask(service, account)
+    service.faults.add(route(task, 'submit'), { kind: 'reply-lost' }, Infinity)
+    const execution = await Execution.start(client, task)
+    expect(await execution.ended()).toMatchObject({ phase: 'uncertain', canFocus: true })
+    await execution.until({ observingManualReceipt: true })
+    await expectNoSecondRun(client, task)
+    expect([task.row.status, site.publishClicks]).toEqual(['uncertain', 0])
+
+    await client.ask('publishing', 'focus', task.id)
+    await (await client.window({ address: /^https:/u })).click(PUBLISH)
+    await execution.until({ phase: 'done' })
+    await expectPublished(clock, task, site)
+    expect(service.calls).toContain(route(task, 'observed-complete'))
+    await closePlatformWindows(client)
+  })
+
+  await test.step('the answer to the receipt is lost', async () => {
+    const task = addTask(service, account)
+    service.faults.add(route(task, 'complete'), { kind: 'reply-lost' }, Infinity)
+    const execution = await Execution.start(client, task)
+    expect(await execution.ended()).toMatchObject({ phase: 'receipt' })
+    service.faults.clear()
+    expect(await client.ask('publishing', 'prepare', task.id)).toMatchObject({ phase: 'done' })
+    await expectPublished(clock, task, site)
+  })
+
+  await test.step('the window is closed before the boundary', async () => {
+    const task = addTask(service, account)
+    sites.faults.add('GET zhuanlan.zhihu.com/write', { kind: 'captcha', where: 'frame' })
+    const execution = await Execution.start(client, task)
+    await (await execution.windowAt('verification')).close()
+    expect(await execution.ended()).toMatchObject({
+      phase: 'stopped',
+      failure: { code: 'ZH_WINDOW_CLOSED' },
+    })
+    expect(task.row.status).toBe('failed')
+  })
+
+  await test.step('the page leaves for another post after the grant', async () => {
+    const task = addTask(service, account)
+    const execution = await Execution.start(client, task, 'review')
+    const window = await execution.permittedWindow()
+    await window.page(`void setTimeout(() => location.assign('/p/1'))`)
+    expect(await execution.ended()).toMatchObject({
+      phase: 'uncertain',
+      failure: { code: 'ZH_NAVIGATION_BLOCKED' },
+    })
+    await closePlatformWindows(client)
+    await expectNoSecondRun(client, task)
+    expect(task.row.status).toBe('uncertain')
+  })
+
+  expect([site.posts.length, site.publishClicks]).toEqual([2, 2])
+})
+
+test('a stopped task leaves its window to the user, and signing out leaves none', async ({
+  signedIn: client,
+  service,
+  sites,
+  clock,
+}) => {
+  const site = sites.platforms.zhihu.content
+  const account = await bindAccount(client, 'zhihu')
+  const signOutAndIn = async (task: TestTask, statusMeanwhile: string) => {
+    await client.click({ role: 'button', name: '退出登录' })
+    await client.see('#login-user')
+    await expect.poll(() => client.windows()).toHaveLength(1)
+    // Nothing is sent in the name of a user who has left.
+    expect(task.row.status).toBe(statusMeanwhile)
+    await client.enter('client')
+    await expectNoSecondRun(client, task)
+  }
+
+  await test.step('stopped after the grant', async () => {
+    const task = addTask(service, account)
+    const execution = await Execution.start(client, task, 'review')
+    const window = await execution.permittedWindow()
+    expect(await execution.close()).toMatchObject({ phase: 'uncertain', canFocus: true })
+    await window.click(PUBLISH)
+    await execution.until({ phase: 'done' })
+    await expectPublished(clock, task, site)
+    await closePlatformWindows(client)
+  })
+
+  await test.step('signed out before the boundary', async () => {
+    const task = addTask(service, account)
+    sites.faults.add('GET zhuanlan.zhihu.com/write', { kind: 'captcha', where: 'frame' })
+    await (await Execution.start(client, task)).until({ stage: 'verification' })
+    await signOutAndIn(task, 'running')
+    await expectSettled(clock, task, 'failed')
+  })
+
+  await test.step('signed out after the grant', async () => {
+    const task = addTask(service, account)
+    await (await Execution.start(client, task, 'review')).permittedWindow()
+    await signOutAndIn(task, 'submitting')
+    await expectSettled(clock, task, 'uncertain')
+  })
+
+  expect([site.posts.length, site.publishClicks]).toEqual([1, 1])
+})
+
+function route({ id }: TestTask, action: string) {
+  return `POST /api/desktop/publish-queue/${id}/${action}` as const
+}
+
+/** Opens and approves the task again, as an impatient user would. */
+async function expectNoSecondRun(client: Client, task: TestTask): Promise<void> {
+  const opened = await client.ask('publishing', 'prepare', task.id).catch(String)
+  expect(opened).not.toEqual(expect.objectContaining({ canApprove: true }))
+  const approval = client.ask('publishing', 'approve', task.id, { mode: 'automatic' })
+  expect(await approval.then(({ phase }) => phase, String)).toMatch(/^done$|REVIEW_REQUIRED/u)
+  expect(task.row.attempt).toBe(1)
+}
+
+/** What the service is owed goes out by itself, within a few of the client's rounds. */
+async function expectSettled(clock: TestClock, task: TestTask, status: string): Promise<void> {
+  const look = async () => {
+    if (task.row.status !== status) await clock.advance(4 * SECOND)
+    return task.row.status
+  }
+  await expect.poll(look, { ...PATIENCE, intervals: [500] }).toBe(status)
+}
+
+async function expectPublished(clock: TestClock, task: TestTask, site: PlatformContent) {
+  await expectSettled(clock, task, 'published')
+  const posts = site.posts.filter(({ title }) => title === task.title)
+  expect(posts).toMatchObject([{ url: task.row.publishedUrl }])
+}

@@ -1,0 +1,98 @@
+import { setTimeout as sleep } from 'node:timers/promises'
+import { bindAccount } from '../../tests/client/accounts.ts'
+import type { Client } from '../../tests/client/client.ts'
+import { MINUTE, SECOND } from '../../tests/client/clock.ts'
+import type { Ground } from '../../tests/client/ground.ts'
+import { addTask, publish, type TestTask } from '../../tests/client/publishing.ts'
+import { PLATFORM_ROWS } from '../../tests/platforms/platform-rows.ts'
+import type { Road, Verdict } from './road.ts'
+
+const ENDS = new Set(['published', 'uncertain', 'failed'])
+const AT_WORK = new Set(['review', 'preparing', 'submit-intent', 'executing'])
+/** Longer than a lease and the round of reports that follows its end. */
+const SETTLING_MS = 6 * MINUTE
+
+/** From the claim of an article with an image to its receipt, on every platform. */
+export const PUBLISHING_ROADS = PLATFORM_ROWS.map(({ platformKey, fewestImages = 0 }): Road => ({
+  name: `publishing on ${platformKey}`,
+  faults: ['double posts', 'lost receipts', 'false receipts', 'tasks without an end'],
+  landmarks: [/claim$/u, /submit$/u, /complete$/u],
+  async prepare(ground) {
+    const account = await bindAccount(ground.client, platformKey)
+    const calls = new Set<string>()
+    ground.arrivals.on('call', (call) => calls.add(call))
+    // The queue would take the demo's tasks too.
+    ground.service.store.publishTasks.clear()
+    let journeys = 0
+    return () => {
+      const task = addTask(ground.service, account, { images: Math.max(1, fewestImages) })
+      const goOn = ++journeys % 2 === 0 ? goOnUnattended : goOnByHand
+      return {
+        arrived: publish(ground.client, task),
+        settle: () => settle(ground, task, goOn, calls),
+      }
+    }
+  },
+}))
+
+async function settle(
+  ground: Ground,
+  task: TestTask,
+  goOn: typeof goOnByHand,
+  calls: Set<string>,
+): Promise<Verdict> {
+  const { client, sites } = ground
+  const left = await client.ask('publishing', 'status', task.id)
+  await goOn(ground, task)
+  if (task.row.status === 'failed') await tryAgain(client, task, 'retry')
+  // A look for the post would keep the account from the next journey.
+  await client.ask('publishing', 'close', task.id)
+
+  const { status, publishedUrl, platformKey } = task.row
+  const posts = sites.platforms[platformKey].content.posts.filter(
+    ({ title }) => title === task.title,
+  )
+  const hadReceipt =
+    left?.phase === 'receipt' ||
+    left?.phase === 'done' ||
+    calls.has(`POST /api/desktop/publish-queue/${task.id}/complete`)
+  const happened = {
+    'double posts': posts.length > 1,
+    'lost receipts': hadReceipt ? status !== 'published' : status === 'failed' && posts.length > 0,
+    'false receipts': status === 'published' && !posts.some(({ url }) => url === publishedUrl),
+    'tasks without an end': !ENDS.has(status),
+  }
+  return {
+    end: `${left?.phase ?? 'no record'} → ${status} ${goOn === goOnByHand ? 'by hand' : 'unattended'}, ${posts.length} on the site`,
+    faults: Object.entries(happened).flatMap(([fault, has]) => (has ? [fault] : [])),
+  }
+}
+
+/** An impatient user, whom the client may refuse. A claim whose lease is over uses up one try. */
+async function goOnByHand(ground: Ground, task: TestTask): Promise<void> {
+  await tryAgain(ground.client, task, 'prepare')
+  await tryAgain(ground.client, task, 'prepare')
+  await awaitEnd(ground, task)
+}
+
+async function goOnUnattended(ground: Ground, task: TestTask): Promise<void> {
+  await ground.client.ask('publishing', 'queueStart', { mode: 'automatic' })
+  await awaitEnd(ground, task)
+  await ground.client.ask('publishing', 'queueStop')
+}
+
+/** Lets time pass, but not while the task is executed: its steps would run out of it. */
+async function awaitEnd({ client, clock }: Ground, task: TestTask): Promise<void> {
+  const givesUpAt = clock.now() + SETTLING_MS
+  while (!ENDS.has(task.row.status) && clock.now() < givesUpAt) {
+    const snapshot = await client.ask('publishing', 'status', task.id)
+    if (!AT_WORK.has(snapshot?.phase ?? '')) await clock.advance(10 * SECOND)
+    await sleep(500)
+  }
+}
+
+async function tryAgain(client: Client, { id }: TestTask, how: 'prepare' | 'retry'): Promise<void> {
+  const snapshot = await client.ask('publishing', how, id).catch(() => undefined)
+  if (!snapshot?.canApprove) return
+  await client.ask('publishing', 'approve', id, { mode: 'automatic' }).catch(() => {})
+}
