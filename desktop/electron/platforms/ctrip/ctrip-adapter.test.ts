@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { sha256 } from '../../core/digest.ts'
 import { canonicalJson } from '../../publishing/content/content-hash.ts'
+import type { PublishingMaterials } from '../../publishing/content/publishing-materials.ts'
 import { scriptedRun } from '../kit/testing.ts'
 import { CtripPublishingAdapter } from './ctrip-adapter.ts'
 
@@ -41,8 +42,8 @@ test('an editor that is not empty when it has the caret gets no text', async () 
 function publishableNote() {
   const [title, content] = ['题', '<p>甲</p><img src="/a.png">']
   const location = { name: '西湖', address: '龙井路 1 号' }
-  const material = { kind: 'unknown', capturedOn: '', location, confirmedAt: '' }
-  const materials = {
+  const material = { kind: 'unknown' as const, capturedOn: '', location, confirmedAt: '' }
+  const materials: PublishingMaterials = {
     version: 2,
     images: [{ assetId: '', url: '', name: '', material }],
     capturedOn: '',

@@ -59,7 +59,13 @@ test('a verification that nobody passes is named, also when a sign-in page follo
   const { request, options } = scriptedRun('netease', { inspect: () => pages.shift() ?? {} })
   const plan = BUILTIN_PUBLISHING_WORKFLOWS.netease
   const workflow = { ...plan, waits: { ...plan.waits, editorReady: 1000 } }
-  const pageScripts = { ...request.pageScripts, source: 'pack' as const, workflow }
+  const pageScripts = {
+    ...request.pageScripts,
+    source: 'pack' as const,
+    sha256: '',
+    proof: '',
+    workflow,
+  }
   const done = new NeteasePublishingAdapter(options).execute({ ...request, pageScripts })
   await expect(done).rejects.toMatchObject({ code: 'NE_VERIFICATION_REQUIRED' })
 })

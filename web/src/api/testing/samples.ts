@@ -82,6 +82,7 @@ const SAMPLES: Samples = {
   me: [options],
   changePassword: ['vyr-demo', 'vyr-demo-2'],
   accountDirectory: [signal],
+  creditCosts: [signal],
   createManagedAccount: [{ role: 'user', username: 'new-user', password: 'vyr-demo' }],
   updateManagedAccount: ['account-1', { displayName: '示例净水' }],
   clearIndependentModelMarks: [{ dryRun: true, agentId: 'agent-1' }],

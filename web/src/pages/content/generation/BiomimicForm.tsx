@@ -5,6 +5,7 @@ import { CheckBox } from '../../../ui/controls/CheckBox.tsx'
 import { Field, Input, Select, TextArea } from '../../../ui/controls/Field.tsx'
 import { toggleGroupSelection } from '../../../ui/lists/group-selection.ts'
 import { ToggleAll } from '../../../ui/lists/PickList.tsx'
+import { holdEnter } from '../commands/editor/hold-enter.ts'
 import { datedPlanName, type BiomimicValues } from './generation-draft.ts'
 import {
   ArticleCountSelect,
@@ -41,6 +42,7 @@ export function BiomimicForm({ extracting, onExtract, ...form }: BiomimicFormPro
           <Input
             type="url"
             placeholder="粘贴公开文章链接"
+            onKeyDown={holdEnter}
             value={value.sourceUrl}
             onChange={(event) => onChange({ sourceUrl: event.target.value })}
           />
