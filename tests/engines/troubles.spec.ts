@@ -57,9 +57,9 @@ test('what goes wrong before sending is a coded row, and the other engines answe
   expect(await client.windows()).toHaveLength(1)
 
   const reports = () => [...service.store.errorLogs.values()].map(({ logContent }) => logContent)
-  await expect
-    .poll(reports)
-    .toContainEqual(expect.stringMatching(/"evaluationStage": "composer-read"/u))
+  // Which step notices the person's typing depends on when it comes.
+  const typedInto = /"ENGINE_INPUT_CHANGED".*"evaluationStage": "[a-z-]+"/su
+  await expect.poll(reports).toContainEqual(expect.stringMatching(typedInto))
   expect(reports().join()).not.toContain(job.question)
 })
 
