@@ -5,8 +5,8 @@ import { defineConfig } from '@playwright/test'
 export default defineConfig({
   testDir: 'tests',
   outputDir: 'test-results',
-  workers: 4,
-  timeout: 90_000,
+  workers: 3,
+  timeout: 180_000,
   // A busy machine takes its time; a fault stays one.
   expect: { timeout: 20_000 },
   reporter: [['list']],

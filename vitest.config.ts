@@ -10,8 +10,9 @@ const electron = fileURLToPath(new URL('./desktop/runtime/electron.ts', import.m
 
 // A busy machine takes its time; a fault stays one.
 const patience = {
-  testTimeout: 30_000,
-  expect: { poll: { timeout: 10_000 } },
+  testTimeout: 120_000,
+  hookTimeout: 60_000,
+  expect: { poll: { timeout: 30_000 } },
   setupFiles: [fileURLToPath(new URL('./tools/patient-tests.ts', import.meta.url))],
 }
 

@@ -7,7 +7,8 @@ const STEPS = [
   ['lint', 'npx', 'oxlint'],
   ['types', 'npx', 'tsc', '-b'],
   ['build', 'npm', 'run', 'build'],
-  ['unit tests', 'npx', 'vitest', 'run'],
+  // Many tests start a browser of their own; more at once only slows each of them.
+  ['unit tests', 'npx', 'vitest', 'run', '--maxWorkers=4'],
   ['runtime contract', 'node', 'desktop/runtime/contract/run.mjs'],
   ['running client', 'npx', 'playwright', 'test'],
 ]

@@ -14,8 +14,9 @@ const VARIANTS = ['membership-required', 'daily-quota', 'too-frequent', 'second-
 
 /** The column's editor, the manager with its list in a frame, and the public articles. */
 export function addColumn(site: PlatformSite, model: PlatformModel): void {
-  site.memberRoute(`/${creatorHost}/york/read-editor`, () => ({
+  site.memberRoute(`/${creatorHost}/york/read-editor`, (_c, { account }) => ({
     title: '专栏投稿 - 哔哩哔哩',
+    body: html`<p class="muted">当前账号：<b id="account">${account.name}</b></p>`,
     script: 'bilibili/page/editor.ts',
     data: editorData(model, VARIANTS),
   }))

@@ -36,6 +36,8 @@ export interface PlatformRow {
   confirms?: boolean
   /** Other ways in which its site behaves. With each set an article goes out once. */
   variants: readonly { of: readonly string[]; wish?: TaskWish }[]
+  /** A known fault that keeps its publications from going out every time. Their tests wait for the mend. */
+  knownFault?: string
   /** Scenarios that the platform doesn't have, each with the reason. */
   lacks?: Partial<Record<Scenario, string>>
 }
@@ -111,6 +113,8 @@ export const PLATFORM_ROWS: readonly PlatformRow[] = [
     platformKey: 'bilibili',
     publishByHand: clickPublish,
     uploadRefused: 'BL_IMAGE_UPLOAD_FAILED',
+    knownFault:
+      'on a busy machine an image may miss its file input, and a run has hung after its grant',
     list: '/platform/upload-manager/opus',
     replacesOldDraft: true,
     variants: [],

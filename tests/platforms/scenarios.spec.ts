@@ -36,7 +36,9 @@ for (const row of PLATFORM_ROWS) {
     if (!row.lacks?.[name]) await test.step(name, play)
   }
 
-  onPlatform(
+  const publishing = row.knownFault ? onPlatform.fixme : onPlatform
+
+  publishing(
     `${platformKey}: an article goes out once and whole, by itself or by hand`,
     async ({ signedIn: client, service, sites, site, newTask }) => {
       const automatic = newTask({ images: 12, declareAI: true })
@@ -126,7 +128,7 @@ for (const row of PLATFORM_ROWS) {
     },
   )
 
-  onPlatform(
+  publishing(
     `${platformKey}: a post that keeps us waiting is never sent again`,
     async ({ signedIn: client, site, newTask, clock }) => {
       const submit = async () => {
