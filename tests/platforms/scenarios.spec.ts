@@ -36,7 +36,7 @@ for (const row of PLATFORM_ROWS) {
     if (!row.lacks?.[name]) await test.step(name, play)
   }
 
-  const publishing = row.knownFault ? onPlatform.fixme : onPlatform
+  const publishing = row.knownFault ? onPlatform.fixme.bind(onPlatform) : onPlatform
 
   publishing(
     `${platformKey}: an article goes out once and whole, by itself or by hand`,
