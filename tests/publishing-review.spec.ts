@@ -5,7 +5,7 @@ import { bindAccount } from './client/accounts.ts'
 import { expect, test } from './client/fixtures.ts'
 import { addTask } from './client/publishing.ts'
 
-test('a review outlives a crash under its lease, and closing it gives the task back', async ({
+test('a review that a crash cut short is given back, and so is one that is closed', async ({
   startSignedIn,
   service: { store, control },
   profile,
@@ -26,9 +26,11 @@ test('a review outlives a crash under its lease, and closing it gives the task b
 
   const second = await startSignedIn()
   expect(await second.ask('publishing', 'localTasks', [task.id, 'other'])).toEqual([task.id])
-  expect(await second.ask('publishing', 'prepare', task.id)).toMatchObject({ canApprove: true })
+  // The first call of a login sets off the report of what its predecessor left.
+  await expect.poll(() => task, { timeout: 60_000 }).toMatchObject({ status: 'failed', attempt: 1 })
+  expect(await second.ask('publishing', 'retry', task.id)).toMatchObject({ canApprove: true })
   expect(await second.ask('publishing', 'close', task.id)).toMatchObject({ phase: 'stopped' })
-  expect(task).toMatchObject({ status: 'failed', attempt: 1 })
+  await expect.poll(() => task).toMatchObject({ status: 'failed', attempt: 2 })
 
   await expect.poll(() => control.isConnected(DEMO_IDS.client)).toBe(true)
   const { id } = await control.send(DEMO_IDS.client, 'collect-publishing-scenes')
