@@ -224,10 +224,19 @@ export async function publish(client: Client, task: TestTask): Promise<void> {
 
 /** Closes what failed tasks have left to the user, as the user would. */
 export async function closePlatformWindows(client: Client): Promise<void> {
-  await client.evaluate(({ BrowserWindow }) => {
-    for (const window of BrowserWindow.getAllWindows()) {
-      if (!window.isDestroyed() && window.webContents.getURL().startsWith('https:')) window.close()
-    }
-  })
-  await waitFor('only the console to be open', async () => (await client.windows()).length === 1)
+  const ids = await client.evaluate(({ BrowserWindow }) =>
+    BrowserWindow.getAllWindows()
+      .filter((window) => !window.isDestroyed() && window.webContents.getURL().startsWith('https:'))
+      .map(({ id }) => id),
+  )
+  // Only these are waited for: a follow-up may open a hidden window of its own at any moment.
+  await waitFor("the platforms' windows to close", () =>
+    client.evaluate(({ BrowserWindow }, wanted) => {
+      const open = BrowserWindow.getAllWindows().filter(
+        (window) => !window.isDestroyed() && wanted.includes(window.id),
+      )
+      for (const window of open) window.close()
+      return open.length === 0
+    }, ids),
+  )
 }
