@@ -5,7 +5,7 @@ import type { AddressInfo } from 'node:net'
 import { gzipSync } from 'node:zlib'
 import { chromium } from 'playwright-core'
 import { Client } from '../../tests/client/client.ts'
-import { longestPause } from '../bench-host.ts'
+import { longestPause } from './host.ts'
 import { findTestBrowser } from '../browsers.mjs'
 import { compare, median, report } from './figures.ts'
 

@@ -2,11 +2,11 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { rolldown } from 'rolldown'
-import { ZHIHU } from '../desktop/electron/core/settings/platforms.ts'
-import { startSites } from '../sites/server.ts'
-import { Client } from '../tests/client/client.ts'
-import type * as Work from './bench-window-work.ts'
-import { pageFunctions } from './page-functions.ts'
+import { ZHIHU } from '../../desktop/electron/core/settings/platforms.ts'
+import { startSites } from '../../sites/server.ts'
+import { Client } from '../../tests/client/client.ts'
+import type * as Work from './window-work.ts'
+import { pageFunctions } from '../page-functions.ts'
 
 const EDITOR = `<nav>${'<button>工具</button>'.repeat(40)}</nav><textarea placeholder="标题"></textarea>
   <div contenteditable="true">${'<p>文章的一段文字。</p>'.repeat(200)}</div>`
@@ -16,7 +16,7 @@ export async function commandCosts(api: string): Promise<Work.CommandCost[]> {
   const folder = mkdtempSync(join(tmpdir(), 'vyr-bench-'))
   const file = join(folder, 'window-work.cjs')
   const bundle = await rolldown({
-    input: 'tools/bench-window-work.ts',
+    input: 'tools/bench/window-work.ts',
     platform: 'node',
     external: ['electron'],
     plugins: [pageFunctions()],

@@ -2,11 +2,11 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { createDemoService } from '../service/app.ts'
-import { listen } from '../service/listen.ts'
-import { DEMO_IDS } from '../service/seed/accounts.ts'
-import { Client } from '../tests/client/client.ts'
-import { loadWork, longestPause, signIn } from './bench-host.ts'
+import { createDemoService } from '../../service/app.ts'
+import { listen } from '../../service/listen.ts'
+import { DEMO_IDS } from '../../service/seed/accounts.ts'
+import { Client } from '../../tests/client/client.ts'
+import { loadWork, longestPause, signIn } from './host.ts'
 
 const RECORDS = 2000
 /** After a sign-in every record is read once, which is not idleness. */

@@ -1,9 +1,9 @@
-import { MAX_IMAGE_BYTES } from '../desktop/electron/publishing/content/publishing-images.ts'
-import { drawRipples } from '../service/support/pictures.ts'
-import { bindAccount } from '../tests/client/accounts.ts'
-import { openGround } from '../tests/client/ground.ts'
-import { addTask, Execution } from '../tests/client/publishing.ts'
-import { longestPause } from './bench-host.ts'
+import { MAX_IMAGE_BYTES } from '../../desktop/electron/publishing/content/publishing-images.ts'
+import { drawRipples } from '../../service/support/pictures.ts'
+import { bindAccount } from '../../tests/client/accounts.ts'
+import { openGround } from '../../tests/client/ground.ts'
+import { addTask, Execution } from '../../tests/client/publishing.ts'
+import { longestPause } from './host.ts'
 
 const CHARACTERS = 200_000
 const IMAGES = 8

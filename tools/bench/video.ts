@@ -1,13 +1,13 @@
 import { mkdtempSync, rmSync, truncateSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { VIDEO_MAX_BYTES } from '../bridge/video-upload-channel.ts'
-import { createDemoService } from '../service/app.ts'
-import { prepareVideoUpload } from '../service/families/media/video-uploads.ts'
-import { listen } from '../service/listen.ts'
-import { Client } from '../tests/client/client.ts'
-import { uploadVideo } from '../tests/client/videos.ts'
-import { longestPause, signIn } from './bench-host.ts'
+import { VIDEO_MAX_BYTES } from '../../bridge/video-upload-channel.ts'
+import { createDemoService } from '../../service/app.ts'
+import { prepareVideoUpload } from '../../service/families/media/video-uploads.ts'
+import { listen } from '../../service/listen.ts'
+import { Client } from '../../tests/client/client.ts'
+import { uploadVideo } from '../../tests/client/videos.ts'
+import { longestPause, signIn } from './host.ts'
 
 /** What the upload of the largest video costs the host. */
 export async function videoUploadCosts(): Promise<{ pauseMs: number; grownBytes: number }> {

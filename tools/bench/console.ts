@@ -1,9 +1,9 @@
 import { chromium, type Page } from 'playwright-core'
 import { preview } from 'vite'
-import type { DemoService } from '../service/app.ts'
-import { serviceMiddleware } from '../service/vite-plugin.ts'
-import { findTestBrowser } from './browsers.mjs'
-import { signIn } from './screens/sign-in.ts'
+import type { DemoService } from '../../service/app.ts'
+import { serviceMiddleware } from '../../service/vite-plugin.ts'
+import { findTestBrowser } from '../browsers.mjs'
+import { signIn } from '../screens/sign-in.ts'
 
 interface PageUse {
   service: DemoService

@@ -4,11 +4,11 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { rolldown } from 'rolldown'
-import { createDemoService, type DemoService } from '../service/app.ts'
-import { publishRelease, RELEASE_KEY_ID } from '../service/families/desktop/desktop-updates.ts'
-import { listen } from '../service/listen.ts'
-import { Client } from '../tests/client/client.ts'
-import type * as Work from './bench-work.ts'
+import { createDemoService, type DemoService } from '../../service/app.ts'
+import { publishRelease, RELEASE_KEY_ID } from '../../service/families/desktop/desktop-updates.ts'
+import { listen } from '../../service/listen.ts'
+import { Client } from '../../tests/client/client.ts'
+import type * as Work from './work.ts'
 
 const MB = 1024 * 1024
 
@@ -66,7 +66,7 @@ type Run = <Name extends keyof typeof Work>(
 ) => Promise<void>
 
 export async function loadWork(client: Client, file: string): Promise<Run> {
-  const input = 'tools/bench-work.ts'
+  const input = 'tools/bench/work.ts'
   const bundle = await rolldown({ input, platform: 'node', external: ['electron'] })
   await bundle.write({ file, format: 'cjs' })
   await bundle.close()

@@ -1,10 +1,10 @@
-import type { PlatformAccountRow } from '../bridge/platform-auth-channel.ts'
-import { createDemoService, type DemoService } from '../service/app.ts'
-import { listen } from '../service/listen.ts'
-import { startAllSites } from '../sites/all-sites.ts'
-import { bindAccount } from '../tests/client/accounts.ts'
-import { Client } from '../tests/client/client.ts'
-import { signIn } from './bench-host.ts'
+import type { PlatformAccountRow } from '../../bridge/platform-auth-channel.ts'
+import { createDemoService, type DemoService } from '../../service/app.ts'
+import { listen } from '../../service/listen.ts'
+import { startAllSites } from '../../sites/all-sites.ts'
+import { bindAccount } from '../../tests/client/accounts.ts'
+import { Client } from '../../tests/client/client.ts'
+import { signIn } from './host.ts'
 
 const ARTICLES = 10_000
 const TASKS = 20_000

@@ -1,11 +1,11 @@
 import { app, safeStorage } from 'electron'
-import { CredentialVault } from '../desktop/electron/accounts/vault/credential-vault.ts'
-import { httpFetch } from '../desktop/electron/core/http.ts'
-import { AutomaticDiagnostics } from '../desktop/electron/diagnostics/outbox/automatic-diagnostics.ts'
-import { collectDiagnosticBundle } from '../desktop/electron/diagnostics/bundles/bundle-capture.ts'
-import type { JournalStamp } from '../desktop/electron/publishing/journal/journal-record.ts'
-import { PublishingJournal } from '../desktop/electron/publishing/journal/publishing-journal.ts'
-import { DesktopUpdater } from '../desktop/electron/update/desktop-updater.ts'
+import { CredentialVault } from '../../desktop/electron/accounts/vault/credential-vault.ts'
+import { httpFetch } from '../../desktop/electron/core/http.ts'
+import { AutomaticDiagnostics } from '../../desktop/electron/diagnostics/outbox/automatic-diagnostics.ts'
+import { collectDiagnosticBundle } from '../../desktop/electron/diagnostics/bundles/bundle-capture.ts'
+import type { JournalStamp } from '../../desktop/electron/publishing/journal/journal-record.ts'
+import { PublishingJournal } from '../../desktop/electron/publishing/journal/publishing-journal.ts'
+import { DesktopUpdater } from '../../desktop/electron/update/desktop-updater.ts'
 
 /**
  * Heavy work of the host that nobody can set off from outside. It is built apart and loaded into the

@@ -1,6 +1,6 @@
-import { ENGINE_KEYS } from '../bridge/platforms.ts'
-import { createDemoService } from '../service/app.ts'
-import { pageCosts } from './bench-console.ts'
+import { ENGINE_KEYS } from '../../bridge/platforms.ts'
+import { createDemoService } from '../../service/app.ts'
+import { pageCosts } from './console.ts'
 
 const RECORDS = 20_000
 const SOURCES = 2_000

@@ -1,8 +1,8 @@
 import { app } from 'electron'
-import { ZHIHU_EDITOR } from '../desktop/electron/accounts/login-rules/platform-editors.ts'
-import { ZHIHU } from '../desktop/electron/core/settings/platforms.ts'
-import runtimeState from '../desktop/electron/publishing/observer/page/runtime-state.page.ts?page'
-import { createPublishingWindow } from '../desktop/electron/publishing/window/publishing-window.ts'
+import { ZHIHU_EDITOR } from '../../desktop/electron/accounts/login-rules/platform-editors.ts'
+import { ZHIHU } from '../../desktop/electron/core/settings/platforms.ts'
+import runtimeState from '../../desktop/electron/publishing/observer/page/runtime-state.page.ts?page'
+import { createPublishingWindow } from '../../desktop/electron/publishing/window/publishing-window.ts'
 
 /** Built apart and loaded into the running client. */
 

@@ -1,19 +1,19 @@
 import { setTimeout as sleep } from 'node:timers/promises'
-import { ENGINE_KEYS, type EngineKey } from '../bridge/platforms.ts'
-import { resultsOf } from '../service/families/monitoring/monitor-runs.ts'
-import type { Reply } from '../sites/engines/chat-contract.ts'
-import { MINUTE } from '../tests/client/clock.ts'
-import { openGround, type Ground } from '../tests/client/ground.ts'
+import { ENGINE_KEYS, type EngineKey } from '../../bridge/platforms.ts'
+import { resultsOf } from '../../service/families/monitoring/monitor-runs.ts'
+import type { Reply } from '../../sites/engines/chat-contract.ts'
+import { MINUTE } from '../../tests/client/clock.ts'
+import { openGround, type Ground } from '../../tests/client/ground.ts'
 import {
   addJob,
   checkEngines,
   clearOpenJobs,
   signInToEngines,
   stopSchedule,
-} from '../tests/client/monitoring.ts'
-import { waitFor } from '../tests/client/wait.ts'
-import { longestPause } from './bench-host.ts'
-import { usedBytes } from './bench-many-tasks.ts'
+} from '../../tests/client/monitoring.ts'
+import { waitFor } from '../../tests/client/wait.ts'
+import { longestPause } from './host.ts'
+import { usedBytes } from './many-tasks.ts'
 
 /** A figure is good while it stays below its aim. */
 type Figure = [what: string, value: number, unit: string, aim: number]

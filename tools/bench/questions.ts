@@ -1,8 +1,8 @@
 import { chromium, type Page } from 'playwright-core'
 import { preview } from 'vite'
-import { createDemoService } from '../service/app.ts'
-import { serviceMiddleware } from '../service/vite-plugin.ts'
-import { signIn } from './screens/sign-in.ts'
+import { createDemoService } from '../../service/app.ts'
+import { serviceMiddleware } from '../../service/vite-plugin.ts'
+import { signIn } from '../screens/sign-in.ts'
 
 const QUESTIONS = 10_000
 

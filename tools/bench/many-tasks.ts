@@ -1,11 +1,11 @@
 import { mkdtempSync, readdirSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { bindAccount } from '../tests/client/accounts.ts'
-import type { Client } from '../tests/client/client.ts'
-import { MINUTE } from '../tests/client/clock.ts'
-import { openGround } from '../tests/client/ground.ts'
-import { addTask, publish } from '../tests/client/publishing.ts'
+import { bindAccount } from '../../tests/client/accounts.ts'
+import type { Client } from '../../tests/client/client.ts'
+import { MINUTE } from '../../tests/client/clock.ts'
+import { openGround } from '../../tests/client/ground.ts'
+import { addTask, publish } from '../../tests/client/publishing.ts'
 
 const FEW = 3
 const MANY = 30

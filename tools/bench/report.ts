@@ -1,9 +1,9 @@
 import { ENGINE_KEYS } from '#bridge/platforms.ts'
-import { createDemoService } from '../service/app.ts'
-import { queueMonitorJob } from '../service/families/monitoring/monitor-records.ts'
-import { addAnswer } from '../service/seed/engine-answers.ts'
-import { minutesAgo } from '../service/seed/time.ts'
-import { pageCosts } from './bench-console.ts'
+import { createDemoService } from '../../service/app.ts'
+import { queueMonitorJob } from '../../service/families/monitoring/monitor-records.ts'
+import { addAnswer } from '../../service/seed/engine-answers.ts'
+import { minutesAgo } from '../../service/seed/time.ts'
+import { pageCosts } from './console.ts'
 
 const ANSWERS = 5000
 const QUESTIONS = 200

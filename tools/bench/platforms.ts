@@ -1,10 +1,10 @@
 import { resolve } from 'node:path'
-import type { PlatformKey } from '../bridge/platforms.ts'
-import { bindAccount } from '../tests/client/accounts.ts'
-import type { Client } from '../tests/client/client.ts'
-import { openGround } from '../tests/client/ground.ts'
-import { addTask, publish } from '../tests/client/publishing.ts'
-import { PLATFORM_ROWS } from '../tests/platforms/platform-rows.ts'
+import type { PlatformKey } from '../../bridge/platforms.ts'
+import { bindAccount } from '../../tests/client/accounts.ts'
+import type { Client } from '../../tests/client/client.ts'
+import { openGround } from '../../tests/client/ground.ts'
+import { addTask, publish } from '../../tests/client/publishing.ts'
+import { PLATFORM_ROWS } from '../../tests/platforms/platform-rows.ts'
 
 const IMAGES = 5
 
