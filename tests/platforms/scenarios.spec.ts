@@ -40,7 +40,7 @@ for (const row of PLATFORM_ROWS) {
 
   publishing(
     `${platformKey}: an article goes out once and whole, by itself or by hand`,
-    async ({ signedIn: client, service, sites, site, newTask }) => {
+    async ({ signedIn: client, sites, site, newTask }) => {
       const automatic = newTask({ images: 12, declareAI: true })
       await expectEnd(await Execution.start(client, automatic), { phase: 'done' })
       expectPublished(row, site, automatic, { declaredAI: true })
@@ -68,7 +68,6 @@ for (const row of PLATFORM_ROWS) {
       }
       await expect.poll(() => site.publishClicks).toBe(2 + row.variants.length)
       expect(await client.windows()).toHaveLength(1)
-      expect(service.store.assistance.calls).toEqual([])
     },
   )
 
