@@ -5,7 +5,7 @@ import {
   type HtmlElement,
   type HtmlNode,
 } from '../../publishing/content/inert-html.ts'
-import { isMarker } from '../kit/page/markers.ts'
+import { isMarker } from '../../page/markers.ts'
 
 const CONTAINERS = tagSet('figure div article section')
 const FENCE = '```'

@@ -3,7 +3,7 @@ import { all, only } from '../../../page/elements.ts'
 import { canonicalText } from '../../../page/page-text.ts'
 import { allVisible } from '../../../page/visibility.ts'
 import { BUTTONS, findPressable } from '../../kit/page/controls.ts'
-import { EDITABLE } from '../../kit/page/editing.ts'
+import { EDITABLE } from '../../../page/editing.ts'
 import { documentMarks, SHOWN, wordsOf } from '../../kit/staged/page/staged-page.ts'
 
 const MODALS = '.cheetah-modal-root .cheetah-modal[role="dialog"]'

@@ -9,8 +9,8 @@ import {
   selectContents,
   setFieldText,
   type Editor,
-} from '../../kit/page/editing.ts'
-import { markersIn, withoutMarkers } from '../../kit/page/markers.ts'
+} from '../../../page/editing.ts'
+import { markersIn, withoutMarkers } from '../../../page/markers.ts'
 import type { EditorInspection } from '../../kit/common-commands.ts'
 import type { CsdnCommands, CsdnSpec, DraftCheck } from '../csdn-commands.ts'
 import { closeTemplateDialog } from './csdn-dialogs.ts'

@@ -1,9 +1,9 @@
 import { only } from '../../../page/elements.ts'
 import { canonicalText } from '../../../page/page-text.ts'
 import { BUTTONS, findPressable } from '../../kit/page/controls.ts'
-import { fieldText, isTextField, selectMarker } from '../../kit/page/editing.ts'
+import { fieldText, isTextField, selectMarker } from '../../../page/editing.ts'
 import { answerUploadOffer, imageInputs } from '../../kit/page/images.ts'
-import { isMarker, markerPositions } from '../../kit/page/markers.ts'
+import { isMarker, markerPositions } from '../../../page/markers.ts'
 import type { CsdnCommands } from '../csdn-commands.ts'
 import { findEditor, SHOWN } from './csdn-fields.ts'
 

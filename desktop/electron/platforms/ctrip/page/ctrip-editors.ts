@@ -2,7 +2,7 @@
 import { canonicalText } from '../../../page/page-text.ts'
 import { allVisible } from '../../../page/visibility.ts'
 import { BUTTONS, clickOnly, findPressable, labelled } from '../../kit/page/controls.ts'
-import { EDITABLE, isBlank, type Editor } from '../../kit/page/editing.ts'
+import { EDITABLE, isBlank, type Editor } from '../../../page/editing.ts'
 import type { Refusal } from '../../kit/common-commands.ts'
 import type { CtripCommands, EditorIndex } from '../ctrip-commands.ts'
 

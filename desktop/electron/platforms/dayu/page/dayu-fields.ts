@@ -1,7 +1,7 @@
 import { readableDocument } from '../../../page/elements.ts'
 import { attributeText } from '../../../page/page-text.ts'
 import { allVisible } from '../../../page/visibility.ts'
-import { EDITABLE, fieldText } from '../../kit/page/editing.ts'
+import { EDITABLE, fieldText } from '../../../page/editing.ts'
 import { sourceOf } from '../../kit/page/images.ts'
 import type { DraftRules } from '../../kit/staged/page/staged-draft.ts'
 import { SHOWN, wordsOf } from '../../kit/staged/page/staged-page.ts'

@@ -1,6 +1,6 @@
 import { NETEASE } from '../../../core/settings/platforms.ts'
 import { installGuard } from '../../kit/page/control-guard.ts'
-import { fillRichEditor } from '../../kit/page/editing.ts'
+import { fillRichEditor } from '../../../page/editing.ts'
 import { answerCommand, type CommandHandlers } from '../../kit/page/editor-command.ts'
 import { readIntent } from '../../kit/page/review-state.ts'
 import { ARTICLE_HOSTS } from '../netease-addresses.ts'

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import type { ContentSpec } from '../../kit/common-commands.ts'
-import { fillRichEditor } from '../../kit/page/editing.ts'
+import { fillRichEditor } from '../../../page/editing.ts'
 import { clicksOn, element, marker, showMarkup } from '../../kit/page/testing.ts'
 import { checkDraft } from './netease-content.ts'
 import { chooseCover, readFields } from './netease-cover.ts'

@@ -3,7 +3,7 @@ import { ancestorsOf, isLeaf, only } from '../../../page/elements.ts'
 import { canonicalText } from '../../../page/page-text.ts'
 import { allVisible, isVisible } from '../../../page/visibility.ts'
 import { declareInMenu, declareInSelect } from '../../kit/page/declaration-controls.ts'
-import { EDITABLE } from '../../kit/page/editing.ts'
+import { EDITABLE } from '../../../page/editing.ts'
 import type { ZhihuCommands } from '../zhihu-commands.ts'
 
 type Request = ZhihuCommands['ai']['input']

@@ -2,7 +2,7 @@ import { only } from '../../../page/elements.ts'
 import { canonicalText } from '../../../page/page-text.ts'
 import { allVisible } from '../../../page/visibility.ts'
 import { isEnabled } from '../../kit/page/controls.ts'
-import { EDITABLE, fillRichEditor, isBlank } from '../../kit/page/editing.ts'
+import { EDITABLE, fillRichEditor, isBlank } from '../../../page/editing.ts'
 import type { ZhihuCommands } from '../zhihu-commands.ts'
 import { DIALOG, fieldCandidates, findEditor } from './zhihu-fields.ts'
 

@@ -1,7 +1,7 @@
 import { only } from '../../../page/elements.ts'
 import { attributeText } from '../../../page/page-text.ts'
 import { allVisible } from '../../../page/visibility.ts'
-import { EDITABLE, type Editor } from '../../kit/page/editing.ts'
+import { EDITABLE, type Editor } from '../../../page/editing.ts'
 
 export const DIALOG = '[role="dialog"],.Modal,.modal'
 

@@ -4,8 +4,8 @@ import { canonicalText } from '../../../page/page-text.ts'
 import { allVisible } from '../../../page/visibility.ts'
 import { sameList } from '../../kit/image-keys.ts'
 import { isEnabled } from '../../kit/page/controls.ts'
-import { dispatchPaste, selectMarker } from '../../kit/page/editing.ts'
-import { isMarker, markerPositions } from '../../kit/page/markers.ts'
+import { dispatchPaste, selectMarker } from '../../../page/editing.ts'
+import { isMarker, markerPositions } from '../../../page/markers.ts'
 import type {
   BodyPosition,
   EmptiedSlot,

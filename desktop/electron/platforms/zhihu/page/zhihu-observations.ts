@@ -4,7 +4,7 @@ import { canonicalText } from '../../../page/page-text.ts'
 import { allVisible, isVisible } from '../../../page/visibility.ts'
 import type { ContentSpec } from '../../kit/common-commands.ts'
 import { sameList } from '../../kit/image-keys.ts'
-import { fieldText, textNodesOf } from '../../kit/page/editing.ts'
+import { fieldText, textNodesOf } from '../../../page/editing.ts'
 import { isLoaded, pinnedImages, sourceOf } from '../../kit/page/images.ts'
 import type {
   BodyObservation,

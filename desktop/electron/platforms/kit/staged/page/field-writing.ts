@@ -7,7 +7,7 @@ import {
   pasteHtml,
   selectContents,
   setFieldText,
-} from '../../page/editing.ts'
+} from '../../../../page/editing.ts'
 
 export interface WritingRules {
   /** A field's text without what the editor has added to it. */

@@ -2,9 +2,9 @@
 import { all, only } from '../../../../page/elements.ts'
 import { canonicalText } from '../../../../page/page-text.ts'
 import { allVisible } from '../../../../page/visibility.ts'
-import type { Editor } from '../../page/editing.ts'
+import type { Editor } from '../../../../page/editing.ts'
 import { areArticleImages, isLoaded, pinnedImages } from '../../page/images.ts'
-import { markersIn } from '../../page/markers.ts'
+import { markersIn } from '../../../../page/markers.ts'
 import type { DraftState, StagedCommands, StagedSpec } from '../staged-commands.ts'
 import {
   emptyField,

@@ -1,5 +1,5 @@
 import { all } from '../../../../page/elements.ts'
-import type { Editor } from '../../page/editing.ts'
+import type { Editor } from '../../../../page/editing.ts'
 import type { ImageAnswer, ImageRequest, UploadPurpose } from '../staged-commands.ts'
 import type { DraftRules } from './staged-draft.ts'
 
