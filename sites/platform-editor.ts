@@ -18,6 +18,8 @@ export interface EditorRules {
   objection?: (writing: Writing) => string | undefined
   /** For an editor that doesn't write HTML. */
   toPost?: (writing: Writing) => Writing
+  /** For a platform whose own request is watched: its path, and what its answer says of the post. */
+  ownRequest?: { path: string; tells: (post: Post) => object }
 }
 
 const OLD_DRAFT = { title: '上次没写完的草稿', body: '这是作者自己留下的文字。' }
@@ -43,8 +45,11 @@ export function editorData(
 export function addEditorActions(
   site: PlatformSite,
   { content }: PlatformModel,
-  { host, imageAddress, postAddress, objection, toPost = (writing) => writing }: EditorRules,
+  rules: EditorRules,
 ): void {
+  const { host, imageAddress, postAddress, objection, ownRequest } = rules
+  const { toPost = (writing) => writing } = rules
+
   function publish(accountId: string, { id, ...writing }: SentWriting): PublishAnswer {
     if (content.verification !== 'none') return { outcome: 'challenged' }
     const written = writing.title.trim() && writing.body.trim()
@@ -53,10 +58,10 @@ export function addEditorActions(
     const post = content.publish(accountId, toPost(writing), id)
     post.url = postAddress(post)
     if (content.losesPublishAnswer) throw new AnswerLost()
-    return { outcome: 'published', url: post.url }
+    return { outcome: 'published', url: post.url, ...ownRequest?.tells(post) }
   }
 
-  site.action(`/${host}${EDITOR_PATHS.publish}`, async (c, { account }) =>
+  site.action(`/${host}${ownRequest?.path ?? EDITOR_PATHS.publish}`, async (c, { account }) =>
     c.json(publish(account.id, await c.req.json<SentWriting>())),
   )
   site.action(`/${host}${EDITOR_PATHS.draft}`, async (c, { account }) => {

@@ -1,6 +1,7 @@
 import { DOUYIN } from '../../desktop/electron/core/settings/platforms.ts'
 import type { PlatformModel } from '../platform-model.ts'
 import { PlatformSite } from '../platform-site.ts'
+import { addWorks } from './douyin-works.ts'
 
 const { creatorHost, loginDomains } = DOUYIN
 
@@ -17,6 +18,8 @@ export function douyin(model: PlatformModel): PlatformSite {
     home: `https://${creatorHost}/creator-micro/home`,
     byPhone: true,
   })
+  // Before the plain pages, whose menu leads to these.
+  addWorks(site, model)
   site.pages({
     [`/${creatorHost}/creator-micro/home`]: '首页',
     [`/${creatorHost}/creator-micro/content/manage`]: '作品管理',

@@ -2,6 +2,7 @@ import { getCookie, setCookie } from 'hono/cookie'
 import { SOHU } from '../../desktop/electron/core/settings/platforms.ts'
 import type { PlatformModel } from '../platform-model.ts'
 import { PlatformSite } from '../platform-site.ts'
+import { addArticles } from './sohu-articles.ts'
 
 const { creatorHost, loginDomains } = SOHU
 const domain = loginDomains[0]
@@ -26,6 +27,8 @@ export function sohu(model: PlatformModel): PlatformSite {
     }
     await next()
   })
+  // Before the plain pages, whose menu leads to the editor.
+  addArticles(site, model)
   site.pages({
     [`/${creatorHost}/`]: '欢迎',
     [`/${creatorHost}/home`]: '创作者后台',

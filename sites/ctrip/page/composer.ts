@@ -8,7 +8,7 @@ import {
 import { element, renderLate } from '../../kit/page/page-kit.ts'
 import { make, onFilesChosen, part, showSuccess } from '../../kit/page/widgets.ts'
 import { addDate, addDeclaration, addPlace, FIELDS } from './note-fields.ts'
-import { typedText } from './typed-text.ts'
+import { typedText } from '../../kit/page/typed-text.ts'
 import './composer.css'
 
 const PAGE = `<main>

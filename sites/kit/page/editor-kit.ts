@@ -17,6 +17,8 @@ export interface Publishing {
   /** Adds text to the body, and shows it before it returns. */
   append: (text: string) => void
   published: (url: string) => void
+  /** Where the platform has a request of its own for it. */
+  path?: string
 }
 
 export function editorData(): EditorData {
@@ -73,7 +75,10 @@ export function publishesOrAsks(button: HTMLElement, publishing: Publishing): vo
 
 async function publish(publishing: Publishing): Promise<void> {
   try {
-    const answer = (await post(EDITOR_PATHS.publish, publishing.read())) as PublishAnswer
+    const answer = (await post(
+      publishing.path ?? EDITOR_PATHS.publish,
+      publishing.read(),
+    )) as PublishAnswer
     if (answer.outcome === 'published') publishing.published(answer.url)
     else if (answer.outcome === 'refused') showToast(answer.message)
     else await challenge().then(() => publish(publishing))

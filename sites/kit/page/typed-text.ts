@@ -1,5 +1,5 @@
-import { DraftEditor } from '../../kit/page/draft-editor.tsx'
-import { part } from '../../kit/page/widgets.ts'
+import { DraftEditor } from './draft-editor.tsx'
+import { part } from './widgets.ts'
 
 const SETTLE_MS = 100
 

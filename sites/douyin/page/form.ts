@@ -1,0 +1,123 @@
+import {
+  editorData,
+  hasVariant,
+  publishesOnClick,
+  type Publishing,
+} from '../../kit/page/editor-kit.ts'
+import { element, onTrusted } from '../../kit/page/page-kit.ts'
+import { typedText } from '../../kit/page/typed-text.ts'
+import { make } from '../../kit/page/widgets.ts'
+import { uploadPictures, uploadVideo } from './media.ts'
+import {
+  AI_DECLARATION,
+  openCoverDialog,
+  openDeclarationDialog,
+  openMusicSheet,
+} from './option-dialogs.ts'
+import { CREATE_PATH, MANAGER_PATH, type WorkFields, type WorkKind } from './work-contract.ts'
+
+const TOAST_MS = 3000
+
+const OWN_FIELD: Record<WorkKind, string> = {
+  image:
+    '<div class="field"><span>背景音乐</span><button id="music">选择音乐</button><span id="song"></span></div>',
+  video: `<div class="field"><span>作品封面</span>
+    <div class="coverControl-x"><div class="cover-x">选择封面</div></div>
+    <div class="recommendCover-x">推荐封面一</div>
+  </div>`,
+}
+
+const form = (kind: WorkKind) => `<div>
+  <div id="media"></div>
+  <p><input id="title" class="wide" maxlength="30" placeholder="填写作品标题，为作品获得更多流量"></p>
+  <div id="caption"></div>
+  ${OWN_FIELD[kind]}
+  <div class="field"><span>声明</span><div class="selectBox-x">添加自主声明</div></div>
+  <div class="action-bar"><button>暂存离开</button><button id="publish" class="primary">发布</button></div>
+</div>`
+
+/** In the same document, which alone knows of the files. */
+export function showForm(kind: WorkKind, files: File[]): void {
+  const { draft } = editorData()
+  history.pushState(null, '', `/creator-micro/content/post/${kind}?enter_from=publish_page`)
+  element('main').replaceChildren(make(form(kind)))
+  const fields: WorkFields = { kind, caption: '', gallery: [], video: '', cover: '', music: '' }
+  const caption = showCaption(draft.body)
+  const titleField = element<HTMLInputElement>('#title')
+  let { title } = draft
+  let declaration = ''
+
+  titleField.value = title
+  titleField.addEventListener('input', () => (title = titleField.value))
+  onTrusted(element('.selectBox-x'), 'click', () => {
+    openDeclarationDialog((chosen) => (element('.selectBox-x').textContent = declaration = chosen))
+  })
+  void (kind === 'image' ? addNoteFields : addVideoFields)(fields, files)
+
+  addPublishButton(fields, {
+    path: CREATE_PATH,
+    read: () => ({
+      title,
+      body: fields.video || fields.gallery.join(),
+      declaredAI: declaration === AI_DECLARATION,
+      fields: { ...fields, caption: caption.text },
+    }),
+    append: (text) => caption.append(text),
+    published: () => location.assign(MANAGER_PATH),
+  })
+}
+
+function showCaption(text: string) {
+  const holder = element('#caption')
+  const editor = typedText(holder, text, '添加作品描述')
+  const mark = () => {
+    const field = holder.querySelector<HTMLElement>('[contenteditable=true]')
+    field?.classList.add('zone-container')
+    Object.assign(field?.dataset ?? {}, { slateEditor: 'true', placeholder: '添加作品描述' })
+  }
+  new MutationObserver(mark).observe(holder, { subtree: true, childList: true })
+  mark()
+  return editor
+}
+
+async function addNoteFields(fields: WorkFields, files: File[]): Promise<void> {
+  onTrusted(element('#music'), 'click', () => {
+    openMusicSheet((song) => {
+      element('#song').textContent = fields.music = song
+      element('#music').textContent = '更换音乐'
+    })
+  })
+  fields.gallery = await uploadPictures(element('#media'), files)
+}
+
+async function addVideoFields(fields: WorkFields, [file]: File[]): Promise<void> {
+  const setCover = (cover: string) => {
+    fields.cover = cover
+    element('.cover-x').textContent = '修改封面'
+  }
+  onTrusted(element('.cover-x'), 'click', () => openCoverDialog(setCover))
+  element('.recommendCover-x').addEventListener('click', () => setCover('推荐封面一'))
+  fields.video = await uploadVideo(element('#media'), file)
+}
+
+function addPublishButton(fields: WorkFields, publishing: Publishing): void {
+  const button = element('#publish')
+  // First, so that a refused click reaches no other listener of the button.
+  button.addEventListener(
+    'click',
+    (event) => {
+      if (!hasVariant('cover-required') || fields.kind !== 'video' || fields.cover) return
+      event.stopImmediatePropagation()
+      const toast = make('<div class="toast semi-toast-content">请设置封面后再发布</div>')
+      document.body.append(toast)
+      setTimeout(() => toast.remove(), TOAST_MS)
+    },
+    true,
+  )
+  if (!hasVariant('second-confirmation')) return publishesOnClick(button, publishing)
+  onTrusted(button, 'click', () => {
+    const confirmation = make('<button class="primary">确认发布</button>')
+    publishesOnClick(confirmation, publishing)
+    button.replaceWith(confirmation)
+  })
+}
