@@ -1,6 +1,8 @@
 import { XIAOHONGSHU } from '../../desktop/electron/core/settings/platforms.ts'
 import type { PlatformModel } from '../platform-model.ts'
 import { PlatformSite } from '../platform-site.ts'
+import { addCreatorCentre } from './creator-centre.ts'
+import { addLongForm } from './long-form.ts'
 
 const { creatorHost, loginDomains } = XIAOHONGSHU
 
@@ -13,9 +15,13 @@ export function xiaohongshu(model: PlatformModel): PlatformSite {
       [`access-token-${creatorHost}`]: number,
       [`x-user-id-${creatorHost}`]: account.id,
       galaxy_creator_session_id: `galaxy-${number}`,
+      web_session: `web-${number}`,
     }),
     home: `https://${creatorHost}/new/home`,
   })
+  // Before the plain pages, whose menu leads to these.
+  addLongForm(site, model)
+  addCreatorCentre(site, model)
   site.pages({
     [`/${creatorHost}/`]: '创作服务平台',
     [`/${creatorHost}/new/home`]: '首页',
