@@ -34,7 +34,7 @@ export default defineConfig({
         test: {
           ...patience,
           name: 'host',
-          include: ['{desktop,tools,sites}/**/*.test.ts'],
+          include: ['{desktop,tools,sites}/**/*.test.ts', 'packaging/*.test.ts'],
           exclude: ['**/page/**'],
           pool: 'threads',
           // Windows that a test opens through the stand-in run in the quicker browser.

@@ -1,13 +1,11 @@
 import { mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { DemoService } from '../../service/app.ts'
-import { RELEASE_KEY_ID } from '../../service/families/desktop/desktop-updates.ts'
 import { DEMO_IDS } from '../../service/seed/accounts.ts'
 import type { Client } from './client.ts'
 import { expect, test as base } from './fixtures.ts'
 import { installClient } from './installed-client.ts'
 
-const OLD = 'a'.repeat(40)
 export const NEW = 'b'.repeat(40)
 export const PROFILE = 'TRENLO VYR Desktop'
 
@@ -23,11 +21,7 @@ export const test = base.extend<Fixtures>({
     const started = join(profile, 'started')
     mkdirSync(started)
     writeFileSync(appImage, 'the client that runs now')
-    const folder = installClient(profile, {
-      revision: OLD,
-      publishedAt: '2026-01-01T00:00:00.000Z',
-      keys: { [RELEASE_KEY_ID]: await service.store.signer.publicKey(RELEASE_KEY_ID) },
-    })
+    const folder = await installClient(profile, service)
     service.store.updatePolicy.enabled = true
     await use({ folder, appImage, started })
   },

@@ -1,0 +1,83 @@
+import { execFileSync } from 'node:child_process'
+import { readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { basename, resolve } from 'node:path'
+import {
+  DESKTOP_APP_ID,
+  PACKAGED_DISPLAY_NAME,
+  PACKAGED_EXECUTABLE,
+  PACKAGED_SHORTCUT_NAME,
+} from '../desktop/electron/frame/app-configuration.ts'
+import {
+  resolveDesktopReleaseChannel,
+  type ReleaseChannelId,
+} from '../desktop/electron/update/release-channels.ts'
+import { RELEASE_MANIFEST, type Release } from './release-manifest.ts'
+import { layOutClient } from './shipped-folder.ts'
+import { readVendor } from './vendor.ts'
+
+const SHIPPED = resolve('.cache/packaging/client')
+const SETTINGS = resolve('.cache/packaging/builder.json')
+export const OUTPUT = resolve('dist/installers')
+
+interface Project {
+  version: string
+  devDependencies: { electron: string }
+}
+
+/** Fails for what can't be shipped. Answers the step that follows the build. */
+export function planRelease(vendorFile: string): () => string {
+  const vendor = readVendor(vendorFile)
+  if (git('status', '--porcelain'))
+    throw new Error('Commit first: a release is named by its commit.')
+  const { version, devDependencies } = JSON.parse(readFileSync('package.json', 'utf8')) as Project
+  const release: Release = {
+    revision: git('rev-parse', 'HEAD'),
+    version,
+    // The same for the installers of both systems, whenever each is made.
+    createdAt: new Date(git('log', '-1', '--format=%cI')).toISOString(),
+    trustedSigners: vendor.trustedSigners,
+  }
+  return () => {
+    rmSync(SHIPPED, { recursive: true, force: true })
+    layOutClient(SHIPPED, release, vendor)
+    writeFileSync(SETTINGS, JSON.stringify(builderSettings(release, devDependencies.electron)))
+    return SETTINGS
+  }
+}
+
+function builderSettings({ revision, trustedSigners }: Release, electronVersion: string): object {
+  // As the update feed names it.
+  const named = (channel: ReleaseChannelId) => ({
+    artifactName: basename(resolveDesktopReleaseChannel(channel).downloadPath(revision)),
+  })
+  const common = {
+    executableName: PACKAGED_EXECUTABLE,
+    icon: resolve('desktop/electron/assets/icon.png'),
+  }
+  return {
+    appId: DESKTOP_APP_ID,
+    productName: PACKAGED_DISPLAY_NAME,
+    electronVersion,
+    directories: { app: SHIPPED, output: OUTPUT },
+    files: [
+      'dist/desktop/**',
+      'web/dist/**',
+      'package.json',
+      RELEASE_MANIFEST,
+      '!**/node_modules/**',
+    ],
+    npmRebuild: false,
+    publish: null,
+    // A client that trusts only these signers would refuse an unsigned successor.
+    win: { ...common, target: 'nsis', forceCodeSigning: trustedSigners !== undefined },
+    // For the user alone, so that an update needs no administrator.
+    nsis: { ...named('win32-x64'), perMachine: false, shortcutName: PACKAGED_SHORTCUT_NAME },
+    linux: { ...common, target: ['AppImage', 'deb'], category: 'Office' },
+    appImage: named('linux-x64-appimage'),
+    deb: named('linux-x64-deb'),
+  }
+}
+
+function git(...args: string[]): string {
+  return execFileSync('git', args, { encoding: 'utf8' }).trim()
+}

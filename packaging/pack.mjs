@@ -1,0 +1,23 @@
+import { resolve } from 'node:path'
+import { ensurePackages, main, root, run } from '../tools/setup.mjs'
+
+const BUILDER = 'packaging/node_modules/electron-builder/cli.js'
+
+// npm run pack -- VENDOR.json --win|--linux [more for electron-builder]
+await main(async () => {
+  const [vendorFile, ...forBuilder] = process.argv.slice(2)
+  if (!vendorFile || forBuilder.length === 0) {
+    throw new Error('npm run pack -- VENDOR.json --win|--linux; see packaging/README.md')
+  }
+  await ensurePackages()
+  const { runnerImport } = await import('vite')
+  /** @type {{ module: typeof import('./installers.ts') }} */
+  const { module } = await runnerImport(`${root}packaging/installers.ts`)
+  const layOut = module.planRelease(resolve(process.env.INIT_CWD ?? '.', vendorFile))
+
+  await run('npm', ['run', 'build'])
+  await run('npm', ['ci', '--prefix', 'packaging', '--no-audit', '--no-fund'])
+  const settings = ['--projectDir', 'packaging', '--config', layOut()]
+  await run(process.execPath, [BUILDER, ...settings, '--x64', ...forBuilder], { output: 'always' })
+  console.log(`\nIt stands in ${module.OUTPUT}.`)
+})
