@@ -63,6 +63,18 @@ test('a wrong password is said where it was typed', async () => {
   await expect.element(button('登录开始创作').first()).toHaveFocus()
 })
 
+test('Escape that only ends a composition leaves the dialog open', async () => {
+  stubService({})
+  await open()
+  await button('登录开始创作').first().click()
+  const name = dialog.getByLabelText('用户名 / 手机号')
+  await name.fill('zhang')
+  const escape = new KeyboardEvent('keydown', { key: 'Escape', isComposing: true, bubbles: true })
+  name.element().dispatchEvent(escape)
+  await userEvent.keyboard('san')
+  await expect.element(name).toHaveValue('zhangsan')
+})
+
 test('the dialog stays while a sign-in runs', async () => {
   stubService({ 'POST /auth/login': new Promise(() => {}) })
   await open()

@@ -75,8 +75,9 @@ export function StudioLoginModal({ brandName, logoUrl, onClose }: StudioLoginMod
 function useEscape(leave: () => void): void {
   const onEscape = useEffectEvent(leave)
   useEffect(() => {
-    const listen = ({ key }: KeyboardEvent) => {
-      if (key === 'Escape') onEscape()
+    const listen = ({ key, isComposing }: KeyboardEvent) => {
+      // While Chinese is being typed, Escape only drops the syllables.
+      if (key === 'Escape' && !isComposing) onEscape()
     }
     window.addEventListener('keydown', listen)
     return () => window.removeEventListener('keydown', listen)

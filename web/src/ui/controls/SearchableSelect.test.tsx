@@ -54,7 +54,18 @@ test('chooses by keyboard, offers the search text itself, and Escape closes only
 
   await userEvent.keyboard('{Enter}')
   await expect.element(page.getByRole('searchbox')).toHaveFocus()
-  await userEvent.keyboard('{Escape}')
+  await userEvent.keyboard('滤芯{Escape}')
   await expect.element(list).not.toBeInTheDocument()
   await expect.element(page.getByRole('dialog', { name: '表单' })).toBeVisible()
+})
+
+test.each(['ArrowDown', 'Enter', 'Escape'])('%s is left to the input method', async (key) => {
+  await render(<KeywordForm />)
+  await page.getByRole('button', { name: '选择关键词' }).click()
+  const search = page.getByRole('searchbox')
+  await search.fill('jing')
+  const press = new KeyboardEvent('keydown', { key, isComposing: true, bubbles: true })
+  search.element().dispatchEvent(press)
+  await userEvent.keyboard('shui')
+  await expect.element(search).toHaveValue('jingshui')
 })

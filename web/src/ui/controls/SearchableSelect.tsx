@@ -60,9 +60,14 @@ export function SearchableSelect({
   }
 
   const handleKey = (event: KeyboardEvent) => {
-    if (!open || !panel.current) return
-    // The browser closes the list; whatever stands around it must not close as well.
-    if (event.key === 'Escape') event.stopPropagation()
+    // While Chinese is being typed, the arrows and Escape belong to the input method.
+    if (!open || !panel.current || event.nativeEvent.isComposing) return
+    if (event.key === 'Escape') {
+      // The browser would only empty a search box with text. What stands around the list stays open.
+      event.preventDefault()
+      event.stopPropagation()
+      panel.current.hidePopover()
+    }
     if (event.key === 'ArrowDown' || event.key === 'ArrowUp') {
       event.preventDefault()
       const shown = panel.current.querySelectorAll<HTMLElement>('[role="option"]')

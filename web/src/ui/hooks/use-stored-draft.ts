@@ -1,4 +1,5 @@
 import { useRef, useState } from 'react'
+import { readTabRecord, writeTabRecord } from '../../session/tab-storage.ts'
 
 export interface StoredDraft<T> {
   draft: T
@@ -19,7 +20,7 @@ export function useStoredDraft<T>(
   storageKey: string,
   read: (stored: unknown) => T,
 ): StoredDraft<T> {
-  const [draft, setDraft] = useState(() => load(storageKey, read))
+  const [draft, setDraft] = useState(() => readTabRecord(storageKey, read) ?? read(undefined))
   const [unsaved, setUnsaved] = useState(false)
   const current = useRef(draft)
 
@@ -27,22 +28,8 @@ export function useStoredDraft<T>(
     const next = change(current.current)
     current.current = next
     setDraft(next)
-    try {
-      if (next === undefined) sessionStorage.removeItem(storageKey)
-      else sessionStorage.setItem(storageKey, JSON.stringify(next))
-      setUnsaved(false)
-    } catch {
-      setUnsaved(true)
-    }
+    setUnsaved(!writeTabRecord(storageKey, next))
   }
 
   return { draft, latest: () => current.current, update, unsaved }
-}
-
-function load<T>(storageKey: string, read: (stored: unknown) => T): T {
-  try {
-    return read(JSON.parse(sessionStorage.getItem(storageKey) ?? ''))
-  } catch {
-    return read(undefined)
-  }
 }

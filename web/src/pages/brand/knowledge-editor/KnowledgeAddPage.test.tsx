@@ -1,5 +1,7 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
+import { CREDIT_COSTS } from '../../../../../service/families/funds/credit-costs.ts'
+import { DEMO_IDS } from '../../../../../service/seed/accounts.ts'
 import { button, open, see, signedIn } from '../testing.tsx'
 import { KnowledgeAddPage } from './KnowledgeAddPage.tsx'
 
@@ -14,6 +16,8 @@ test('a save is paid once through a lost reply, a reload, a 429 and a new price'
   await button('保存（2算力）').click()
   await see('保存结果暂未确认')
   await expect.element(page.getByLabelText('知识标题')).toBeDisabled()
+  // Leaving the editor doesn't give the save up.
+  await button('返回知识库').click()
 
   const text = JSON.stringify({ knowledge: 9 })
   service.faults.add('GET /api/credits/costs', { kind: 'garbled', text }, Infinity)
@@ -64,4 +68,53 @@ test('a refused document leaves the form as it was, and adding to an item is fre
   await see('elsewhere')
   expect(item?.content).toMatch(/.\n新增一段$/u)
   expect(service.creditsSpent()).toBe(0)
+})
+
+test('the second click of a double click does not pay a price that has just changed', async () => {
+  const service = await signedIn()
+  await open(<KnowledgeAddPage />)
+  await page.getByLabelText('知识标题').fill('滤芯寿命')
+  await expect.element(button('保存（2算力）')).toBeEnabled()
+  service.store.creditCosts.set(DEMO_IDS.agent, { ...CREDIT_COSTS, knowledge: 9 })
+  await button('保存（2算力）').click()
+  await expect.element(button('保存（9算力）')).toBeEnabled()
+  button('保存（9算力）')
+    .element()
+    .dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 2 }))
+  // A save would have locked the form, and then left it.
+  await page.getByLabelText('知识标题').fill('再想想')
+  expect(await service.writesTo('/knowledge')).toHaveLength(1)
+  expect(service.creditsSpent()).toBe(0)
+})
+
+test('an unsettled addition to an item that was deleted since can be settled', async () => {
+  const service = await signedIn()
+  const [item] = service.store.knowledge.values()
+  service.faults.add('PUT /api/settings/knowledge/:id', { kind: 'request-lost' })
+  await open(<KnowledgeAddPage />)
+  await page.getByLabelText('补充已有知识库').click()
+  await page.getByLabelText('选择已有知识').selectOptions(item!.title)
+  await page.getByLabelText('补充内容').fill('新增一段')
+  await button('补充知识').click()
+  await see('保存结果暂未确认')
+
+  service.store.knowledge.delete(item!.id)
+  await open(<KnowledgeAddPage />)
+  await button('继续保存').click()
+  await expect.element(button('补充知识')).toBeDisabled()
+  await expect.element(page.getByLabelText('补充内容')).toBeEnabled()
+  await expect.element(page.getByLabelText('补充内容')).toHaveValue('新增一段')
+})
+
+test('a browser that stores nothing is warned of, and the save is still sent', async () => {
+  const service = await signedIn()
+  await open(<KnowledgeAddPage />)
+  vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+    throw new DOMException('Full', 'QuotaExceededError')
+  })
+  await page.getByLabelText('知识标题').fill('滤芯寿命')
+  await see('当前浏览器无法保留完整草稿')
+  await button('保存（').click()
+  await see('elsewhere')
+  expect(service.creditsSpent()).toBe(2)
 })

@@ -46,7 +46,9 @@ function KnowledgeForm({ editId }: { editId: string }) {
   const isFilled = draft.append
     ? options.data?.some(({ id }) => id === draft.targetId) && draft.content.trim() !== ''
     : draft.title.trim() !== ''
-  const maySave = editor.isLoaded && options.data && isFilled && !editor.conflict && !action.busy
+  // Only sending it again unlocks an unsettled save, even if what it adds to has been deleted since.
+  const isReady = draft.requestId !== undefined || (editor.isLoaded && options.data && isFilled)
+  const maySave = isReady && !editor.conflict && !action.busy
   const problem = item.error || options.error || albums.error || (editor.isUnstored && NOT_STORED)
 
   return (

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
+import { ConsoleApi } from '../../../api/index.ts'
 import { AffixPage } from '../affixes/AffixPage.tsx'
 import { button, open, see, signedIn } from '../testing.tsx'
 
@@ -55,4 +56,41 @@ test('nothing is cleared when the attempt can not be kept', async () => {
   await confirmClear()
   await see('尚未发送清空请求')
   expect(await service.writesTo('/library-clear')).toEqual([])
+})
+
+const BLOCKER = {
+  kind: 'generation',
+  count: 1,
+  message: '词库正在使用',
+  href: '/generation/articles',
+}
+
+test.each([
+  ['预览不属于当前账号或范围', { ownerId: 'somebody-else' }],
+  ['预览不属于当前账号或范围', { scope: 'suffixes' }],
+  ['词库正在使用', { blockers: [BLOCKER] }],
+])('%s: a preview with %j can not be confirmed', async (message, change) => {
+  const service = await signedIn()
+  const preview = await ConsoleApi.wordLibraryClearPreview('prefixes')
+  const text = JSON.stringify({ ...preview, ...change })
+  service.faults.add('GET /api/brand-keywords/library-clear/preview', { kind: 'garbled', text })
+  await openPage()
+  await button('清空词库').click()
+  await see(message)
+  await expect.element(page.getByLabelText('输入清空确认')).not.toBeInTheDocument()
+})
+
+test('the receipt of another request settles nothing', async () => {
+  const service = await signedIn()
+  const text = JSON.stringify({
+    requestId: crypto.randomUUID(),
+    scope: 'prefixes',
+    deleted: { keywords: 0, questions: 0, prefixes: 1, suffixes: 0 },
+    affectedTemplates: 0,
+    replayed: false,
+  })
+  service.faults.add(CLEAR, { kind: 'garbled', text })
+  await confirmClear()
+  await see('清空回执不匹配')
+  await expect.element(button('核对原清空操作')).toBeEnabled()
 })

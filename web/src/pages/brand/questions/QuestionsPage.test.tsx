@@ -41,6 +41,19 @@ test('an add that fails halfway says so, and sending it again adds only the rest
     .toHaveTextContent(`已添加 ${suffixes} 条提问词，跳过 ${suffixes} 条重复项`)
 })
 
+test('more than 10000 questions at once are refused before anything is sent', async () => {
+  const service = await signedIn()
+  await open(<QuestionsPage />)
+  await button('添加提问词').click()
+  await page.getByRole('region', { name: '归属关键词' }).getByText('全选').click()
+  const lines = Array.from({ length: 2001 }, (_, index) => index).join('\n')
+  await page.getByPlaceholder('每行填写一个提问词').fill(lines)
+  await see('待添加 10005 条提问词')
+  await button('确认添加').click()
+  await see('一次最多添加 10000 条提问词')
+  expect(await service.writesTo('/questions')).toEqual([])
+})
+
 test.each([
   [
     ['好', '新'],

@@ -126,3 +126,77 @@ test('the meta prompt keeps a refused edit, and is saved and reset by its versio
   await button('使用平台默认').click()
   await expect.element(page.getByText('当前内容来源：内置默认')).toBeVisible()
 })
+
+test('knowledge that was deleted can be taken out of a command, which then saves again', async () => {
+  const service = await openPage(<CommandPage />)
+  service.store.knowledge.delete('knowledge-2')
+  await service.reload()
+  await edit()
+  await button('6. 选择知识库').click()
+  await button('移除 1 个失效选择').click()
+  await userEvent.keyboard('{Escape}')
+  await button('保存指令').click()
+  await expect.element(page.getByText('指令已保存')).toBeVisible()
+  expect(service.store.commandTemplates.get('template-1')?.knowledgeIds).toEqual(['knowledge-3'])
+})
+
+test('imported competitors follow the typed ones, and another direction drops the questions', async () => {
+  const service = await openPage(<CommandPage />)
+  const text = JSON.stringify([{ name: '蓝溪' }, { name: '' }, { name: '清泉' }])
+  service.faults.add('POST /api/monitor/competitors/by-questions', { kind: 'garbled', text })
+  await edit()
+  await expect.element(button('保存指令')).toBeEnabled()
+  await button('从监控竞品库载入').click()
+  await expect.element(page.getByLabelText('5. 竞品品牌')).toHaveValue('清泉\n澄澈\n蓝溪')
+
+  await button('3. 内容方向').click()
+  await button(/^排名类/u).click()
+  await expect.element(button('4. 选择提问词')).toHaveTextContent('请选择排名类提问词')
+  await expect.element(button('保存指令')).toBeDisabled()
+})
+
+test('in a dropdown Enter submits nothing, and Escape leads back to its button', async () => {
+  const service = await openPage(<CommandPage />)
+  await edit()
+  await button('6. 选择知识库').click()
+  await page.getByRole('checkbox').first().click()
+  await userEvent.keyboard('{Enter}')
+  await page.getByLabelText('搜索知识库选项').fill('滤芯')
+  await userEvent.keyboard('{Escape}')
+  await expect.element(button('6. 选择知识库')).toHaveFocus()
+  expect(service.keysSentTo('/api/command/templates/template-1')).toEqual([])
+})
+
+test('a plan is checked again when it is brought in, and never replaces an open draft', async () => {
+  const service = await openPage(
+    <CommandPage />,
+    '/command?monitorTask=monitor-1&monitorPlan=optimization-plan-2',
+  )
+  await edit()
+  await expect.element(button('带入计划指令草稿')).toBeDisabled()
+  await button('取消并返回').click()
+  for (const question of service.store.questions.values()) question.question += '（改）'
+  await button('带入计划指令草稿').click()
+  await expect.element(page.getByText('计划已有指令、暂不处理或来源已变化')).toBeVisible()
+  await expect.element(button('新建指令')).toBeVisible()
+})
+
+test('a deleted question stops the save until it is removed', async () => {
+  const service = await openPage(<CommandPage />)
+  service.store.questions.delete('question-2')
+  await service.reload()
+  await edit()
+  await expect.element(page.getByText('1 个已选提问词已清理')).toBeVisible()
+  await expect.element(button('保存指令')).toBeDisabled()
+  await button('移除失效选择').click()
+  await expect.element(button('保存指令')).toBeEnabled()
+})
+
+test('choices that could not be read do not count as deleted', async () => {
+  const service = await openPage(<CommandPage />)
+  service.faults.add('GET /api/album/categories', { kind: 'refused', status: 503 }, Infinity)
+  await service.reload()
+  await edit()
+  await expect.element(button('重新加载选项')).toBeVisible()
+  await expect.element(page.getByText('失效选择')).not.toBeInTheDocument()
+})

@@ -1,5 +1,6 @@
 import { afterEach, expect, test } from 'vitest'
-import { page } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
+import { ConsoleApi } from '../../../api/index.ts'
 import { acknowledge, button, openPage, resetBrowser } from '../testing.tsx'
 import { readGenerationDraft, requestFromDraft } from './generation-draft.ts'
 import { GenerationPage } from './GenerationPage.tsx'
@@ -60,6 +61,15 @@ test('a 429 on the read-back keeps the order, so that no second one can start', 
   await expect.element(page.getByText('生成完成：1 / 1 篇')).toBeVisible()
 })
 
+test('the end of another request does not end this one', async () => {
+  const service = await fillOrder()
+  const [finished] = await ConsoleApi.articleRequests()
+  service.faults.add(`POST ${ORDER}`, { kind: 'garbled', text: JSON.stringify(finished) })
+  await submit.click()
+  await acknowledge('返回结果不属于当前任务')
+  await expect.element(submit).toBeDisabled()
+})
+
 test('a changed price is shown, and paid only after another press', async () => {
   const service = await fillOrder()
   service.setPrices({ generation: 25 })
@@ -78,6 +88,10 @@ test('a look at a request that the service has forgotten orders nothing', async 
   await page.getByText('最近生文任务（').click()
   await button('查看任务结果').first().click()
   await acknowledge('未找到原生文任务')
+  await service.reload()
+  service.faults.add(READ, { kind: 'refused', status: 404 })
+  await button('刷新任务结果').click()
+  await acknowledge('未找到原生文任务')
   await button('关闭回执').click()
   await expect.element(button('快速生成')).toBeEnabled()
   expect(service.keysSentTo(ORDER)).toEqual([])
@@ -92,4 +106,16 @@ test('a brand that is switched off is not sent, whatever its fields hold', () =>
     brandKnowledgeId: '',
     albumCategoryIds: [],
   })
+})
+
+test('Enter in the link field orders nothing, and the link is extracted on request', async () => {
+  const service = await openPage(<GenerationPage />)
+  const source = page.getByLabelText('或粘贴文章正文')
+  await button('爆文仿生').click()
+  await source.fill('字'.repeat(80))
+  await page.getByPlaceholder('粘贴公开文章链接').fill('https://example.com/post')
+  await userEvent.keyboard('{Enter}')
+  await button('提取').click()
+  await expect.element(source).toHaveDisplayValue(/^家里的净水器装好以后/u)
+  expect(service.charged()).toEqual([])
 })

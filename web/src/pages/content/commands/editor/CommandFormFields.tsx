@@ -79,7 +79,12 @@ export function CommandFormFields({ workspace }: { workspace: CommandWorkspace }
         />
       </DropdownField>
       {direction !== '' && direction !== 'direct' && <CompetitorFields workspace={workspace} />}
-      <MaterialFields form={form} options={options} onChange={change} />
+      <MaterialFields
+        form={form}
+        options={options}
+        isLoaded={workspace.options.data !== undefined}
+        onChange={change}
+      />
     </div>
   )
 }

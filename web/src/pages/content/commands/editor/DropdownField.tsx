@@ -1,4 +1,4 @@
-import { useId, type ReactNode } from 'react'
+import { useId, type KeyboardEvent, type ReactNode } from 'react'
 import { classNames } from '../../../../ui/class-names.ts'
 import { Icon } from '../../../../ui/Icon.tsx'
 import { holdEnter } from './hold-enter.ts'
@@ -13,7 +13,7 @@ interface DropdownFieldProps {
   children: ReactNode
 }
 
-/** A field whose choices need a panel. The browser keeps one open at most, and closes it on Escape. */
+/** A field whose choices need a panel. The browser keeps one open at most. */
 export function DropdownField({ label, chosen, placeholder, children }: DropdownFieldProps) {
   const id = useId()
   return (
@@ -41,10 +41,18 @@ export function DropdownField({ label, chosen, placeholder, children }: Dropdown
         className="command-dropdown"
         popover="auto"
         role="presentation"
-        onKeyDown={holdEnter}
+        onKeyDown={handleKey}
       >
         {children}
       </div>
     </div>
   )
+}
+
+function handleKey(event: KeyboardEvent<HTMLElement>): void {
+  holdEnter(event)
+  if (event.key !== 'Escape' || event.nativeEvent.isComposing) return
+  // Left to itself, the browser would only empty a search box with text.
+  event.preventDefault()
+  event.currentTarget.hidePopover()
 }

@@ -11,11 +11,13 @@ import { DropdownField } from './DropdownField.tsx'
 interface MaterialFieldsProps {
   form: CommandForm
   options: CommandOptions
+  /** Until then, nothing that is missing from `options` counts as deleted. */
+  isLoaded: boolean
   onChange: (fields: Partial<CommandForm>) => void
 }
 
 /** The knowledge and the pictures that articles draw on. */
-export function MaterialFields({ form, options, onChange }: MaterialFieldsProps) {
+export function MaterialFields({ form, options, isLoaded, onChange }: MaterialFieldsProps) {
   const { knowledge, albums } = options
   return (
     <>
@@ -23,6 +25,7 @@ export function MaterialFields({ form, options, onChange }: MaterialFieldsProps)
         label="6. 选择知识库"
         placeholder="请选择知识库"
         empty="暂无知识，请先在品牌知识库中添加"
+        isLoaded={isLoaded}
         options={knowledge.map(({ id, title, category }) => ({
           id,
           label: title,
@@ -43,6 +46,7 @@ export function MaterialFields({ form, options, onChange }: MaterialFieldsProps)
         label="7. 选择相册分类"
         placeholder="请选择相册分类"
         empty="暂无相册分类"
+        isLoaded={isLoaded}
         options={albums.map(({ id, name, count }) => ({ id, label: name, detail: `(${count})` }))}
         selected={form.albumCategoryIds}
         onChange={(albumCategoryIds) => onChange({ albumCategoryIds })}
@@ -65,17 +69,25 @@ interface PickFieldProps extends ComponentProps<typeof PickList> {
   label: string
   placeholder: string
   empty: string
+  isLoaded: boolean
 }
 
-function PickField({ label, placeholder, empty, ...list }: PickFieldProps) {
+function PickField({ label, placeholder, empty, isLoaded, ...list }: PickFieldProps) {
   const { options, selected, onChange } = list
   const chosen = options.filter(({ id }) => selected.includes(id))
+  // What was deleted after it was chosen has no box, and would stay in the command for ever.
+  const deleted = isLoaded ? selected.length - chosen.length : 0
   return (
     <DropdownField
       label={selected.length > 0 ? `${label}（已选 ${selected.length}）` : label}
       placeholder={placeholder}
       chosen={chosen.map((option) => option.label).join('、')}
     >
+      {deleted > 0 && (
+        <Button small className="mb-2" onClick={() => onChange(chosen.map(({ id }) => id))}>
+          {`移除 ${deleted} 个失效选择`}
+        </Button>
+      )}
       {options.length === 0 ? (
         <p className="muted dense">{empty}</p>
       ) : (
@@ -101,7 +113,7 @@ function KnowledgeAlbumHint({
   form,
   options: { knowledge, albums },
   onChange,
-}: MaterialFieldsProps) {
+}: Omit<MaterialFieldsProps, 'isLoaded'>) {
   const { additions, next, unknown, missingKnowledge, exceedsLimit } =
     mergeKnowledgeAlbumCategories(form.knowledgeIds, knowledge, albums, form.albumCategoryIds)
   const names = albums.filter(({ id }) => additions.includes(id)).map(({ name }) => name)
