@@ -29,6 +29,11 @@ export class PageEntry {
    * click, and text sent meanwhile would arrive before it.
    */
   private entered: Promise<unknown> = Promise.resolve()
+  /**
+   * Settles when the browser has the latest input, if that was the mouse's. Electron doesn't hold the
+   * next mouse event back for a busy page, and each tells the page when it was made.
+   */
+  private mouseSent: Promise<unknown> | undefined
   private underWay = 0
   private hung = false
 
@@ -45,11 +50,13 @@ export class PageEntry {
     await this.enter(FOCUSED, (page) => page.send('Input.insertText', { text })).catch(neverSettles)
   }
 
-  /** Where the page has its focus, which may be inside of a frame. */
+  /**
+   * As from the Edit menu, which a script's `execCommand` is not. The browser takes such a command only
+   * with a key, so the page sees one keydown more than on Electron, of a key without a name.
+   */
   edit(command: 'selectAll' | 'delete'): void {
-    const expression = `(${FOCUSED})?.ownerDocument.execCommand('${command}')`
     void this.enter(FOCUSED, (page) =>
-      page.send('Runtime.evaluate', { expression, userGesture: true }),
+      page.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', commands: [command] }),
     )
   }
 
@@ -73,7 +80,15 @@ export class PageEntry {
     this.parts.emit('input-event', createEvent(), { modifiers: [], ...input })
     const command = mouseCommand(input)
     if (command) {
-      void this.enter(elementAt(x, y), (page) => page.send('Input.dispatchMouseEvent', command))
+      const before = this.mouseSent ?? this.entered
+      this.mouseSent = new Promise<void>((sent) => {
+        const dispatch = (page: ProtocolSession) => {
+          // The browser puts a wheel off until the next frame, and a click would overtake it.
+          if (type !== 'mouseWheel') sent()
+          return page.send('Input.dispatchMouseEvent', command)
+        }
+        this.enter(elementAt(x, y), dispatch, before).then(sent, sent)
+      })
     }
     if (type === 'contextMenu' || (type === 'mouseUp' && button === 'right')) {
       const { shown: frame, url: pageURL } = this.parts.frames.main
@@ -91,15 +106,17 @@ export class PageEntry {
   private enter(
     receiver: string,
     command: (page: ProtocolSession) => Promise<unknown>,
+    before = this.entered,
   ): Promise<void> {
-    const before = this.entered
+    this.mouseSent = undefined
     this.underWay++
     const reaction = this.parts.page.then(async (page) => {
       await before
       if (await this.isFrameOfOtherSite(page, receiver)) return
       await this.awaitReaction(command(page))
     })
-    this.entered = reaction.catch(() => {}).then(() => this.underWay--) // the page may have gone
+    // The page may have gone.
+    this.entered = Promise.allSettled([this.entered, reaction]).then(() => this.underWay--)
     return reaction
   }
 

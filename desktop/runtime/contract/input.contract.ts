@@ -138,6 +138,23 @@ describe('a key', () => {
   })
 })
 
+test("editing commands are the menu's: announced to the page, and deleting only a selection", async (t) => {
+  const { webContents } = await openField(t)
+  await webContents.insertText('旧')
+  await webContents.executeJavaScript(`void (document.execCommand = () => false)`)
+  webContents.delete()
+  await webContents.insertText('稿')
+  assert.equal(await webContents.executeJavaScript('field.value'), '旧稿')
+
+  await webContents.executeJavaScript(`void (onbeforeinput = ({ inputType, isTrusted }) => {
+    window.announced = inputType + ' ' + isTrusted
+  })`)
+  webContents.selectAll()
+  webContents.delete()
+  await until(async () => (await webContents.executeJavaScript('field.value')) === '')
+  assert.equal(await webContents.executeJavaScript('announced'), 'deleteContentBackward true')
+})
+
 test('the host hears of input as it is sent, and a click needs its place', async (t) => {
   const { webContents } = await openPage(t)
   const heard: unknown[] = []
