@@ -9,8 +9,8 @@ import { addEditorActions, editorData } from '../platform-editor.ts'
 import type { PlatformModel } from '../platform-model.ts'
 import type { PlatformSite } from '../platform-site.ts'
 
-const { creatorHost, staticHost } = BAIJIAHAO
-const MAIN_SCRIPT = `/${staticHost}/store/v2/5f3a/fe-cms/9c41/js/main.7be2.js`
+const { creatorHost, staticDomains } = BAIJIAHAO
+const MAIN_SCRIPT = `/code.${staticDomains[0]}/store/v2/5f3a/fe-cms/9c41/js/main.7be2.js`
 /** Makes the long number of an article's address out of its post's id. */
 const ID_PREFIX = '1820000000'
 const LIST = 'client_pages_content_v2_components_'

@@ -10,7 +10,13 @@ import type { PlatformSite } from '../platform-site.ts'
 
 const { creatorHost, articleHost, mobileArticleHost, imageHost } = BILIBILI
 
-const VARIANTS = ['membership-required', 'daily-quota', 'too-frequent', 'second-publish-button']
+const VARIANTS = [
+  'membership-required',
+  'daily-quota',
+  'busy-page',
+  'too-frequent',
+  'second-publish-button',
+]
 
 /** The column's editor, the manager with its list in a frame, and the public articles. */
 export function addColumn(site: PlatformSite, model: PlatformModel): void {

@@ -7,7 +7,12 @@ import {
   publishesOnClick,
   uploadImage,
 } from '../../kit/page/editor-kit.ts'
-import { addTroubles, restoredBody, showAlert } from '../../kit/page/editor-troubles.ts'
+import {
+  addTroubles,
+  restoredBody,
+  showAlert,
+  stallsBefore,
+} from '../../kit/page/editor-troubles.ts'
 import { element, onTrusted } from '../../kit/page/page-kit.ts'
 import { chooseFileOnce, make, onFileChosen, openDialog, part } from '../../kit/page/widgets.ts'
 import { EnhancedImage, insertImage } from './enhanced-image.ts'
@@ -62,6 +67,8 @@ openEditor(() => {
   addImageEntry(editor)
   addCover()
   addTroubles(element('#publish'))
+  stallsBefore(element('eva3-toolbar-image'))
+  stallsBefore(element('#publish'))
   if (hasVariant('daily-quota')) showAlert('已达到当日投稿上限，只能保存草稿')
   publishesOnClick(element('#publish'), {
     read: () => ({

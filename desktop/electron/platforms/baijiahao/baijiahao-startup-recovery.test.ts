@@ -1,9 +1,8 @@
 import { expect, test } from 'vitest'
 import { BAIJIAHAO_EDITOR } from '../../accounts/login-rules/platform-editors.ts'
-import { BAIJIAHAO } from '../../core/settings/platforms.ts'
 import { BaijiahaoStartupRecovery, type FailedRequest } from './baijiahao-startup-recovery.ts'
 
-const SCRIPT = `https://${BAIJIAHAO.staticHost}/store/v2/ab/fe-cms/cd/js/main.ef.js`
+const SCRIPT = 'https://pic.rmb.bdstatic.com/store/v2/ab/fe-cms/cd/js/main.ef.js'
 
 async function blankEditor() {
   const loads = { count: 0 }
@@ -46,6 +45,7 @@ test('a lost main script is answered with one reload, and a second loss fails', 
 test.each<[string, Partial<FailedRequest>, ((recovery: BaijiahaoStartupRecovery) => unknown)?]>([
   ['another error', { error: 'net::ERR_EMPTY_RESPONSE' }],
   ['another script', { url: `${SCRIPT}?v=1` }],
+  ['another host', { url: SCRIPT.replace('.bdstatic', '.notbdstatic') }],
   ['another page', { webContentsId: 2 }],
   ['a page that was written to', {}, (recovery) => recovery.runAction(async () => {})],
   ['a page that has moved', {}, (recovery) => recovery.navigated(BAIJIAHAO_EDITOR, true)],

@@ -1,6 +1,6 @@
 import type { OnErrorOccurredListenerDetails } from 'electron'
 import { BAIJIAHAO_EDITOR } from '../../accounts/login-rules/platform-editors.ts'
-import { parseSecureAddress } from '../../core/outside-address.ts'
+import { isWithinDomains, parseSecureAddress } from '../../core/outside-address.ts'
 import { BAIJIAHAO } from '../../core/settings/platforms.ts'
 import { publishError, publishFail } from '../../publishing/publishing-error.ts'
 
@@ -155,6 +155,7 @@ export class BaijiahaoStartupRecovery {
 function isBaijiahaoStartupScriptFailure(request: FailedRequest): boolean {
   const { resourceType, method, error } = request
   if (resourceType !== 'script' || method !== 'GET' || !TRANSPORT_ERRORS.has(error)) return false
-  const path = parseSecureAddress(request.url)?.pathname ?? ''
-  return MAIN_SCRIPT.test(path) && request.url === `https://${BAIJIAHAO.staticHost}${path}`
+  const url = parseSecureAddress(request.url)
+  if (!url || url.search || url.hash) return false
+  return isWithinDomains(url.hostname, BAIJIAHAO.staticDomains) && MAIN_SCRIPT.test(url.pathname)
 }

@@ -3,7 +3,12 @@ import { BAIJIAHAO_EDITOR } from '../../accounts/login-rules/platform-editors.ts
 import { BAIJIAHAO } from '../../core/settings/platforms.ts'
 import { openEditorWindow, type EditorWindow } from '../kit/platform-window.ts'
 import type { PlatformWindowInput } from '../kit/run-adapter.ts'
-import { contentArea, nativeImageEntry, type ImageEntry } from '../kit/staged/native-image-entry.ts'
+import {
+  contentArea,
+  NATIVE_PICKER_GRANT_MS,
+  nativeImageEntry,
+  type ImageEntry,
+} from '../kit/staged/native-image-entry.ts'
 import { stagedGate } from '../kit/staged/staged-gate.ts'
 import { publicBaijiahaoUrl } from './baijiahao-addresses.ts'
 import type { BaijiahaoCommands } from './baijiahao-commands.ts'
@@ -30,6 +35,7 @@ export async function createBaijiahaoPublishingWindow(
     ...stagedGate(BAIJIAHAO_EDITOR, publicBaijiahaoUrl),
     loadTimeoutMs: 120_000,
     followPendingReview: true,
+    pickerGrantTimeoutMs: NATIVE_PICKER_GRANT_MS,
   })
   const clickEntry = nativeImageEntry(browser, {
     signal,

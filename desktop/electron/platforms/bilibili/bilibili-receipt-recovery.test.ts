@@ -68,6 +68,21 @@ test('a checkpoint holds for its own images, in their order', () => {
   )
 })
 
+test.each([
+  ['outer blanks', ' 标题\u3000', true],
+  ['other words', '标题二', false],
+])('a task whose title has %s', (_difference, title, bound) => {
+  const titled = {
+    ...record,
+    claim: { ...record.claim, task: { ...task, title } },
+  } as typeof record
+  const made = format.create(format.createCandidate(fields), titled, {
+    ...fields,
+    images: imageKeys,
+  })
+  expect(format.read(structuredClone(made), titled) !== null).toBe(bound)
+})
+
 test('only two matching reads in a row give the receipt', async () => {
   const reads = [true, false, true, true]
   const receipt = await recover(checkpointFor(imageKeys), reads)

@@ -2,7 +2,11 @@ import { BILIBILI_EDITOR } from '../../accounts/login-rules/platform-editors.ts'
 import { BILIBILI } from '../../core/settings/platforms.ts'
 import { openEditorWindow, type EditorWindow } from '../kit/platform-window.ts'
 import type { PlatformWindowInput } from '../kit/run-adapter.ts'
-import { nativeImageEntry, type ImageEntry } from '../kit/staged/native-image-entry.ts'
+import {
+  NATIVE_PICKER_GRANT_MS,
+  nativeImageEntry,
+  type ImageEntry,
+} from '../kit/staged/native-image-entry.ts'
 import { stagedGate } from '../kit/staged/staged-gate.ts'
 import { ARTICLE_HOSTS, publicBilibiliUrl } from './bilibili-addresses.ts'
 import type { BilibiliCommands } from './bilibili-commands.ts'
@@ -32,6 +36,7 @@ export async function createBilibiliPublishingWindow(
     readPageData: readBilibiliImageModel,
     parsePageData: sanitizeBilibiliImageModel,
     transientInputRoot: IMAGE_TOOL,
+    pickerGrantTimeoutMs: NATIVE_PICKER_GRANT_MS,
   })
   const imageCommand = nativeImageEntry(browser, {
     signal: input.signal,

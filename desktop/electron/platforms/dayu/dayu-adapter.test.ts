@@ -17,15 +17,31 @@ test('each step crosses the boundary by itself, and none is clicked twice', asyn
   const offers = ['primary', 'primary', 'confirmation', 'confirmation', 'primary']
   const offer = () => (offers.length > 0 ? { ready: true, step: offers.shift() } : REJECTED)
   const clickCommand = async () => ({ clicked: log.push('click') > 0 })
+  const guard = ({ allowConfirm }: Record<string, unknown>) => {
+    if (!allowConfirm && log.includes('click')) log.push('close')
+    return { installed: true }
+  }
   const { log, request, options } = scriptedRun(
     'dayu',
-    { ...DRAFT, 'submit-target': offer },
+    { ...DRAFT, guard, 'submit-target': offer },
     { clickCommand },
   )
   await expect(new DayuPublishingAdapter(options).execute(request)).rejects.toMatchObject({
     code: 'DY_PLATFORM_REJECTED',
   })
-  expect(log).toEqual(['boundary', 'open', 'click', 'boundary', 'open', 'click', 'hand over'])
+  const step = ['boundary', 'open', 'click']
+  expect(log).toEqual([...step, 'close', ...step, 'hand over'])
+})
+
+test('a click that the guard has blocked as late ends the run, and is not made again', async () => {
+  const offer = () => ({ ready: true, step: 'primary', missed: log.includes('click') })
+  const clickCommand = async () => ({ clicked: log.push('click') > 0 })
+  const answers = { ...DRAFT, 'submit-target': offer }
+  const { log, request, options } = scriptedRun('dayu', answers, { clickCommand })
+  await expect(new DayuPublishingAdapter(options).execute(request)).rejects.toMatchObject({
+    code: 'DY_SUBMIT_TARGET_CHANGED',
+  })
+  expect(log).toEqual(['boundary', 'open', 'click', 'hand over'])
 })
 
 test('nothing is written over a draft that keeps coming back', async () => {

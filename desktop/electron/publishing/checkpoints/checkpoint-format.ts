@@ -36,6 +36,12 @@ export interface CheckpointRules<Candidate extends CandidateFields, Prepared> {
   name: string
   /** In the order in which they are stored. */
   fields: FieldRules<Candidate>
+  /** What must hold between fields that each follow their own rule. */
+  isConsistent?: (candidate: Candidate) => boolean
+  /** What else of a candidate the claim decides, besides title and content. */
+  fitsClaim?: (candidate: Candidate, claim: Claim) => boolean
+  /** A task's title may have outer blanks, which the platform was never given. */
+  trimsTitle?: boolean
   /** Whether the candidate describes the content that was prepared. */
   describes: (candidate: Candidate, prepared: Prepared) => boolean
   /** What the lease signs. Stored checkpoints depend on it: never changed for a version in use. */
@@ -94,15 +100,19 @@ export class CheckpointFormat<Candidate extends CandidateFields, Prepared> {
   private candidateIn(source: Record<string, unknown> | null): Candidate | null {
     const rules = Object.entries<(value: unknown) => boolean>(this.rules.fields)
     if (!source || !rules.every(([name, holds]) => holds(source[name]))) return null
-    return Object.fromEntries(rules.map(([name]) => [name, source[name]])) as unknown as Candidate
+    const fields = rules.map(([name]) => [name, source[name]])
+    const candidate = Object.fromEntries(fields) as Candidate
+    return this.rules.isConsistent?.(candidate) === false ? null : candidate
   }
 
   private bind(candidate: Candidate, given: PublishingJournalRecord): Checkpoint<Candidate> | null {
-    const { version, platformKey, signed } = this.rules
+    const { version, platformKey, trimsTitle, signed } = this.rules
     const record = { ...given, imagePolicy: given.imagePolicy ?? 'require-images' }
     if (!isBindable(record, platformKey)) return null
     const { task, article, attempt, leaseToken } = record.claim
-    if (candidate.contentHash !== article.contentHash || candidate.title !== task.title) return null
+    const title = trimsTitle && typeof task.title === 'string' ? task.title.trim() : task.title
+    if (candidate.contentHash !== article.contentHash || candidate.title !== title) return null
+    if (this.rules.fitsClaim?.(candidate, record.claim) === false) return null
     const checkpoint = Object.freeze({
       version,
       platformKey,

@@ -117,6 +117,8 @@ export interface PublishingWindow<Commands extends PageCommands<Commands> = AnyC
   openRecheckResult(query: ResultQuery & { since: number }): Promise<boolean>
   refreshNeteaseResult(query: ResultQuery): Promise<boolean>
   refreshSubmittedResult(confirmed: boolean): Promise<boolean>
+  /** Whether leaving the page would lose nothing. False for a page that doesn't say so at once. */
+  isSafeToReload(): Promise<boolean>
 
   // The members below work in every state of the window.
 

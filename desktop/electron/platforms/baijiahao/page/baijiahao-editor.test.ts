@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { clicksOn, element, marker, showMarkup } from '../../kit/page/testing.ts'
 import { clearDraft, fillDraft, readDraft } from '../../kit/staged/page/staged-draft.ts'
 import { BAIJIAHAO_DRAFT } from './baijiahao-fields.ts'
+import { BAIJIAHAO_GUARD } from './baijiahao-guard.ts'
 import { dismissPromotions } from './baijiahao-promotions.ts'
 import { checkPublicPage } from './baijiahao-public.ts'
 
@@ -32,6 +33,41 @@ test('the writing assistant is no editor, but an article may use its words', () 
     ready: true,
     markers: [marker(2), marker(10)],
   })
+})
+
+test.each([
+  ['请重新上传证件', false],
+  ['请重新上传证件</p><p>图片上传失败', true],
+])('in an article on uploads, the body %s tells of a failed one: %s', (body, failed) => {
+  showEditor(`<p>${body}</p>`)
+  const spec = { title: '旧', text: '请重新上传证件' }
+  expect(readDraft(BAIJIAHAO_DRAFT, spec)).toMatchObject({ failed, matches: !failed })
+})
+
+test.each([
+  [{}, {}],
+  [{ imageKeys: undefined }, { matches: false }],
+  [{ imageKeys: ['https://a.cn/other'] }, { matches: false }],
+  [{ coverKey: 'https://a.cn/other' }, { coverReady: false }],
+  [{ declareAI: true }, { aiReady: false }],
+])('for the expectation %j the guard finds %j', (change, lacking) => {
+  const key = 'https://a.cn/1'
+  const image = `<img width="50" height="50" data-loaded="${key}">`
+  showEditor(
+    `文${image}`,
+    `<div id="bjhNewsCover">${image}</div><label><input type="checkbox">采用AI生成内容</label>`,
+  )
+  const article = { title: '旧', text: '文', images: [{ marker: marker(0) }] }
+  const permission = { nonce: 'run', allowConfirm: true, declareAI: false }
+  expect(
+    BAIJIAHAO_GUARD.judge({
+      ...article,
+      ...permission,
+      imageKeys: [key],
+      coverKey: key,
+      ...change,
+    }),
+  ).toEqual({ matches: true, coverReady: true, aiReady: true, error: null, ...lacking })
 })
 
 test.each([

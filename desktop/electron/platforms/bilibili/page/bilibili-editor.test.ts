@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { element, showMarkup } from '../../kit/page/testing.ts'
+import { BILIBILI_GUARD } from './bilibili-guard.ts'
 import { imageKey, noteUploads } from './bilibili-image-keys.ts'
 import { findBilibiliProblem } from './bilibili-notices.ts'
 import { readTopics } from './bilibili-topics.ts'
@@ -43,4 +44,17 @@ test.each([
 ])('%i entries for the topics %j are ready: %s', (entries, topics, ready, reason) => {
   showMarkup('<button class="vui_button topic-button">添加话题</button>'.repeat(entries))
   expect(readTopics({ topics })).toMatchObject({ ready, topics: { reason } })
+})
+
+test.each([false, true])('the guard misses cover and declaration where they are due: %s', (due) => {
+  showMarkup(`<textarea placeholder="标题">题</textarea><div contenteditable="true">文</div>
+    <label><input type="checkbox">内容由AI生成</label>`)
+  const article = { title: '题', text: '文', images: [] }
+  const permission = { nonce: 'run', allowConfirm: true, declareAI: due, requireCover: due }
+  expect(BILIBILI_GUARD.judge({ ...article, ...permission })).toEqual({
+    matches: true,
+    coverReady: !due,
+    aiReady: !due,
+    error: null,
+  })
 })

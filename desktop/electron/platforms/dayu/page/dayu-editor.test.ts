@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { clicksOn, marker, showMarkup } from '../../kit/page/testing.ts'
 import { findCoverSlots } from './dayu-cover.ts'
-import { declareAi } from './dayu-guard.ts'
+import { DAYU_GUARD, declareAi } from './dayu-guard.ts'
 import { offerImageInput } from './dayu-image-dialog.ts'
 import { checkPublicPage } from './dayu-public.ts'
 
@@ -45,5 +45,18 @@ test.each([
   expect(checkPublicPage({ title: '标题', text: '正文', images: [] }, url)).toMatchObject({
     matches,
     url: url.toLowerCase(),
+  })
+})
+
+test.each([false, true])('the guard misses cover and declaration where they are due: %s', (due) => {
+  showMarkup(`<input maxlength="50" value="题"><div contenteditable="true">文</div>
+    <label><input type="checkbox">内容由AI生成</label>`)
+  const article = { title: '题', text: '文', images: [] }
+  const permission = { nonce: 'run', allowConfirm: true, declareAI: due, requireCover: due }
+  expect(DAYU_GUARD.judge({ ...article, ...permission })).toEqual({
+    matches: true,
+    coverReady: !due,
+    aiReady: !due,
+    error: null,
   })
 })

@@ -59,8 +59,9 @@ export class BoundEditor {
     const { advisor } = this
     if (answer.filled === true || answer.reason === 'not-empty') return undefined
     // The platform refuses to write over a draft, and not every platform says that this is why.
-    const { ready, empty } = await advisor.window.runner.run('inspect')
-    if (ready === true && empty !== true) return undefined
+    const { ready, empty, formReady } = await advisor.window.runner.run('inspect')
+    // Douyin's page is ready by an upload entry alone, and not empty by the run's own files.
+    if (ready === true && formReady !== false && empty !== true) return undefined
 
     const located = this.isBound ? undefined : await this.locate(input)
     if (!this.isBound && !located) return undefined

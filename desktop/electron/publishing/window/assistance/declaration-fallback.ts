@@ -21,9 +21,11 @@ export class DeclarationFallback {
   }
 
   async afterCommand(
-    { write }: CommandAnswer,
+    { write, declaration = 'ai' }: CommandAnswer,
     answer: CommandAnswer,
   ): Promise<CommandAnswer | undefined> {
+    // Sohu has other declarations too, and the one for AI stands in for none of them.
+    if (declaration !== 'ai') return undefined
     const { session, window } = this.advisor
     const { platformKey } = window.controlled.definition
     if (answer.verified === true) {

@@ -50,7 +50,7 @@ export class EditorSearch {
     if (APPROACHES.has(name) && (ready === true || opened === true)) this.inspectMisses = 0
   }
 
-  async afterInspect(answer: CommandAnswer): Promise<CommandAnswer | undefined> {
+  async afterInspect(input: object, answer: CommandAnswer): Promise<CommandAnswer | undefined> {
     const { editor } = this
     const lacksForm = this.showsDouyin(DOUYIN_POST_PAGE) && !answer.formReady
     if (answer.ready === true && !lacksForm) {
@@ -64,7 +64,7 @@ export class EditorSearch {
     this.inspectMisses += 1
     if (this.inspectMisses < INSPECT_MISSES) return undefined
     const found =
-      (await this.lookBehindDialog()) ?? (await this.findUploadEntry()) ?? (await this.findFields())
+      (await this.lookBehindDialog(input)) ?? (await this.findUploadEntry()) ?? (await this.findFields())
     if (found) this.inspectMisses = 0
     return found
   }
@@ -77,12 +77,12 @@ export class EditorSearch {
     return this.advisor.window.nativeInput.pointOf(command, answer)
   }
 
-  private async lookBehindDialog(): Promise<CommandAnswer | undefined> {
+  private async lookBehindDialog(input: object): Promise<CommandAnswer | undefined> {
     const { advisor } = this
     const closer = await advisor.askForNode('dismiss-modal')
     if (!closer || !(await advisor.click(closer.nodeId))) return undefined
     await advisor.pause(DIALOG_REACTION_MS)
-    const repeated = await advisor.window.runner.run('inspect')
+    const repeated = await advisor.window.runner.run('inspect', input)
     if (repeated.ready !== true) {
       closer.recordPendingGraduation({ healedCommand: 'inspect-modal' })
       return undefined

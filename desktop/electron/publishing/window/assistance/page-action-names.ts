@@ -14,5 +14,6 @@ export type PageActionName =
   | 'guard-state'
   | 'note-fixed-control'
   | 'hold-submit-control'
+  | 'wechat-steps'
   | 'open-permit'
   | 'classify'

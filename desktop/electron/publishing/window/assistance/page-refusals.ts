@@ -53,14 +53,16 @@ export async function onlyControlIsMissing(
   const { runner, context } = advisor.window
   const { reason, error } = answer
   // The page may say these only because it can't see what the assistance has done.
-  const mayBeBlind = reason === 'ai' || (reason === 'content' && editor.isBound)
+  const lacksDeclaration = reason === 'ai' || reason === 'ai-declaration'
+  const lacksContent = reason === 'content' || reason === 'content-mismatch'
+  const mayBeBlind = lacksDeclaration || (lacksContent && editor.isBound)
   const saysNo = Boolean(reason) && !CONTROL_REASONS.has(reason) && !mayBeBlind
   const expected = runner.guard?.input
   if (!expected || isAway(answer) || error || saysNo) return false
   // While an earlier permit lasts, the platform's commands don't run and their silence means nothing.
   if ((await advisor.inPage('guard-state')).watching !== true) return false
 
-  const needsDeclaration = reason === 'ai' || (expected.declareAI ?? context.declareAI) === true
+  const needsDeclaration = lacksDeclaration || (expected.declareAI ?? context.declareAI) === true
   if (needsDeclaration && !(await declaration.stands())) return false
   const check = await runner.run('check', expected)
   if (isAway(check)) return false

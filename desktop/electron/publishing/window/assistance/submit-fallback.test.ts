@@ -117,3 +117,33 @@ test.each([
   expect(await poll(8, 'ai', { write: true })).toEqual({ available: true, verified: true })
   expect(await search()).toMatchObject({ ready })
 })
+
+test('the declaration for AI is never made in place of another one', async () => {
+  const { run, dictate, poll } = await openDraft()
+  await run(`$('#new').insertAdjacentHTML('afterend', '<button>声明</button>')`)
+  const missing = { available: false, verified: false }
+  await dictate({ ai: missing })
+  expect(await poll(8, 'ai', { write: true, declaration: 'opinion' })).toEqual(missing)
+})
+
+test('on WeChat an assisted click continues the steps that the page has recorded', async () => {
+  const commandFunction = `function (name) {
+    if (name === 'guard') document.__vyrWechatMpSubmitted ??= { nonce: 'n', steps: ['primary', 'publish-options'] }
+    if (name === 'intent') return { ...document.__vyrWechatMpSubmitted, inPage: true }
+    return ${JSON.stringify(IN_ORDER)}[name] ?? { ready: false }
+  }`
+  const scripts = { 'locate-submit': clicks('完成创作') }
+  const { browser, poll } = await openAssisted(BUTTONS, scripts, {
+    platformKey: 'wechat_mp',
+    address: 'https://mp.weixin.qq.com/cgi-bin/appmsg?action=edit',
+    commandFunction,
+  })
+  const step = 'publish-without-notification'
+  await browser.command('guard', { ...RUN, allowConfirm: true })
+  expect(await poll(12, 'submit-target', RUN)).toMatchObject({ ready: true, step })
+  expect(await browser.clickCommand('submit-target', RUN)).toMatchObject({ clicked: true, step })
+
+  const intent = { step, steps: ['primary', 'publish-options', step], final: true }
+  expect(await browser.command('intent', RUN)).toMatchObject(intent)
+  await expect.poll(() => browser.command('intent', RUN)).toMatchObject({ ...intent, inPage: true })
+})

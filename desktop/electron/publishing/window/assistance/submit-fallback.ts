@@ -34,12 +34,11 @@ export class SubmitFallback {
   private readonly parts: DraftWitnesses
   private readonly steps: readonly string[]
   private targetMisses = 0
-  private fixedClicks = 0
-  private assistedClicks = 0
+  private clicks = 0
   private target: SubmitTarget | undefined
   private permitted: ClickPoint | undefined
-  /** Of a click that no guard in the page has witnessed. */
-  private intentNonce: unknown
+  /** The last click that no guard in the page has witnessed. */
+  private unwitnessed: { nonce: unknown; step: string | undefined } | undefined
 
   constructor(parts: DraftWitnesses) {
     this.parts = parts
@@ -77,8 +76,9 @@ export class SubmitFallback {
     if (!this.maySubmit(input) || target.revision !== controlled.document().revision) {
       return undefined
     }
+    if ((await this.nextStep(target.nonce)) !== target.step) return undefined
 
-    const wechatRecord = this.wechatRecord(target.nonce, this.assistedClicks + 1)
+    const wechatRecord = this.wechatRecord(target.nonce, target.step)
     const hitPoint = await advisor.inPage('open-permit', { wechatRecord })
     const point = nativeInput.pointOf(COMMAND, { ...hitPoint, action: 'submit', step: target.step })
     if (!point) return undefined
@@ -94,36 +94,38 @@ export class SubmitFallback {
     const isOpener = isFixed && OPENERS[controlled.definition.platformKey]?.includes(point.step)
     this.targetMisses = 0
     declaration.submitClicked({ isFixed })
-    if (isFixed) this.fixedClicks += 1
-    else this.assistedClicks += 1
+    this.clicks += 1
     if (isOpener) return
 
     advisor.session.markSubmitClicked()
     const { input, binding } = runner.guard ?? {}
     const isUnguarded = binding?.token === BOUND_GUARD && input?.allowConfirm === true
-    if (!isFixed || isUnguarded) this.intentNonce = input?.nonce
+    if (!isFixed || isUnguarded) this.unwitnessed = { nonce: input?.nonce, step: point.step }
     if (!isFixed) await advisor.pause(CLICK_HANDLING_MS)
   }
 
   afterIntent({ nonce: asked }: CommandAnswer, answer: CommandAnswer): CommandAnswer | undefined {
-    const { intentNonce: nonce } = this
+    const { nonce, step } = this.unwitnessed ?? {}
     if (!nonce || (asked && asked !== nonce) || answer.nonce === nonce) return undefined
-    return this.wechatRecord(nonce, this.assistedClicks) ?? { nonce }
+    return this.wechatRecord(nonce, step) ?? { nonce }
   }
 
   private get isWechat(): boolean {
     return this.parts.advisor.window.controlled.definition.platformKey === 'wechat_mp'
   }
 
-  private get nextStep(): string | undefined {
-    return this.steps[this.fixedClicks + this.assistedClicks]
+  /** On WeChat clicks and steps differ: a prompt may take the first step back. */
+  private async nextStep(nonce: unknown): Promise<string | undefined> {
+    if (!this.isWechat) return this.steps[this.clicks]
+    const { taken } = await this.parts.advisor.inPage('wechat-steps', { nonce })
+    return typeof taken === 'number' ? this.steps[taken] : undefined
   }
 
   private maySubmit({ nonce }: CommandAnswer): boolean {
     const { session, window } = this.parts.advisor
     const { automatic, submitEligible } = window.context
     if (automatic !== true || submitEligible?.() === false) return false
-    if (!this.nextStep || session.isSubmitClicked()) return false
+    if (this.clicks >= this.steps.length || session.isSubmitClicked()) return false
     return Boolean(nonce) && window.runner.guard?.input.nonce === nonce
   }
 
@@ -134,7 +136,7 @@ export class SubmitFallback {
     const first = await this.locate()
     const isCovered = first?.hitPoint.hitTest === false
     const found = isCovered && (await advisor.dismissOverlay()) ? await this.locate() : first
-    const step = this.nextStep
+    const step = await this.nextStep(nonce)
     if (!first || found?.hitPoint.ready !== true || !step) return undefined
     this.target = { nonce, revision, step, consulted: first.consulted }
     return { ...found.hitPoint, action: 'submit', step }
@@ -153,10 +155,10 @@ export class SubmitFallback {
     return { consulted: named, hitPoint }
   }
 
-  /** What WeChat's own guard would have recorded after so many clicks. */
-  private wechatRecord(nonce: unknown, clicks: number): CommandAnswer | undefined {
+  /** What WeChat's own guard would have recorded for this step. */
+  private wechatRecord(nonce: unknown, step = ''): CommandAnswer | undefined {
     if (!this.isWechat) return undefined
-    const steps = WECHAT_STEPS.slice(0, clicks)
+    const steps = WECHAT_STEPS.slice(0, WECHAT_STEPS.indexOf(step) + 1)
     return {
       nonce,
       step: steps.at(-1),

@@ -16,6 +16,8 @@ const CLICK_LOG = `<script>
   addEventListener('click', ({ target }) => target.localName === 'button' && clicked.push(target.innerText))
 </script>`
 
+type AssistedOptions = TestOptions & { context?: RuntimeContext; address?: string }
+
 /** Answers the function that opens a real window with the real assistance and a scripted service. */
 export function prepareAssistedWindows() {
   const site = smallSite()
@@ -24,13 +26,13 @@ export function prepareAssistedWindows() {
   return async (
     markup: string,
     scripts: Record<string, Script>,
-    { context, ...options }: TestOptions & { context?: RuntimeContext } = {},
+    { context, address = EDITOR, ...options }: AssistedOptions = {},
   ) => {
-    site.pages.set(EDITOR, `<!doctype html><body>${markup}${CLICK_LOG}`)
+    site.pages.set(address, `<!doctype html><body>${markup}${CLICK_LOG}`)
     const service = scriptedService(scripts)
     const task = { taskId: 'task', title: '净水器怎么选', automatic: true, ...service, ...context }
     const pageScripts = scriptedState(options.platformKey ?? 'zhihu', task)
-    const browser = await openAt(EDITOR, { commandFunction: DICTATED, pageScripts, ...options })
+    const browser = await openAt(address, { commandFunction: DICTATED, pageScripts, ...options })
     const run = (code: string) => inPage(browser, code)
     const answers = {}
     return {

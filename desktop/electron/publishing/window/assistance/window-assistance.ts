@@ -119,7 +119,7 @@ export class WindowAssistance {
     if (isAway(answer)) return undefined
     switch (name) {
       case 'inspect':
-        return search.afterInspect(answer)
+        return search.afterInspect(input, answer)
       case 'save-draft':
         return editor.save(answer)
       case 'clear':

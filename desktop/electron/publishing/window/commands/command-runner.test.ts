@@ -116,6 +116,14 @@ test('a command never runs in a document that it was not bound to', async () => 
   expect(await inPage(browser, 'document.body.textContent')).toBe('first')
 })
 
+test.each([
+  ['coverUpload', true],
+  ['fill', false],
+])('whether %s may open a file chooser: %s', async (name, hasGesture) => {
+  const browser = await answering('return { hasGesture: navigator.userActivation.isActive }')
+  expect(await browser.command(name)).toEqual({ hasGesture })
+})
+
 test('no command runs in a document that is in manual mode', async () => {
   const browser = await answering('document.__vyrPublishingManualMode = true; return { name }')
   expect(await browser.command('first')).toEqual({ name: 'first' })

@@ -4,7 +4,7 @@ import { publishError, type FailureDetails } from '../../publishing-error.ts'
 import type { PublishingWindowDefinition } from '../window-contract.ts'
 
 /** The one world in which the host's scripts run and leave their marks. */
-const ISOLATED_WORLD = 1001
+export const ISOLATED_WORLD = 1001
 
 export interface ScriptOptions {
   /** Among the page's own scripts, which can see and change whatever runs there. */

@@ -66,6 +66,7 @@ export function createWindowHandle(opened: OpenedWindow): PublishingWindow {
     openRecheckResult: (query) => results.openPublished(query),
     refreshNeteaseResult: (query) => results.refreshNetease(query),
     refreshSubmittedResult: (confirmed) => results.refreshSubmitted(confirmed),
+    isSafeToReload: () => waits.isSafeToReload(),
 
     focus() {
       if (controlled.isGone) return false

@@ -81,16 +81,17 @@ export class ImageDelivery {
   }
 
   chooserOpened({ frameId, backendNodeId }: { frameId?: string; backendNodeId?: number }): void {
-    const { image, document, grant } = this
+    const { image, document } = this
     if (this.hasBegun || image.isRevoked) return
-    // Only the grant of this moment counts, and only for this chooser.
+    // Only the grant of this moment counts, and only for this chooser. However long the checks take.
+    const grant = isLive(this.grant) ? this.grant : undefined
     this.grant = undefined
     this.begin(async () => {
       if (frameId !== image.identity?.frameId) throw new UploadFault('foreign-frame')
       if (!isWhole(backendNodeId, 1)) throw new UploadFault('missing-node')
       await image.verify()
       await this.assertImageInput(backendNodeId)
-      if (!(await matchesGrant(document, grant, backendNodeId))) {
+      if (!grant || !(await matchesGrant(document, grant, backendNodeId))) {
         throw new UploadFault('unbound-chooser')
       }
       await this.inject(backendNodeId)

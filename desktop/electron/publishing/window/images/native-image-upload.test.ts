@@ -5,7 +5,7 @@ import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { startSites } from '../../../../../sites/server.ts'
 import { prepareWindows } from '../../../accounts/window-testing.ts'
 import { sendClick } from '../input/native-input.ts'
-import { EDITOR, failure, inPage, openAt, shown, smallSite } from '../testing.ts'
+import { EDITOR, failure, inPage, openAt, shiftHostClock, shown, smallSite } from '../testing.ts'
 import type { ImageUploadOptions, ImageUploadWindow } from '../window-contract.ts'
 import { attachNativeImageUpload } from './native-image-upload.ts'
 
@@ -146,6 +146,14 @@ test.each([
     uploaded: false,
     reason,
   })
+})
+
+test('a grant that was live when the chooser opened outlasts the checks that follow', async () => {
+  const browser = await openEditor(INPUT, CLICK, { chooserTimeoutMs: 120_000 })
+  browser.window.webContents.debugger.on('message', (_event, method) => {
+    if (method === 'Page.fileChooserOpened') shiftHostClock(30_000)
+  })
+  expect(await upload(browser)).toEqual(UPLOADED)
 })
 
 test('an editor that saves may rewrite its history entry, but not its address', async () => {

@@ -74,17 +74,16 @@ export function isLive(grant: PickerGrant | undefined): grant is PickerGrant {
 
 export async function matchesGrant(
   document: EditorDocument,
-  grant: PickerGrant | undefined,
+  grant: PickerGrant,
   inputId: number,
 ): Promise<boolean> {
-  if (!isLive(grant)) return false
   const { scope } = grant
   if (scope.kind === 'input') return scope.inputId === inputId
   const [input, another] = (await document.fileInputsBelow(scope.rootId)).filter(isImageInput)
   if (input?.backendNodeId === inputId && !another) return true
 
   if (scope.kind === 'root' || scope.knownInputs.has(inputId)) return false
-  if (!(await grant.triggered) || !isLive(grant)) return false
+  if (!(await grant.triggered)) return false
   if ((await scope.capture.inputId()) !== inputId) return false
   // The editor may have removed its input again; but no other new one may compete with it.
   const present = await document.fileInputsBelow(scope.documentId)

@@ -82,7 +82,7 @@ export function publishingClickAllowed(command: string, platformKey: PlatformKey
 export function publishingClick(
   command: string,
   answer: unknown,
-  { platformKey, width, height, zoom = 1 }: ClickArea,
+  { platformKey, ...area }: ClickArea,
 ): ClickPoint | undefined {
   const rule = findRule(command, platformKey)
   if (!rule || !isRecord(answer) || answer.ready !== true || answer.hitTest !== true)
@@ -90,14 +90,21 @@ export function publishingClick(
   const { action, step } = answer
   if (action !== rule.action || (rule.step !== undefined && step !== rule.step)) return undefined
 
-  const box = parseBox(answer.target)
+  const point = centreOfWholeBox(answer.target, area)
+  return point && { ...point, action: rule.action, ...(isText(step, 0, 80) && { step }) }
+}
+
+export function centreOfWholeBox(
+  target: unknown,
+  { width, height, zoom = 1 }: Omit<ClickArea, 'platformKey'>,
+): { x: number; y: number } | undefined {
+  const box = parseBox(target)
   if (!box || ![box.width, box.height, width, height, zoom].every(isPositive)) return undefined
   const x = Math.round((box.x + box.width / 2) * zoom)
   const y = Math.round((box.y + box.height / 2) * zoom)
   const fitsAcross = box.x >= 0 && (box.x + box.width) * zoom <= width && x < width
   const fitsDown = box.y >= 0 && (box.y + box.height) * zoom <= height && y < height
-  if (!fitsAcross || !fitsDown) return undefined
-  return { x, y, action: rule.action, ...(isText(step, 0, 80) && { step }) }
+  return fitsAcross && fitsDown ? { x, y } : undefined
 }
 
 export function parseBox(value: unknown): PageBox | undefined {

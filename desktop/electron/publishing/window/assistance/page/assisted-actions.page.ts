@@ -10,7 +10,12 @@ import { hostMarks, isLate } from '../../page/host-marks.ts'
 import type { PageActionName } from '../page-action-names.ts'
 import { chooseDeclaration, clickSaveButton, tagFileInput } from './form-controls.ts'
 import { aimAtNode, holdUploadEntry, measureUploadZone } from './named-nodes.ts'
-import { holdSubmitControl, noteFixedControl, openSubmitPermit } from './submit-permit.ts'
+import {
+  countWechatSteps,
+  holdSubmitControl,
+  noteFixedControl,
+  openSubmitPermit,
+} from './submit-permit.ts'
 
 const ACTIONS: Record<PageActionName, (input: never) => unknown> = {
   aim: aimAtNode,
@@ -45,6 +50,7 @@ const ACTIONS: Record<PageActionName, (input: never) => unknown> = {
   'guard-state': () => ({ watching: hostMarks().__vyrPublishingManualMode !== true }),
   'note-fixed-control': noteFixedControl,
   'hold-submit-control': holdSubmitControl,
+  'wechat-steps': countWechatSteps,
   'open-permit': openSubmitPermit,
   classify: aiAssistVerifyResultClassification,
 }

@@ -16,7 +16,7 @@ interface HeldNodes {
   __vyrAiSubmitControl?: { control: HTMLElement; label: string }
   __vyrAiFixedControls?: WeakSet<Element>
   __vyrAiSubmitPermitTimer?: ReturnType<typeof setTimeout>
-  __vyrWechatMpSubmitted?: object
+  __vyrWechatMpSubmitted?: { nonce?: unknown; steps?: unknown[]; at: number }
 }
 
 export function heldNodes(): HeldNodes {

@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest'
+import type { PlatformWindowInput } from '../kit/run-adapter.ts'
+import { scriptedRun } from '../kit/testing.ts'
+import { BilibiliPublishingAdapter } from './bilibili-adapter.ts'
+
+const post = (id: number) => `https://www.bilibili.com/opus/${id}`
+
+test('only the one post that follows the click of this run is saved for a later check', async () => {
+  let input: PlatformWindowInput | undefined
+  let clicked = false
+  const { request, options } = scriptedRun('bilibili', {
+    inspect: { ready: true, empty: true },
+    clear: { cleared: true },
+    fill: { filled: true },
+    check: { ready: true, matches: true, imageKeys: [] },
+    intent: ({ nonce }) => (clicked ? { nonce } : {}),
+    async status() {
+      await input?.onNavigation?.(post(1))
+      clicked = true
+      await input?.onNavigation?.(post(2))
+      await input?.onNavigation?.(post(3))
+      return { error: { code: 'PLATFORM_REJECTED', message: '' } }
+    },
+  })
+  const openWindow = (given: PlatformWindowInput) => {
+    input = given
+    return options.openWindow()
+  }
+  const saved: unknown[] = []
+  const execution = new BilibiliPublishingAdapter({ ...options, openWindow }).execute({
+    ...request,
+    article: { ...request.article, contentHash: 'a'.repeat(64) },
+    onReceiptCandidate: async (candidate) => void saved.push(candidate),
+  })
+  await expect(execution).rejects.toMatchObject({ code: 'BL_PLATFORM_REJECTED' })
+  expect(saved).toMatchObject([{ url: post(2) }])
+})
