@@ -25,6 +25,8 @@ interface SignIn {
   home: string | ((login: Login) => string)
   /** People sign in with their phone. A button stands for it. */
   byPhone?: boolean
+  /** The platform's own words above the form, where its page is known by them. */
+  greeting?: Html
 }
 
 type Answer<T> = T | Promise<T>
@@ -87,9 +89,9 @@ export class PlatformSite implements Site {
   }
 
   /** Adds the page on which people sign in. Those who did so before are sent on. */
-  signIn({ at, domain, cookies, home, byPhone = false }: SignIn): void {
+  signIn({ at, domain, cookies, home, byPhone = false, greeting = '' }: SignIn): void {
     const { model, name: platform } = this
-    const form = byPhone ? CODE_FORM : NAME_FORM
+    const form = html`${greeting}${byPhone ? CODE_FORM : NAME_FORM}`
     const enter = (c: PlatformContext, login: Login) =>
       c.redirect(typeof home === 'string' ? home : home(login))
 

@@ -1,6 +1,7 @@
 import { TOUTIAO } from '../../desktop/electron/core/settings/platforms.ts'
 import type { PlatformModel } from '../platform-model.ts'
 import { PlatformSite } from '../platform-site.ts'
+import { addArticles } from './toutiao-articles.ts'
 
 const { creatorHost, loginDomains } = TOUTIAO
 
@@ -16,6 +17,7 @@ export function toutiao(model: PlatformModel): PlatformSite {
     }),
     home: `https://${creatorHost}/profile_v4/index`,
   })
+  addArticles(site, model)
   site.pages({
     [`/${creatorHost}/`]: '头条号',
     [`/${creatorHost}/profile_v4/index`]: '主页',
