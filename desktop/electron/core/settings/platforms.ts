@@ -74,8 +74,8 @@ export const TOUTIAO = {
 export const BAIJIAHAO = {
   loginDomains: ['baidu.com'],
   creatorHost: 'baijiahao.baidu.com',
-  /** Serves the editor's main script. Not yet confirmed with a real account. */
-  staticHost: 'code.bdstatic.com',
+  /** The editor's main script comes from one of its many hosts. */
+  staticDomains: ['bdstatic.com'],
   accountHosts: ['passport.baidu.com', 'wappass.baidu.com'],
 } as const
 

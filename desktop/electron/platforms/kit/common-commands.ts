@@ -44,6 +44,13 @@ export interface ContentCheck {
   markers?: readonly string[]
 }
 
+export interface DraftCheck extends ContentCheck {
+  /** One for each image in the body; empty for one that isn't the platform's. */
+  imageKeys?: string[]
+  /** Of the platform's images, those that are loaded. */
+  imageCount?: number
+}
+
 export interface DeclarationRequest {
   /** Opens or sets the control; without it the page only looks. */
   write?: boolean
@@ -84,6 +91,18 @@ export interface PublicCheck {
   url?: string
   textMatch?: TextMatch
   integrityMatches?: boolean
+}
+
+/** Tells this run's post from an older one of the same title. */
+export interface SubmittedPost {
+  title: string
+  submittedAt?: number
+}
+
+/** Of platforms that show a link to a post that has gone out. */
+export interface ResultCommands {
+  'result-link': { input: SubmittedPost; answer: { url: string | null } }
+  'result-target': { input: SubmittedPost; answer: PageClickTarget | Refusal }
 }
 
 /** A platform's table extends this, or those of its rows that it answers unchanged. */

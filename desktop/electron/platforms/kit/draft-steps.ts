@@ -2,7 +2,8 @@
 import type { LoadedImage } from '../../publishing/content/prepared-content.ts'
 import type { ImageUpload } from '../../publishing/window/window-contract.ts'
 import type { AnyRun, Failure } from './adapter-run.ts'
-import type { EditorInspection } from './common-commands.ts'
+import type { DraftCheck, EditorInspection } from './common-commands.ts'
+import { imageKeysToPin } from './image-keys.ts'
 
 /** How often a run that has landed on another of the platform's pages loads the editor anew. */
 const MAX_EDITOR_RELOADS = 2
@@ -86,6 +87,32 @@ export async function withArmedImage<T>(
   } finally {
     await browser.discardImage()
   }
+}
+
+/** Whether the marker is gone and the body shows so many of the platform's images. */
+export async function hasReplacedMarker(
+  run: AnyRun,
+  marker: string,
+  count: number,
+): Promise<boolean> {
+  const { ready, markers, imageCount }: Partial<DraftCheck> = await run.page.command(
+    'check',
+    run.spec,
+  )
+  return ready && !markers?.includes(marker) && imageCount === count
+}
+
+/** Waits for the whole article. From then on the page must show these very images in this order. */
+export async function pinImageKeys(
+  run: AnyRun & { content: { images: readonly unknown[] } },
+  failures: { contentDiffers: Failure; imageKeysMissing: Failure },
+): Promise<void> {
+  const draft = await run.wait(run.waits.contentMatch, failures.contentDiffers, async () => {
+    const check: Partial<DraftCheck> = await run.page.command('check', run.spec)
+    return check.matches === true && check
+  })
+  const imageKeys = imageKeysToPin(draft.imageKeys, run.content.images.length)
+  run.spec = { ...run.spec, imageKeys: imageKeys ?? run.fail(failures.imageKeysMissing) }
 }
 
 export async function contentMatches(run: AnyRun): Promise<boolean> {

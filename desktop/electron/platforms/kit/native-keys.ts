@@ -1,6 +1,7 @@
 import type { InputEvent } from 'electron'
 import { within } from '../../core/time-limit.ts'
 import { isTimeUp } from '../../publishing/window/host/controlled-window.ts'
+import { parseBox } from '../../publishing/window/input/click-policy.ts'
 import { sendClick } from '../../publishing/window/input/native-input.ts'
 import type { PublishingWindow } from '../../publishing/window/window-contract.ts'
 
@@ -24,6 +25,20 @@ export function clickInto({ window }: Window, { x, y }: { x: number; y: number }
   const zoom = page.getZoomFactor()
   page.focus()
   sendClick(page, { x: Math.round(x * zoom), y: Math.round(y * zoom) })
+}
+
+/** The centre of a box that a page has named, in the window's pixels, if it lies inside the window. */
+export function centreInWindow(
+  { window }: Window,
+  target: unknown,
+): { x: number; y: number } | undefined {
+  const box = parseBox(target)
+  if (!box || box.width <= 0 || box.height <= 0) return undefined
+  const [width = 0, height = 0] = window.getContentSize()
+  const zoom = window.webContents.getZoomFactor()
+  const x = Math.round((box.x + box.width / 2) * zoom)
+  const y = Math.round((box.y + box.height / 2) * zoom)
+  return x > 0 && x < width && y > 0 && y < height ? { x, y } : undefined
 }
 
 /**

@@ -2,6 +2,7 @@ import type { PlatformKey } from '#bridge/platforms.ts'
 import type { ArticleEditor } from '../../accounts/checks/qualification-probe.ts'
 import type { PublishingAdapter } from '../../publishing/adapter-contract.ts'
 import type { PlatformCheckpoints } from '../../publishing/checkpoints/receipt-checkpoints.ts'
+import type { ClaimReader } from '../../publishing/manager/manager-contract.ts'
 import type { RecheckRow } from '../../publishing/results/recheck-row.ts'
 import type { AdapterOptions } from './adapter-content.ts'
 
@@ -11,6 +12,8 @@ export interface PlatformModule {
   createAdapter: (options: AdapterOptions) => PublishingAdapter<{ title: string }>
   /** The built-in page function, which a signed pack may replace. */
   commandFunction: string
+  /** They see the claims of all platforms, since no other may carry their members. */
+  claimReaders?: readonly ClaimReader[]
   checkpoints?: PlatformCheckpoints
   recheck: RecheckRow
   /** Where it shows whether an account may publish, on platforms that don't admit all at once. */

@@ -19,15 +19,21 @@ export interface EditorWindowRules extends Omit<
 > {
   /** Images are delivered to no other host than the editor's. */
   editorUrl: string
+  /** What messages about an upload call the platform, where that isn't its `name`. */
+  uploadName?: string
   /** The one control that makes its file input only when it is clicked. */
   transientInputRoot?: string
+  /** For how long a click on an upload entry may open the file chooser. */
+  pickerGrantTimeoutMs?: number
   /**
    * The navigations that the run must accept first. A window is armed while its guard holds a
    * permission: the page that follows a publish click must wait until the intent has been read, but the
    * platform's ordinary redirects before that need not.
    */
-  gates: (destination: URL, window: { armed: boolean }) => boolean
+  gates: (destination: URL, window: { armed: boolean; armedStep?: string }) => boolean
 }
+
+type Permission = GuardFlags & { allowedStep?: string }
 
 export type EditorWindow<Commands extends PageCommands<Commands>> = ImageUploadWindow<Commands> & {
   loadEditor(): Promise<void>
@@ -36,21 +42,34 @@ export type EditorWindow<Commands extends PageCommands<Commands>> = ImageUploadW
 /** A publishing window with a navigation gate and the upload of images. */
 export async function openEditorWindow<Commands extends PageCommands<Commands>>(
   input: PlatformWindowInput,
-  { editorUrl, gates, transientInputRoot, ...definition }: EditorWindowRules,
+  {
+    editorUrl,
+    gates,
+    uploadName,
+    transientInputRoot,
+    pickerGrantTimeoutMs,
+    ...definition
+  }: EditorWindowRules,
 ): Promise<EditorWindow<Commands>> {
-  let armed = false
+  let permission: Permission | undefined
   const host: PublishingWindow<Commands> = await createPublishingWindow<Commands>(input, {
     ...definition,
-    gateNavigation: (address) => URL.canParse(address) && gates(new URL(address), { armed }),
+    gateNavigation: (address) =>
+      URL.canParse(address) &&
+      gates(new URL(address), {
+        armed: permission !== undefined,
+        armedStep: permission?.allowedStep,
+      }),
     beforeNavigate: askRunOnceSettled(input, () => host.window),
   })
   const browser = attachNativeImageUpload(host, {
     commandHosts: [new URL(editorUrl).hostname],
-    platformName: definition.name,
+    platformName: uploadName ?? definition.name,
     errorPrefix: definition.errorPrefix,
     signal: input.signal,
     chooserTimeoutMs: input.imageChooserTimeoutMs,
     transientInputRoot,
+    pickerGrantTimeoutMs,
   })
   return {
     ...browser,
@@ -58,12 +77,13 @@ export async function openEditorWindow<Commands extends PageCommands<Commands>>(
       const answer = await browser.command(name, ...request)
       if (name === 'guard') {
         const { installed } = answer as { installed?: unknown }
-        armed = installed === true && (request[0] as GuardFlags).allowConfirm
+        const flags = request[0] as Permission
+        permission = installed === true && flags.allowConfirm ? flags : undefined
       }
       return answer
     },
     loadEditor() {
-      armed = false
+      permission = undefined
       return browser.load(editorUrl)
     },
   }

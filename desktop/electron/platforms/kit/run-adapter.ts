@@ -48,6 +48,8 @@ export interface Platform<Shape extends RunShape, Result = Receipt> {
   spec(content: Shape['content']): Shape['spec']
   openWindow(input: PlatformWindowInput): Promise<Shape['browser']>
   road(run: AdapterRun<Shape>): Road<Result>
+  /** How a window that was handed over hears that its post has been found published. */
+  completeRetained?(browser: Shape['browser']): (receipt: Receipt) => unknown
 }
 
 export type Observation = Omit<ManualObservationSource, 'isOpen'>
@@ -110,6 +112,7 @@ export async function runAdapter<Shape extends RunShape, Result = Receipt>(
     options.onWindowReady(
       () => browser.focus(),
       () => browser.diagnostic(),
+      platform.completeRetained?.(browser),
     )
     road = platform.road(run)
     return await road.publish()

@@ -9,6 +9,8 @@ export interface SubmissionOptions {
   singleUse?: boolean
   /** Clicks a step that only opens a dialog and answers true; false for any step that may publish. */
   clickOpener?: (step: string) => Promise<boolean>
+  /** How many different steps the platform has at most. */
+  maxSteps?: number
   /** After each grant of the submit boundary. */
   onGranted?: () => void
 }
@@ -31,13 +33,22 @@ export class Submission {
     this.options = options
   }
 
-  /** Takes the next step, if there is one. Called on every poll at which the draft is as expected. */
-  async advance(): Promise<void> {
+  /**
+   * Takes the next step, if there is one. Called on every poll at which the draft is as expected.
+   * With `onlyStep` no other step is clicked.
+   */
+  async advance(onlyStep?: string): Promise<void> {
     const { options, texts } = this.run
     if (typeof options.beforeSubmit !== 'function') {
       this.run.fail(['SUBMISSION_AUTH_REQUIRED', texts.submissionAuthRequired])
     }
-    await (options.automatic ? this.clickNextStep() : this.permitPerson())
+    await (options.automatic ? this.clickNextStep(onlyStep) : this.permitPerson())
+  }
+
+  /** Only for a platform that has said that it refused the click: every step may be taken again. */
+  restart(): void {
+    this.clickedSteps.clear()
+    this.run.confirmed = false
   }
 
   /** One native click on the step's control, which the page must still offer. */
@@ -56,14 +67,14 @@ export class Submission {
     if (!this.guarded && !this.run.confirmed) await this.openGuard({})
   }
 
-  private async clickNextStep(): Promise<void> {
+  private async clickNextStep(onlyStep: string | undefined): Promise<void> {
     const { run, clickedSteps } = this
-    const { expectations, singleUse, clickOpener } = this.options
+    const { expectations, singleUse, clickOpener, maxSteps = MAX_STEPS } = this.options
     const target = await run.page.command('submit-target', { ...run.expected, ...expectations })
     if (!target.ready) return
     const step = target.step ?? ''
-    if (clickedSteps.has(step)) return
-    if (run.texts.stepsExceeded && clickedSteps.size >= MAX_STEPS) {
+    if (clickedSteps.has(step) || (onlyStep && step !== onlyStep)) return
+    if (run.texts.stepsExceeded && clickedSteps.size >= maxSteps) {
       run.fail(['SUBMISSION_STEPS_EXCEEDED', run.texts.stepsExceeded])
     }
     if (!(await clickOpener?.(step))) {

@@ -1,6 +1,7 @@
 import type { PlatformKey } from '#bridge/platforms.ts'
 import type { ExecuteOptions } from '../../publishing/adapter-contract.ts'
 import { builtinPageScripts } from '../../publishing/scripts/page-scripts.ts'
+import { BUILTIN_PUBLISHING_WORKFLOWS } from '../../publishing/scripts/publishing-workflow.ts'
 
 type Answer = object | ((input: Record<string, unknown>) => object)
 
@@ -58,4 +59,11 @@ export function scriptedRun(
     openWindow: async () => browser as never,
   }
   return { log, request, options }
+}
+
+/** The scripts of a pack that waits only a second for the editor. */
+export function impatientScripts(platformKey: PlatformKey): ExecuteOptions['pageScripts'] {
+  const plan = BUILTIN_PUBLISHING_WORKFLOWS[platformKey]
+  const workflow = { ...plan, waits: { ...plan.waits, editorReady: 1000 } }
+  return { ...builtinPageScripts(platformKey), source: 'pack', sha256: '', proof: '', workflow }
 }

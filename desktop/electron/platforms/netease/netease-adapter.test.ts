@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest'
-import { BUILTIN_PUBLISHING_WORKFLOWS } from '../../publishing/scripts/publishing-workflow.ts'
 import { publishingWaitRead } from '../../publishing/window/wait-policy.ts'
-import { scriptedRun } from '../kit/testing.ts'
+import { impatientScripts, scriptedRun } from '../kit/testing.ts'
 import { NeteasePublishingAdapter } from './netease-adapter.ts'
 import { NETEASE_LIST } from './netease-addresses.ts'
 
@@ -57,15 +56,7 @@ test('waiting for the person only reads, so it takes neither input slot nor acti
 test('a verification that nobody passes is named, also when a sign-in page follows it', async () => {
   const pages = [{ verification: true }]
   const { request, options } = scriptedRun('netease', { inspect: () => pages.shift() ?? {} })
-  const plan = BUILTIN_PUBLISHING_WORKFLOWS.netease
-  const workflow = { ...plan, waits: { ...plan.waits, editorReady: 1000 } }
-  const pageScripts = {
-    ...request.pageScripts,
-    source: 'pack' as const,
-    sha256: '',
-    proof: '',
-    workflow,
-  }
+  const pageScripts = impatientScripts('netease')
   const done = new NeteasePublishingAdapter(options).execute({ ...request, pageScripts })
   await expect(done).rejects.toMatchObject({ code: 'NE_VERIFICATION_REQUIRED' })
 })

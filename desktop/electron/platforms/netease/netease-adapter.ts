@@ -9,7 +9,7 @@ import { marksOf, publishFail } from '../../publishing/publishing-error.ts'
 import { contentSpec, loadContent, type AdapterOptions } from '../kit/adapter-content.ts'
 import { runAdapter } from '../kit/run-adapter.ts'
 import { prepareNeteaseContent } from './netease-content.ts'
-import { NeteaseRoad, type NeteaseRoadOptions } from './netease-road.ts'
+import { neteaseRoad, type NeteaseRoadOptions } from './netease-road.ts'
 import type { NeteaseShape } from './netease-run.ts'
 import { NETEASE_TEXTS } from './netease-texts.ts'
 import { createNeteasePublishingWindow } from './netease-window.ts'
@@ -48,7 +48,7 @@ export class NeteasePublishingAdapter implements PublishingAdapter {
         prepare: (options) => this.prepare(options),
         spec: contentSpec,
         openWindow: this.options.openWindow ?? createNeteasePublishingWindow,
-        road: (run) => new NeteaseRoad(run, this.options),
+        road: (run) => neteaseRoad(run, this.options),
       },
       request,
     )

@@ -1,20 +1,20 @@
 /** What the host and the code in NetEase's pages agree on. */
-import type { NoInput, PageClickTarget } from '../../publishing/window/command-contract.ts'
+import type { NoInput } from '../../publishing/window/command-contract.ts'
 import type {
   CommonCommands,
-  ContentCheck,
   ContentSpec,
   DeclarationState,
+  DraftCheck,
   EditorInspection,
   PickerAnswer,
-  Refusal,
+  ResultCommands,
   UploadOffer,
 } from '../kit/common-commands.ts'
 
-export interface NeteaseCommands extends Pick<
-  CommonCommands<ContentSpec>,
-  'guard' | 'intent' | 'submit-target' | 'public'
-> {
+export interface NeteaseCommands
+  extends
+    Pick<CommonCommands<ContentSpec>, 'guard' | 'intent' | 'submit-target' | 'public'>,
+    ResultCommands {
   inspect: { input: NoInput; answer: NeteaseInspection }
   fill: { input: { title: string; html: string }; answer: { filled: boolean } }
   check: { input: ContentSpec; answer: DraftCheck }
@@ -29,9 +29,6 @@ export interface NeteaseCommands extends Pick<
   image: { input: { marker: string }; answer: { opened: boolean } }
   imageUpload: { input: { marker: string } & UploadOffer; answer: PickerAnswer }
   imageConfirm: { input: { marker: string }; answer: { confirmed: boolean } }
-
-  'result-link': { input: NoInput; answer: { url: string | null } }
-  'result-target': { input: NoInput; answer: PageClickTarget | Refusal }
 }
 
 export interface NeteaseInspection extends EditorInspection {
@@ -43,13 +40,6 @@ export interface NeteaseInspection extends EditorInspection {
   iframe?: boolean
   titleMin?: number
   titleMax?: number
-}
-
-export interface DraftCheck extends ContentCheck {
-  /** One for each image in the body; empty for one that isn't the platform's. */
-  imageKeys?: string[]
-  /** Of the platform's images, those that are loaded. */
-  imageCount?: number
 }
 
 export interface CoverState {

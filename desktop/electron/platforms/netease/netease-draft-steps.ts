@@ -1,6 +1,12 @@
 import type { LoadedImage } from '../../publishing/content/prepared-content.ts'
-import { closeGuard, requireEmptyDraft, withArmedImage, writeDraft } from '../kit/draft-steps.ts'
-import { imageKeysToPin } from '../kit/image-keys.ts'
+import {
+  closeGuard,
+  hasReplacedMarker,
+  pinImageKeys,
+  requireEmptyDraft,
+  withArmedImage,
+  writeDraft,
+} from '../kit/draft-steps.ts'
 import type { NeteaseInspection } from './netease-commands.ts'
 import { neteaseTitleLength } from './netease-content.ts'
 import type { NeteaseRun } from './netease-run.ts'
@@ -34,13 +40,7 @@ async function uploadImages(run: NeteaseRun): Promise<void> {
   for (const [index, image] of images.entries()) {
     await withArmedImage(run.browser, image, () => placeImage(run, image, index + 1))
   }
-  const draft = await run.wait(run.waits.contentMatch, FAILURES.contentDiffers, async () => {
-    const check = await run.browser.command('check', run.spec)
-    return check.matches === true && check
-  })
-  const imageKeys =
-    imageKeysToPin(draft.imageKeys, images.length) ?? run.fail(FAILURES.imageKeysMissing)
-  run.spec = { ...run.spec, imageKeys }
+  await pinImageKeys(run, FAILURES)
 }
 
 /** The platform's dialog puts its one picture in place of the selected marker. */
@@ -60,10 +60,9 @@ async function placeImage(run: NeteaseRun, { marker }: LoadedImage, expectedCoun
   await run.wait(waits.imageUpload, FAILURES.imageNotUploaded, async () => {
     return (await browser.command('imageConfirm', { marker })).confirmed === true
   })
-  await run.wait(waits.imageInsert, FAILURES.imageNotInserted, async () => {
-    const { ready, markers, imageCount } = await browser.command('check', run.spec)
-    return ready && !markers?.includes(marker) && imageCount === expectedCount
-  })
+  await run.wait(waits.imageInsert, FAILURES.imageNotInserted, () =>
+    hasReplacedMarker(run, marker, expectedCount),
+  )
 }
 
 /** An editor without an area for the cover needs none. */

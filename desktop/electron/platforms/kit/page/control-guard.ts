@@ -10,11 +10,13 @@ export interface ControlGuard<Spec, Verdict extends { holds: boolean }> {
   /** The name under which its state is kept. */
   global: string
   labels: readonly string[]
+  /** Selects what the platform uses as buttons besides real ones. */
+  otherControls?: string
   /** Narrows the guarded controls further. */
   covers?: (control: Element) => boolean
   isEditorReady: () => boolean
   /** Looks at the editor anew, at the moment of the click, and changes nothing. */
-  judge: (expected: GuardInput<Spec>) => Verdict
+  judge: (expected: GuardInput<Spec>, control: Element) => Verdict
   notice: (expected: GuardInput<Spec>, verdict: Verdict) => string
   noticeClickThrough: boolean
 }
@@ -87,17 +89,13 @@ export function findSubmitTarget(
   { global, labels }: { global: string; labels: readonly string[] },
   visible: (element: Element) => boolean,
   expectedStep: string | undefined,
+  controlsIn = (scope: ParentNode): Element[] => findControls(scope, labels, visible),
 ): PageClickTarget | Refusal {
   const dialogs = all(document, '[role=dialog],.Modal,.modal').filter((dialog) => visible(dialog))
   if (dialogs.length > 1) return { ready: false }
   const [dialog] = dialogs
   const stepOf = (control: Element) => `${dialog ? 'dialog' : 'editor'}:${controlLabel(control)}`
-  return offerSubmitTarget(
-    global,
-    findControls(dialog ?? document, labels, visible),
-    stepOf,
-    expectedStep,
-  )
+  return offerSubmitTarget(global, controlsIn(dialog ?? document), stepOf, expectedStep)
 }
 
 function judgeEvent<Spec, Verdict extends { holds: boolean }>(
@@ -105,7 +103,7 @@ function judgeEvent<Spec, Verdict extends { holds: boolean }>(
   review: ControlReview<Spec>,
   event: Event,
 ): void {
-  const control = controlOf(event)
+  const control = controlOf(event, guard.otherControls)
   if (
     !control ||
     !guard.labels.includes(controlLabel(control)) ||
@@ -113,7 +111,7 @@ function judgeEvent<Spec, Verdict extends { holds: boolean }>(
   )
     return
   const { expected } = review
-  const verdict = guard.judge(expected)
+  const verdict = guard.judge(expected, control)
   const isClick = event.type === 'click'
   const permitted = isClick
     ? expected.allowConfirm && !review.clicked.has(control)

@@ -15,9 +15,10 @@ export function controlLabel(control: Element): string {
 }
 
 /** The control that a click or a form's submission comes from. */
-export function controlOf(event: Event): Element | null {
+export function controlOf(event: Event, otherControls?: string): Element | null {
   if (event.type === 'submit') return (event as SubmitEvent).submitter ?? null
-  return (event.target as Partial<Element> | null)?.closest?.(CONTROLS) ?? null
+  const controls = otherControls ? `${CONTROLS},${otherControls}` : CONTROLS
+  return (event.target as Partial<Element> | null)?.closest?.(controls) ?? null
 }
 
 export function isEnabled(control: Element): boolean {

@@ -18,6 +18,7 @@ export function formatsHold(
   scope: ParentNode,
   formats: readonly FormatFact[],
   linkAddress: (link: URL) => string | null = (link) => link.href,
+  textOf: (element: HTMLElement) => string = (element) => element.textContent,
 ): boolean {
   const shows = (element: HTMLElement, { kind, href }: FormatFact): boolean => {
     if (kind === 'bold') {
@@ -35,7 +36,7 @@ export function formatsHold(
     const elements = all(scope, FORMAT_ELEMENTS[kind])
     read.set(
       kind,
-      elements.map((element) => ({ element, text: canonicalText(element.textContent) })),
+      elements.map((element) => ({ element, text: canonicalText(textOf(element)) })),
     )
   }
   return formats.every((format) =>

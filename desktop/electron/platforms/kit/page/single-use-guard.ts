@@ -5,12 +5,21 @@ import { showReviewNotice } from './review-notice.ts'
 import { beginReview, blockEvent, findReview, type ReviewState } from './review-state.ts'
 
 /** Without `singleUse` a permission stays until it is withdrawn. */
-export type SingleUseInput<Spec> = GuardInput<Spec> & { singleUse?: boolean }
+export type SingleUseInput<Spec> = GuardInput<Spec> & {
+  singleUse?: boolean
+  /** Lets openers pass while publish controls are still blocked. */
+  allowPreview?: boolean
+}
 
 export interface SingleUseGuard<Spec, Verdict extends { holds: boolean }> {
   /** The name under which its state is kept. */
   global: string
   labels: readonly string[]
+  /** A selector for what else than a button may carry one of the labels. */
+  otherControls?: string
+  labelOf?: (control: Element) => string
+  /** A control that only leads on to a publish control. Its click proves nothing and uses nothing up. */
+  isOpener?: (control: Element) => boolean
   /** Whether a form that is submitted without any control could publish. */
   coversForm: (form: Element) => boolean
   /** Looks at the editor anew, at the moment of the click, and changes nothing. */
@@ -19,7 +28,7 @@ export interface SingleUseGuard<Spec, Verdict extends { holds: boolean }> {
   noticeClickThrough: boolean
 }
 
-interface SingleUseReview<Spec> extends ReviewState<SingleUseInput<Spec>> {
+export interface SingleUseReview<Spec> extends ReviewState<SingleUseInput<Spec>> {
   consumed: boolean
   /** The submission that may still follow the permitted click, within the same task. */
   formPermit: { form: Element | null; button: Element } | null
@@ -49,9 +58,11 @@ function judgeEvent<Spec, Verdict extends { holds: boolean }>(
 ): void {
   const { expected, consumed, formPermit } = review
   const isClick = event.type === 'click'
-  const control = controlOf(event) ?? (isClick ? undefined : formPermit?.button)
+  const { labels, labelOf = controlLabel, otherControls } = guard
+  const control = controlOf(event, otherControls) ?? (isClick ? undefined : formPermit?.button)
+  const isOpener = control !== undefined && guard.isOpener?.(control) === true
   const mayPublish = isClick
-    ? control && guard.labels.includes(controlLabel(control))
+    ? isOpener || (control && labels.includes(labelOf(control)))
     : control || guard.coversForm(event.target as Element)
   if (!mayPublish) return
 
@@ -59,7 +70,10 @@ function judgeEvent<Spec, Verdict extends { holds: boolean }>(
   const isUnused = isClick
     ? !consumed
     : formPermit?.form === event.target && formPermit.button === control
-  if (!expected.allowConfirm || (expected.singleUse && !isUnused) || !verdict.holds) {
+  const isPermitted = isOpener
+    ? isClick && (expected.allowPreview || expected.allowConfirm)
+    : expected.allowConfirm && (!expected.singleUse || isUnused)
+  if (!isPermitted || !verdict.holds) {
     review.submitted = null
     blockEvent(event)
     showReviewNotice(guard.notice(expected, { ...verdict, consumed }), {
@@ -67,6 +81,7 @@ function judgeEvent<Spec, Verdict extends { holds: boolean }>(
     })
     return
   }
+  if (isOpener) return
   review.submitted = { nonce: expected.nonce }
   if (!expected.singleUse) return
   review.formPermit = null

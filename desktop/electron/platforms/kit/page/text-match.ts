@@ -21,12 +21,12 @@ export function textMatch(pageText: string, expectedText: string): TextMatch {
     expected.length >= MIN_SIMILAR_LENGTH &&
     shown.length >= expected.length * 0.85 &&
     shown.length <= expected.length * 1.2
-  return comparable && excerptsFound(shown, expected) >= EXCERPTS_NEEDED ? 'similar' : ''
+  const width = Math.min(32, Math.floor(expected.length / 12))
+  return comparable && holdsExcerpts(shown, expected, width) ? 'similar' : ''
 }
 
-/** Of excerpts spread evenly from the first word to the last, how many stand in the page in order. */
-function excerptsFound(shown: string, expected: string): number {
-  const width = Math.min(32, Math.floor(expected.length / 12))
+/** Of excerpts spread evenly from the first word to the last, most stand in the page in order. */
+export function holdsExcerpts(shown: string, expected: string, width: number): boolean {
   let cursor = 0
   let found = 0
   for (let index = 0; index < EXCERPTS; index++) {
@@ -36,7 +36,7 @@ function excerptsFound(shown: string, expected: string): number {
     found += 1
     cursor = at + width
   }
-  return found
+  return found >= EXCERPTS_NEEDED
 }
 
 /** Whether a public page's heading is the article's title. A title of nothing readable proves nothing. */

@@ -1,9 +1,12 @@
 import type { BrowserWindow } from 'electron'
 import { sleep } from '../../../core/timers.ts'
-import { parseBox } from '../../../publishing/window/input/click-policy.ts'
 import { sendClick } from '../../../publishing/window/input/native-input.ts'
 import type { ImageUploadWindow } from '../../../publishing/window/window-contract.ts'
+import { centreInWindow } from '../native-keys.ts'
 import type { ImageAnswer, ImageRequest } from './staged-commands.ts'
+
+/** A real click waits its turn in a busy page, so its grant lasts as long as a command may take. */
+export const NATIVE_PICKER_GRANT_MS = 5000
 
 /** The page answers a click a moment after it was sent. */
 const CLICK_PAUSE_MS = 80
@@ -36,7 +39,7 @@ export function nativeImageEntry(
     const answer = await ask(request)
     if (!answer.target) return answer
     signal.throwIfAborted()
-    const point = pointOf(answer, browser.window)
+    const point = answer.hitTest && centreInWindow(browser, answer.target)
     if (!point) return { inserted: false, reason: 'target-unavailable' }
     const click = async () => {
       sendClick(browser.window.webContents, point)
@@ -51,13 +54,4 @@ export function nativeImageEntry(
 export function contentArea(window: BrowserWindow) {
   const [width = 0, height = 0] = window.getContentSize()
   return { width, height, zoom: window.webContents.getZoomFactor() }
-}
-
-function pointOf({ target, hitTest }: ImageAnswer, window: BrowserWindow) {
-  const box = parseBox(target)
-  if (!hitTest || !box || box.width <= 0 || box.height <= 0) return undefined
-  const { width, height, zoom } = contentArea(window)
-  const x = Math.round((box.x + box.width / 2) * zoom)
-  const y = Math.round((box.y + box.height / 2) * zoom)
-  return x > 0 && x < width && y > 0 && y < height ? { x, y } : undefined
 }

@@ -57,6 +57,8 @@ export type SubmitTarget = (PageClickTarget | Refusal) & {
   step?: string
   reason?: string
   error?: PlatformProblem
+  /** The host's click on the armed control came too late, and the guard has blocked it. */
+  missed?: boolean
 }
 
 export interface ResultRequest {

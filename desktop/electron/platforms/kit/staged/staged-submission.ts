@@ -9,6 +9,14 @@ const LACKING_STAGES = new Map<string | undefined, PublishingStage>([
   ['content', 'content-changed'],
 ])
 
+interface SubmissionRules extends Pick<StagedRules, 'texts' | 'quietReview'> {
+  /** Also an article without images needs a cover. */
+  requiresCover?: boolean
+}
+
+/** Hears of each grant, and asks the page whether a click has completed the submission. */
+type SubmissionWitness = Pick<ListedResult, 'noteGrant' | 'confirm'>
+
 /**
  * The only way from a finished draft to a publish click. Each step that the page names crosses the
  * submit boundary by itself, behind a closed guard, and is permitted once.
@@ -18,11 +26,11 @@ export class StagedSubmission {
   awaitsPerson = false
 
   private readonly run: StagedRun
-  private readonly rules: StagedRules
-  private readonly listed: ListedResult
+  private readonly rules: SubmissionRules
+  private readonly listed: SubmissionWitness
   private readonly permittedSteps = new Set<string>()
 
-  constructor(run: StagedRun, rules: StagedRules, listed: ListedResult) {
+  constructor(run: StagedRun, rules: SubmissionRules, listed: SubmissionWitness) {
     this.run = run
     this.rules = rules
     this.listed = listed
@@ -41,6 +49,8 @@ export class StagedSubmission {
     if (automatic && probe.reason === 'ambiguous') {
       run.fail(['SUBMIT_AMBIGUOUS', rules.texts.submitAmbiguous])
     }
+    // It is never made again, so there is nothing to wait for.
+    if (probe.missed) run.fail(['SUBMIT_TARGET_CHANGED', rules.texts.submitTargetUnavailable])
 
     const step = probe.ready ? probe.step : undefined
     if (step && !permittedSteps.has(step)) {
@@ -55,6 +65,11 @@ export class StagedSubmission {
     }
     this.awaitsPerson = !automatic && Boolean(step)
     return run.confirmed ? undefined : LACKING_STAGES.get(probe.reason)
+  }
+
+  /** The platform has answered this step with a question, and the page's guard has forgotten it. */
+  reopen(step: string): void {
+    this.permittedSteps.delete(step)
   }
 
   private async permit(step: string): Promise<void> {
@@ -84,7 +99,7 @@ export class StagedSubmission {
     return this.run.guard({
       staged: true,
       automatic: options.automatic,
-      requireCover: content.images.length > 0,
+      requireCover: this.rules.requiresCover === true || content.images.length > 0,
       allowConfirm: allowedStep !== undefined,
       ...(allowedStep && { allowedStep }),
     })

@@ -4,9 +4,9 @@ import { allVisible } from '../../../page/visibility.ts'
 import { isEnabled, labelled } from '../../kit/page/controls.ts'
 import { isLoaded } from '../../kit/page/images.ts'
 import type { CoverState, NeteaseCommands } from '../netease-commands.ts'
-import { controlOfChoice, isTicked } from './netease-choices.ts'
+import { controlOfChoice, isTicked } from '../../kit/page/choices.ts'
 import { imageKey } from './netease-content.ts'
-import { SHOWN } from './netease-fields.ts'
+import { SHOWN } from '../../kit/page/described-fields.ts'
 
 const AREAS = 'fieldset,section,[role="group"],[class*="cover"],[class*="Cover"]'
 const AREA_NAMES = new Set(['封面', '封面图', '封面图片', '封面设置', '文章封面'])

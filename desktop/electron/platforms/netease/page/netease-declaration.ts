@@ -5,11 +5,12 @@ import { allVisible } from '../../../page/visibility.ts'
 import { sameList } from '../../kit/image-keys.ts'
 import { controlLabel, isEnabled } from '../../kit/page/controls.ts'
 import type { NeteaseCommands } from '../netease-commands.ts'
-import { controlOfChoice, isTicked } from './netease-choices.ts'
-import { SHOWN } from './netease-fields.ts'
+import { declareByTick } from '../../kit/page/choices.ts'
+import { SHOWN } from '../../kit/page/described-fields.ts'
 
 type Answer = NeteaseCommands['ai']['answer']
 
+const NAMES_AI = /AI创作内容|AI生成内容|内容由AI生成|生成式AI/u
 const BY_AI = '内容由AI生成'
 const STATEMENTS = [BY_AI, '个人原创，仅供参考', '取材网络，谨慎辨别', '虚构演绎，仅供娱乐']
 
@@ -22,7 +23,7 @@ const marks = globalThis as { __vyrNeteaseAiSelector?: Element }
 /** Without `write` it only looks. Switch, menu and choice take one call each. */
 export function declareAi({ write = false }: { write?: boolean }): Answer {
   const labels = allVisible(document, 'label[for="easy-form-creativeStatement"]', SHOWN)
-  if (labels.length === 0) return declareByTick(write)
+  if (labels.length === 0) return declareByTick(NAMES_AI, write)
   const field = only(labels)?.closest('.ne-easy-form-field')
   return field ? declareInStatementField(field, write) : UNAVAILABLE
 }
@@ -55,22 +56,4 @@ function chooseStatement(selector: HTMLElement): void {
   // Any other list belongs to another field.
   if (!first || !sameList(options.map(controlLabel), STATEMENTS)) return
   if (isEnabled(first) && !first.matches('.ne-menu-item-disabled')) first.click()
-}
-
-function declareByTick(write: boolean): Answer {
-  const controls = allVisible(document, 'label,[role="radio"],[role="checkbox"]', SHOWN)
-    .filter((choice) => declaresAi(controlLabel(choice) || canonicalText(choice.ariaLabel)))
-    .flatMap((choice) => controlOfChoice(choice) ?? [])
-  const control = only([...new Set(controls)].filter(isEnabled))
-  if (!control) return UNAVAILABLE
-  if (write && !isTicked(control)) control.click()
-  return { available: true, verified: isTicked(control) }
-}
-
-function declaresAi(text: string): boolean {
-  return (
-    text.length <= 100 &&
-    /AI创作内容|AI生成内容|内容由AI生成|生成式AI/u.test(text) &&
-    !/不含|未使用|非AI|不使用/u.test(text)
-  )
 }

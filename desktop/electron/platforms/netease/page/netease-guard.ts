@@ -6,7 +6,8 @@ import type { NeteaseCommands } from '../netease-commands.ts'
 import { checkDraft } from './netease-content.ts'
 import { readFields } from './netease-cover.ts'
 import { declareAi } from './netease-declaration.ts'
-import { findEditor, SHOWN } from './netease-fields.ts'
+import { SHOWN } from '../../kit/page/described-fields.ts'
+import { findEditor } from './netease-fields.ts'
 
 interface Verdict {
   holds: boolean

@@ -6,7 +6,8 @@ import { selectMarker } from '../../../page/editing.ts'
 import { answerUploadOffer, declaredImageInputs, isLoaded } from '../../kit/page/images.ts'
 import type { NeteaseCommands } from '../netease-commands.ts'
 import { imageKey } from './netease-content.ts'
-import { findEditor, SHOWN } from './netease-fields.ts'
+import { SHOWN } from '../../kit/page/described-fields.ts'
+import { findEditor } from './netease-fields.ts'
 
 const IMAGE_BUTTON = `:is(${BUTTONS}):is(:has(img[src*="icon_image"]),[aria-label="插入图片"])`
 const PICTURE = '.picture-container img'

@@ -5,7 +5,8 @@ import { controlLabel } from '../../kit/page/controls.ts'
 import { EDITABLE, isBlank } from '../../../page/editing.ts'
 import { APPLICATION_PATH } from '../netease-addresses.ts'
 import type { NeteaseInspection } from '../netease-commands.ts'
-import { fieldCandidates, findEditor, isEditorRoute, SHOWN } from './netease-fields.ts'
+import { SHOWN } from '../../kit/page/described-fields.ts'
+import { fieldCandidates, findEditor, isEditorRoute } from './netease-fields.ts'
 
 const NOT_ONLINE = /^(?:您的)?账号(?:未上线|信息正在审核中|正在审核中)[，,]暂不支持发布[。.！!]?$/u
 const WRITTEN_BY_PEOPLE = `${EDITABLE},textarea,input,article,.post_body,.article-body`

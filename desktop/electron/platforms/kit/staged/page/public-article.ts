@@ -23,10 +23,14 @@ export function findPublicArticle(
     const own = heading && container.contains(heading) ? canonicalText(heading.innerText) : ''
     return textMatch(shown.replace(own, ''), text)
   }
-  const bodies = outermost(containers.filter(verdictOf))
+  const matching = containers.filter(verdictOf)
+  const bodies = outermost(matching)
   const body = only(bodies)
   return {
+    heading,
     body,
+    titles,
+    matching,
     found: body !== undefined && showsTitle(heading, title),
     textMatch: body ? verdictOf(body) : '',
     ambiguous: titles.length > 1 || bodies.length > 1,

@@ -6,9 +6,9 @@ import { allVisible } from '../../../../page/visibility.ts'
 import { isEnabled } from '../../page/controls.ts'
 import { scrollToCentre, SHOWN, wordsOf } from './staged-page.ts'
 
-const BUTTON_LIKE = 'button,[role="button"],a,input[type="submit"],input[type="button"]'
+export const BUTTON_LIKE = 'button,[role="button"],a,input[type="submit"],input[type="button"]'
 const FORM_BUTTONS = 'button,input[type="submit"],input[type="button"]'
-const DIALOGS = '[role="dialog"],.weui-desktop-dialog,.ant-modal,.el-dialog'
+export const DIALOGS = '[role="dialog"],.weui-desktop-dialog,.ant-modal,.el-dialog'
 const HEADINGS =
   '[role="heading"],h1,h2,h3,.weui-desktop-dialog__title,.ant-modal-title,.el-dialog__title'
 const OTHER_SUBJECT = /封面|图片|素材|创作来源/u

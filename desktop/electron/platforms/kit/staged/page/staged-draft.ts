@@ -17,7 +17,7 @@ import { SHOWN } from './staged-page.ts'
 
 /** A page must not decide how much it tells us. */
 const MAX_COUNT = 256
-const UPLOAD_FAILED = /图片上传失败|上传异常|重新上传/u
+const UPLOAD_FAILED = /图片上传失败|上传异常|重新上传/gu
 
 export interface DraftRules extends WritingRules {
   /** Looked up anew for every reading. */
@@ -107,7 +107,7 @@ function isEmpty({ title, body }: Editor, rules: DraftRules): boolean {
 function readImages(
   rules: DraftRules,
   body: HTMLElement | undefined,
-  { images = [], imageKeys: pinned }: Partial<StagedSpec>,
+  { text = '', images = [], imageKeys: pinned }: Partial<StagedSpec>,
 ) {
   const { uploadSigns } = rules
   const shows = (selector?: string) =>
@@ -117,12 +117,16 @@ function readImages(
   // As rendered: without a break behind it, a marker would run into the next paragraph's digits.
   const markers = markersIn(body?.innerText ?? '', images)
   const pending = imageKeys.length < keys.length || shows(uploadSigns?.busy)
-  const failed =
-    shows(uploadSigns?.failed) ||
-    Boolean(body && uploadSigns && UPLOAD_FAILED.test(canonicalText(rules.textOf(body))))
+  // The article may use these words itself.
+  const written = body && uploadSigns ? canonicalText(rules.textOf(body)) : ''
+  const failed = shows(uploadSigns?.failed) || countFailureWords(written) > countFailureWords(text)
   const shown = keys.map((key) => ({ key, loaded: true }))
   const settled = markers.length === 0 && !pending && !failed
   const complete = settled && areArticleImages(shown, { images, imageKeys: pinned })
   const uploaded = imageKeys.length
   return { complete, count: keys.length, markers, imageKeys, uploaded, pending, failed }
+}
+
+function countFailureWords(text: string): number {
+  return text.match(UPLOAD_FAILED)?.length ?? 0
 }

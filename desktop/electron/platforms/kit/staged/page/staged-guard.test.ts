@@ -7,7 +7,7 @@ const SOUND = { matches: true, coverReady: true, aiReady: true, error: null }
 const nonce = 'run'
 
 function guardedPage(rules: Partial<StagedGuard<object>> = {}) {
-  showMarkup(`<button id="publish">发布</button>
+  showMarkup(`<form><button id="publish" type="button">发布</button></form>
     <div role="dialog"><h2>发布确认</h2><button id="confirm">确认发布</button></div>
     <div role="dialog"><h2>选择封面</h2><button id="other">发布</button></div>`)
   const listening = vi.spyOn(document, 'addEventListener')
@@ -64,6 +64,13 @@ test.each([
   expect([page.reaches('#publish'), page.intent()]).toEqual([false, null])
 })
 
+test('a control that only looks disabled does not use up its step', () => {
+  const page = guardedPage()
+  page.permit('primary')
+  element('#publish').ariaDisabled = 'true'
+  expect([page.reaches('#publish'), page.intent()]).toEqual([false, null])
+})
+
 test('an unattended run lets only the real click on the armed control pass, press included', async () => {
   const page = guardedPage({ watchesPress: true })
   const clicks = clicksOn('#publish')
@@ -73,12 +80,30 @@ test('an unattended run lets only the real click on the armed control pass, pres
   await userEvent.click(element('#publish'))
   page['submit-target']({ nonce })
   element('#publish').click()
-  now.mockReturnValue(1501)
+  now.mockReturnValue(60_000)
   await userEvent.click(element('#publish'))
   expect([clicks.count, page.intent()]).toEqual([0, null])
+  expect(page['submit-target']({ nonce, probe: true })).toMatchObject({ missed: true })
 
   page['submit-target']({ nonce })
   await userEvent.dblClick(element('#publish'))
   expect(clicks.count).toBe(1)
   expect(page.intent()).toMatchObject({ steps: ['primary'], eventType: 'click' })
+})
+
+test('a click that was made in time submits its form, however late the page hears of it', async () => {
+  const page = guardedPage()
+  const submitted = vi.fn((event: Event) => event.preventDefault())
+  element('form').addEventListener('submit', submitted)
+  element('#publish').setAttribute('type', 'submit')
+  const now = vi.spyOn(Date, 'now').mockReturnValue(0)
+  page.permit('primary', true)
+  page['submit-target']({ nonce })
+  const stall = () => {
+    now.mockReturnValue(60_000)
+    vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 60_000)
+  }
+  window.addEventListener('click', stall, { capture: true, once: true })
+  await userEvent.click(element('#publish'))
+  expect(submitted).toHaveBeenCalledOnce()
 })

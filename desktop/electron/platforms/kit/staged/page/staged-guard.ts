@@ -24,7 +24,7 @@ import {
 import { refuse } from './staged-page.ts'
 
 /** The host clicks at once after it has armed a control. */
-const ARMED_MS = 1500
+export const ARMED_MS = 1500
 /** Within this time a later event of the same gesture counts as part of the first. */
 const GESTURE_MS = 1000
 
@@ -38,9 +38,17 @@ export interface StagedGuard<Spec = StagedSpec> extends PublishControls {
   /** Narrows the controls that are offered to the host. */
   offered?: (controls: HTMLElement[]) => HTMLElement[]
   boxOf?: (control: Element) => Box | undefined
+  /** Which step may follow, where there are others than the primary one and its confirmation. */
+  canAdvance?: (step: string, nonce: string) => boolean
+  /** What else in the page forbids every step. */
+  obstacle?: (expected: object) => SubmitTarget | undefined
+  /** What the intent tells of a step besides its name. */
+  intentDetails?: (step: string) => object
+  /** Whether an event passes that comes from no publish control. Otherwise all of them do. */
+  letsOtherPass?: (event: Event) => boolean
 }
 
-interface Verdict {
+export interface Verdict {
   matches: boolean
   coverReady: boolean
   aiReady: boolean
@@ -49,10 +57,22 @@ interface Verdict {
 
 type Reading = Verdict & StagedGuardInput<object>
 
+interface ArmedTarget {
+  node: Element
+  step: string
+  nonce: string
+  expiresAt: number
+  consumed?: boolean
+  /** Its click was made after the time, and blocked. */
+  missed?: boolean
+}
+
 interface Marks {
   Read: () => Reading
-  Target: { node: Element; step: string; nonce: string; expiresAt: number; consumed?: boolean }
+  Target: ArmedTarget
   Submitted: StagedIntent
+  /** Of the event that passed last. */
+  LagMs: number
   GuardBound: true
 }
 
@@ -94,12 +114,13 @@ function offerStep(
   const lacking = whatLacks(reading)
   if (lacking) return refuse(lacking)
   if (!probe && !reading.allowConfirm) return refuse('authorization')
+  const obstacle = guard.obstacle?.(reading)
+  if (obstacle) return obstacle
 
-  const prior = intentOf(guard, nonce)
   const controls = visiblePublishControls(guard)
   const [next, another] = (guard.offered?.(controls) ?? controls)
     .map((node) => ({ node, step: publishStepOf(guard, node) }))
-    .filter(({ step }) => isDue(step, prior))
+    .filter(({ step }) => isDue(guard, step, nonce))
   if (!next || another) return refuse(next ? 'ambiguous' : 'missing')
   const { node, step } = next
   if (!probe && !isAllowed(step, reading)) return refuse('stage')
@@ -107,17 +128,17 @@ function offerStep(
   const target = (guard.boxOf ?? wholeBox)(node)
   if (!target) return refuse('covered')
   if (!probe) writeMark(guard, 'Target', { node, step, nonce, expiresAt: Date.now() + ARMED_MS })
-  return { ready: true, hitTest: true, action: 'submit', step, target }
+  const missed = readMark(guard, 'Target')?.missed && { missed: true }
+  return { ready: true, hitTest: true, action: 'submit', step, target, ...missed }
 }
 
 function judgeEvent(guard: Guard, event: Event): void {
   // The window has been handed to a person, who publishes as they please.
   if (hostMarks().__vyrPublishingManualMode === true) return
   const control = publishControlOf(guard, event)
-  if (!control) return
   let passed = false
   try {
-    passed = letPass(guard, event, control)
+    passed = control ? letPass(guard, event, control) : (guard.letsOtherPass?.(event) ?? true)
   } finally {
     // Also when the page can't be judged.
     if (!passed) blockEvent(event)
@@ -127,24 +148,45 @@ function judgeEvent(guard: Guard, event: Event): void {
 function letPass(guard: Guard, event: Event, control: Element): boolean {
   const reading = readMark(guard, 'Read')?.()
   if (reading?.allowConfirm !== true) return false
-  if (reading.error || whatLacks(reading) || isDisabled(control)) return false
+  if (reading.error || whatLacks(reading) || isDisabled(control) || guard.obstacle?.(reading))
+    return false
 
   const { nonce } = reading
   const step = publishStepOf(guard, control)
   const prior = intentOf(guard, nonce)
-  const continued = prior?.step === step && continues(guard, prior, event) ? prior : undefined
-  if (!isAllowed(step, reading) || !(continued || isDue(step, prior))) return false
+  const lagMs = lagOf(guard, event)
+  const at = Date.now() - lagMs
+  const continued = prior?.step === step && continues(guard, prior, event, at) ? prior : undefined
+  if (!isAllowed(step, reading) || !(continued || isDue(guard, step, nonce))) return false
 
   if (reading.automatic === true) {
     const armed = readMark(guard, 'Target')
     if (!event.isTrusted || armed?.node !== control || armed.nonce !== nonce) return false
-    if (Date.now() > armed.expiresAt || (armed.consumed && !continued)) return false
+    if (at > armed.expiresAt) {
+      armed.missed = !armed.consumed
+      return false
+    }
+    if (armed.consumed && !continued) return false
     if (event.type !== 'submit') armed.consumed = true
   }
   const steps = [...new Set([...(prior?.steps ?? []), step])]
-  const gesture = guard.watchesPress && { eventType: event.type, at: continued?.at ?? Date.now() }
-  writeMark(guard, 'Submitted', { nonce, step, at: Date.now(), steps, ...gesture })
+  const gesture = guard.watchesPress && { eventType: event.type, at: continued?.at ?? at }
+  writeMark(guard, 'Submitted', {
+    nonce,
+    step,
+    at,
+    steps,
+    ...gesture,
+    ...guard.intentDetails?.(step),
+  })
+  writeMark(guard, 'LagMs', lagMs)
   return true
+}
+
+/** A busy page hears of a click seconds after it was made. A form's submit is as late as its click. */
+function lagOf(guard: Guard, { type, timeStamp }: Event): number {
+  if (type === 'submit') return readMark(guard, 'LagMs') ?? 0
+  return Math.round(performance.now() - timeStamp)
 }
 
 /** In the order in which one gesture fires them. */
@@ -152,20 +194,23 @@ function watchedEvents({ watchesPress }: Guard): string[] {
   return watchesPress ? ['mousedown', 'click', 'submit'] : ['click', 'submit']
 }
 
-function continues(guard: Guard, { at, eventType = 'click' }: StagedIntent, event: Event): boolean {
+function continues(guard: Guard, prior: StagedIntent, { type }: Event, at: number): boolean {
   const order = watchedEvents(guard)
-  return Date.now() - at < GESTURE_MS && order.indexOf(event.type) > order.indexOf(eventType)
+  return (
+    at - prior.at < GESTURE_MS && order.indexOf(type) > order.indexOf(prior.eventType ?? 'click')
+  )
 }
 
-function whatLacks({ matches, coverReady, aiReady }: Verdict): string | undefined {
+export function whatLacks({ matches, coverReady, aiReady }: Verdict): string | undefined {
   if (!matches) return 'content'
   if (!coverReady) return 'cover'
   return aiReady ? undefined : 'ai'
 }
 
-function isDue(step: string, prior: StagedIntent | undefined): boolean {
+function isDue(guard: Guard, step: string, nonce: string): boolean {
+  const prior = intentOf(guard, nonce)
   if (!step || prior?.steps.includes(step)) return false
-  return step !== 'confirmation' || prior !== undefined
+  return guard.canAdvance?.(step, nonce) ?? (step !== 'confirmation' || prior !== undefined)
 }
 
 function isAllowed(step: string, { allowedStep }: Reading): boolean {

@@ -1,0 +1,105 @@
+import type { WebContents } from 'electron'
+import { isRecord } from '#bridge/shapes.ts'
+import { after } from '../../core/timers.ts'
+
+/**
+ * The parameters of every `Network.enable`. Without them a page that posts and leaves at once takes
+ * the answer's body with it.
+ */
+export const DURABLE_BODIES = { enableDurableMessages: true, maxTotalBufferSize: 2e7 } as const
+
+export type TapFailure = 'command-timeout' | 'command-failed' | 'cancelled'
+
+export type ProtocolRecord = Record<string, unknown>
+
+/** `fromChild`: the event comes from another target, such as a frame of another process or a worker. */
+export type TapListener = (method: string, params: ProtocolRecord, fromChild: boolean) => void
+
+/** Its message is only the reason: the browser's own may hold an address. */
+export class TapError extends Error {
+  readonly reason: TapFailure
+
+  constructor(reason: TapFailure) {
+    super(reason)
+    this.name = 'TapError'
+    this.reason = reason
+  }
+}
+
+/**
+ * One user's share of a page's protocol connection: commands that end in time, and listeners that go
+ * together. A page has one connection for all of them, so a tap neither attaches nor detaches it.
+ */
+export class DebuggerTap {
+  private readonly connection: WebContents['debugger']
+  private readonly commandMs: number
+  private readonly cancellations = new Set<() => void>()
+  private readonly removals: (() => void)[] = []
+  private isStopped = false
+
+  constructor(contents: Pick<WebContents, 'debugger'>, { commandMs }: { commandMs: number }) {
+    this.connection = contents.debugger
+    this.commandMs = commandMs
+  }
+
+  /** Rejects with a `TapError`. An answer that is no record comes as an empty one. */
+  async send(method: string, params?: object): Promise<ProtocolRecord> {
+    if (this.isStopped) throw new TapError('cancelled')
+    let giveUp!: (reason: TapFailure) => void
+    const givenUp = new Promise<never>((_resolve, reject) => {
+      giveUp = (reason) => reject(new TapError(reason))
+    })
+    const cancel = () => giveUp('cancelled')
+    const stopTimer = after(this.commandMs, () => giveUp('command-timeout'))
+    this.cancellations.add(cancel)
+    try {
+      return await Promise.race([givenUp, this.ask(method, params)])
+    } finally {
+      stopTimer()
+      this.cancellations.delete(cancel)
+    }
+  }
+
+  /** Fails the commands under way. Later ones are sent as before. */
+  cancelPending(): void {
+    for (const cancel of this.cancellations) cancel()
+  }
+
+  listen(listener: TapListener): void {
+    if (this.isStopped) return
+    const hear = (_event: unknown, method: string, params: unknown, sessionId?: string) =>
+      listener(method, isRecord(params) ? params : {}, Boolean(sessionId))
+    this.connection.on('message', hear)
+    this.removals.push(() => this.connection.off('message', hear))
+  }
+
+  /** Somebody else has ended the connection. */
+  onDetach(listener: () => void): void {
+    if (this.isStopped) return
+    this.connection.on('detach', listener)
+    this.removals.push(() => this.connection.off('detach', listener))
+  }
+
+  /** Nothing is sent or heard afterwards. */
+  stop(): void {
+    this.isStopped = true
+    this.cancelPending()
+    for (const remove of this.removals.splice(0)) remove()
+  }
+
+  private async ask(method: string, params: object | undefined): Promise<ProtocolRecord> {
+    try {
+      const answer: unknown = await this.connection.sendCommand(method, params)
+      return isRecord(answer) ? answer : {}
+    } catch {
+      throw new TapError('command-failed')
+    }
+  }
+}
+
+/** True when it had to be attached: no domain is enabled then. */
+export function attachDebugger({ debugger: connection }: Pick<WebContents, 'debugger'>): boolean {
+  if (connection.isAttached()) return false
+  connection.attach('1.3')
+  return true
+}

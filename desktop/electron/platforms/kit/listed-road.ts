@@ -1,0 +1,140 @@
+import type { PublishingStage } from '#bridge/publishing-snapshot.ts'
+import type { Receipt } from '../../publishing/adapter-contract.ts'
+import { marksOf } from '../../publishing/publishing-error.ts'
+import type { PageRecheckRow } from '../../publishing/results/recheck-row.ts'
+import type { PublishingWindow } from '../../publishing/window/window-contract.ts'
+import type { AnyRun, Failure } from './adapter-run.ts'
+import type { PublicCheck, ResultCommands } from './common-commands.ts'
+import { ListedResult } from './listed-result.ts'
+import {
+  observePinnedArticle,
+  pinArticle,
+  probeRequest,
+  readPublicPage,
+  waitForReceipt,
+} from './result-steps.ts'
+import type { Observation, Road } from './run-adapter.ts'
+import { Submission } from './submission.ts'
+
+export interface ListedPlatform {
+  row: PageRecheckRow
+  /** Anything that may be an article, well-formed or not. */
+  isAmongArticles: (url: URL) => boolean
+  isList: (address: string) => boolean
+  foreignPost: string
+  resultLinkChanged: Failure
+  probePublic: (request: ReturnType<typeof probeRequest>) => Promise<PublicCheck | null>
+  /** From loading the editor to a finished draft behind a closed guard. */
+  prepareDraft: () => Promise<void>
+  /** What the draft lacks; "platform-review" when it may be submitted. */
+  draftStage: () => Promise<PublishingStage>
+  /** May take a window that shows no result to the list, and answers whether it did. */
+  leaveForList?: (submittedAt: number) => Promise<boolean>
+  explain?: (failure: unknown) => void
+}
+
+/** A publication mostly leads to the list of posts, where it waits for its review; at times to a link. */
+export class ListedRoad implements Road {
+  private readonly run: AnyRun
+  private readonly page: PublishingWindow<ResultCommands>
+  private readonly platform: ListedPlatform
+  private readonly listed: ListedResult
+  private readonly submission: Submission
+  private resultOpened = false
+  private rejectionObserved = false
+
+  constructor(run: AnyRun, platform: ListedPlatform) {
+    this.run = run
+    this.page = run.browser as PublishingWindow<ResultCommands>
+    this.platform = platform
+    this.listed = new ListedResult(run, platform.row)
+    this.submission = new Submission(run, { onGranted: () => this.listed.noteGrant() })
+  }
+
+  async publish(): Promise<Receipt> {
+    await this.platform.prepareDraft()
+    return waitForReceipt(this.run, () => this.poll())
+  }
+
+  async allowNavigation(address: string): Promise<boolean> {
+    const { isAmongArticles, row } = this.platform
+    await this.listed.confirm()
+    return !isAmongArticles(new URL(address)) || pinArticle(this.run, row.publicUrl(address))
+  }
+
+  explain(failure: unknown): void {
+    this.platform.explain?.(failure)
+    // The follow-up settles the task as rejected.
+    if (this.rejectionObserved) marksOf(failure).receiptFollowup = true
+  }
+
+  observation(): Observation | undefined {
+    const { row, probePublic } = this.platform
+    const probe = (url: string) => probePublic(probeRequest(this.run, url))
+    return observePinnedArticle(this.run, row.publicUrl, probe)
+  }
+
+  private async poll(): Promise<Receipt | undefined> {
+    const { run, page, platform } = this
+    const shown = platform.row.publicUrl(page.url())
+    if (shown) return readPublicPage(run, shown, platform.foreignPost)
+    if (await this.listed.confirm()) {
+      run.stage('result-link')
+      await this.readResultLink()
+      if (platform.isList(page.url())) return this.readList()
+      if (await this.openResult()) return undefined
+      const receipt = await this.probeResult()
+      if (receipt) return receipt
+      if (await this.leaveForList()) return undefined
+    }
+    // Also after a click has passed: it may have brought up a dialog that asks once more.
+    const stage = await platform.draftStage()
+    if (!run.confirmed) run.stage(stage)
+    if (stage === 'platform-review') await this.submission.advance()
+    return undefined
+  }
+
+  private get query() {
+    return { title: this.run.content.title, submittedAt: this.listed.submittedAt }
+  }
+
+  private async readResultLink(): Promise<void> {
+    if (this.run.resultUrl) return
+    const { url } = await this.page.command('result-link', this.query)
+    pinArticle(this.run, this.platform.row.publicUrl(url ?? ''))
+  }
+
+  private async readList(): Promise<Receipt | undefined> {
+    try {
+      return await this.listed.read()
+    } catch (error) {
+      const { errorPrefix } = this.platform.row.pages
+      if (marksOf(error).code !== `${errorPrefix}_RECHECK_REJECTED`) throw error
+      this.rejectionObserved = true
+      return this.run.fail(['PUBLICATION_UNCONFIRMED', this.run.texts.publicationUnconfirmed])
+    }
+  }
+
+  private async openResult(): Promise<boolean> {
+    const { page, query } = this
+    if (this.resultOpened || !(await page.command('result-target', query)).ready) return false
+    const { clicked } = await page.clickCommand('result-target', query)
+    if (!clicked) this.run.fail(this.platform.resultLinkChanged)
+    this.resultOpened = true
+    return true
+  }
+
+  private async probeResult(): Promise<Receipt | undefined> {
+    const { run } = this
+    const url = run.resultUrl
+    if (!url || this.resultOpened) return undefined
+    const answer = await this.platform.probePublic(probeRequest(run, url, run.signal))
+    return answer ? run.receipt(url) : undefined
+  }
+
+  private async leaveForList(): Promise<boolean> {
+    const { submittedAt } = this.listed
+    if (this.run.resultUrl || submittedAt === undefined) return false
+    return (await this.platform.leaveForList?.(submittedAt)) === true
+  }
+}
