@@ -1,0 +1,79 @@
+/** Which control is which of the three steps, and what must have happened before each may pass. */
+import { only } from '../../../page/elements.ts'
+import { findProblem } from '../../kit/staged/page/platform-problem.ts'
+import { publishLabel, visiblePublishControls } from '../../kit/staged/page/publish-controls.ts'
+import { stagedGuardCommands, type StagedGuard } from '../../kit/staged/page/staged-guard.ts'
+import { refuse } from '../../kit/staged/page/staged-page.ts'
+import type { SubmitTarget } from '../../kit/staged/staged-commands.ts'
+import type { TargetRequest, WechatMpSpec } from '../wechat-mp-commands.ts'
+import { FINAL_STEP, OPTIONS_STAMP } from '../wechat-mp-intent.ts'
+import { OPTIONS_UNSUPPORTED, publicationDialog } from './wechat-mp-dialog.ts'
+import { finalIntentOf, hasTakenSteps, publicationMarks } from './wechat-mp-marks.ts'
+import { isVerifiedOff, notifies } from './wechat-mp-options.ts'
+import { shown } from './wechat-mp-page.ts'
+import { judgeDraft } from './wechat-mp-snapshot.ts'
+import { letsAgreementPass } from './wechat-mp-statement.ts'
+
+const GUARD: StagedGuard<WechatMpSpec> = {
+  word: 'WechatMp',
+  // Those that are none of the steps, such as the ones that send to all followers, never pass.
+  labels: [
+    '群发',
+    '发表',
+    '发布',
+    '提交审核',
+    '保存并群发',
+    '确认群发',
+    '确认发表',
+    '确认发布',
+    '继续发表',
+  ],
+  judge: judgeDraft,
+  stepOf,
+  canAdvance,
+  obstacle,
+  intentDetails: (step) => ({
+    final: step === FINAL_STEP,
+    ...(step !== 'primary' && { options: OPTIONS_STAMP }),
+  }),
+  letsOtherPass: letsAgreementPass,
+}
+
+const staged = stagedGuardCommands(GUARD)
+
+export const GUARD_COMMANDS = {
+  guard: staged.guard,
+  intent: () => publicationMarks().__vyrWechatMpSubmitted ?? null,
+  'submit-target'(request: TargetRequest) {
+    const submitted = finalIntentOf(request.nonce)
+    if (!submitted) return staged['submit-target'](request)
+    return { ready: false, submitted, error: findProblem() ?? undefined } as const
+  },
+}
+
+function stepOf(control: Element): string {
+  const open = publicationDialog()
+  if (!open) {
+    const isEditors = only(shown('#js_send'))?.contains(control) && publishLabel(control) === '发表'
+    return isEditors ? 'primary' : ''
+  }
+  if (!('button' in open) || open.button !== control) return ''
+  return open.kind === 'publish-options' && open.notification.isOn ? '' : open.kind
+}
+
+function canAdvance(step: string, nonce: string): boolean {
+  const intent = publicationMarks().__vyrWechatMpSubmitted
+  if (step === 'primary') return intent?.nonce !== nonce
+  if (step === FINAL_STEP) return hasTakenSteps(nonce, 2) && intent?.options === OPTIONS_STAMP
+  const open = publicationDialog()
+  return (
+    hasTakenSteps(nonce, 1) && open?.kind === 'publish-options' && isVerifiedOff(open.dialog, nonce)
+  )
+}
+
+function obstacle(expected: Pick<WechatMpSpec, 'notificationPolicy'>): SubmitTarget | undefined {
+  if (notifies(expected)) return { ...refuse('settings'), error: OPTIONS_UNSUPPORTED }
+  const open = publicationDialog()
+  if (open?.kind === 'unknown') return { ...refuse('settings'), error: open.error }
+  return !open && visiblePublishControls(GUARD).length > 1 ? refuse('ambiguous') : undefined
+}

@@ -1,0 +1,66 @@
+/** The questions that WeChat may ask after the first publish click. Each is known only as a whole. */
+import { innermost, only } from '../../../page/elements.ts'
+import { canonicalText } from '../../../page/page-text.ts'
+import { publishLabel } from '../../kit/staged/page/publish-controls.ts'
+import { wordsOf } from '../../kit/staged/page/staged-page.ts'
+import { ARTICLE, DIALOG, shown } from './wechat-mp-page.ts'
+
+const SOURCE_NOTICE = canonicalText(
+  '若你发表的内容涉及国内外时事、公共政策、社会事件或内容由AI生成等，需对创作来源进行声明。如无需声明，可直接发表。',
+)
+/**
+ * The statement on the use of mass sending and publishing has an introduction and three points, 289
+ * characters with its few blanks. We don't hold its wording; once we do, compare that instead.
+ */
+const STATEMENT_FORM = /^(?=.*群发)(?=.*发[表布]).+1[.、．].+2[.、．].+3[.、．].+$/u
+const STATEMENT_LENGTH = { least: 280, most: 289 }
+const SCAN_CODES = '.safe_check,.qrcode_scan,.bind-snap__main'
+const SCAN_WORDS = /管理员.*扫码|扫描成功.*手机.*确认/u
+
+export type Prompt =
+  | {
+      promptType: 'creation-source' | 'wechat-declaration'
+      dialog: HTMLElement
+      button: HTMLElement
+    }
+  | { promptType: 'admin-scan' }
+
+export function confirmationPrompt(): Prompt | undefined {
+  const source = creationSourcePrompt()
+  if (source) return { promptType: 'creation-source', ...source }
+  const dialog = soleDialog(`${DIALOG},.dialog,.dialog_wrp`)
+  if (!dialog) return undefined
+  const button = agreeButtonOf(dialog)
+  if (button) return { promptType: 'wechat-declaration', dialog, button }
+  const asksForScan = shown(SCAN_CODES, dialog).length > 0 && SCAN_WORDS.test(wordsOf(dialog))
+  return asksForScan ? { promptType: 'admin-scan' } : undefined
+}
+
+/** Its button leads to the declaration. The other one would publish at once, and is never offered. */
+export function creationSourcePrompt(): { dialog: HTMLElement; button: HTMLElement } | undefined {
+  const dialog = soleDialog(DIALOG)
+  if (!dialog || !wordsOf(dialog).includes(SOURCE_NOTICE)) return undefined
+  if (shown('input,select,textarea', dialog).length > 0) return undefined
+  const button = buttonAmong(shown('button,[role="button"]', dialog), '去声明', '无需声明并发表')
+  return button && { dialog, button }
+}
+
+function agreeButtonOf(dialog: HTMLElement): HTMLElement | undefined {
+  const statement = wordsOf(only(shown('.publish_dialog__hint', dialog)))
+  const { least, most } = STATEMENT_LENGTH
+  if (statement.length < least || statement.length > most) return undefined
+  if (!STATEMENT_FORM.test(statement)) return undefined
+  return buttonAmong(shown('button,a[role="button"],a.btn', dialog), '同意以上声明', '取消')
+}
+
+function soleDialog(selector: string): HTMLElement | undefined {
+  return only(innermost(shown(selector).filter((dialog) => !dialog.closest(ARTICLE))))
+}
+
+/** The wanted button, where the dialog offers nothing but it, its alternative and a way to close. */
+function buttonAmong(buttons: HTMLElement[], wanted: string, alternative: string) {
+  const named = (label: string) => only(buttons.filter((button) => publishLabel(button) === label))
+  const known = new Set(['', '关闭', wanted, alternative])
+  const isAsKnown = named(alternative) && buttons.every((button) => known.has(publishLabel(button)))
+  return isAsKnown ? named(wanted) : undefined
+}

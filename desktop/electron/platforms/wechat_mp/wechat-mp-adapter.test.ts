@@ -1,0 +1,94 @@
+import { setImmediate } from 'node:timers/promises'
+import { expect, test } from 'vitest'
+import { contentHash } from '../../publishing/content/content-hash.ts'
+import type { PlatformWindowInput } from '../kit/run-adapter.ts'
+import { scriptedRun } from '../kit/testing.ts'
+import { WechatMpPublishingAdapter } from './wechat-mp-adapter.ts'
+import { ORIGIN } from './wechat-mp-addresses.ts'
+
+const POST = `${ORIGIN}/s/Qx7_kR-1`
+const DRAFT = {
+  inspect: { ready: true, empty: true },
+  clear: { cleared: true },
+  fill: { filled: true },
+  'fill-check': { filled: true },
+  check: { ready: true, matches: true },
+}
+const SOURCE_PROMPT = { 'confirmation-target': { promptType: 'creation-source' } }
+const KEYWORDS = { error: { code: 'PUBLICATION_COMPLIANCE_PROMPT', message: '' } }
+
+test.each<[{ code: string; manualTakeover?: true }, Record<string, object>, object?]>([
+  [{ code: 'WX_SESSION_NOT_SAVED' }, {}, { verifiedSessionCookies: async () => [] }],
+  [{ code: 'WX_REVIEW_REQUIRED' }, { public: { published: true, url: POST } }, { url: () => POST }],
+  [
+    { code: 'WX_PUBLICATION_COMPLIANCE_PROMPT', manualTakeover: true },
+    { 'publication-options': KEYWORDS },
+  ],
+  [
+    { code: 'WX_CREATION_SOURCE_NOT_PERSISTED' },
+    { ...SOURCE_PROMPT, 'creation-source': { verified: true, resumed: true } },
+  ],
+  [
+    { code: 'WX_CREATION_SOURCE_SEQUENCE_CHANGED' },
+    { ...SOURCE_PROMPT, 'creation-source': { verified: true } },
+  ],
+])('a run hands its window over with %j', async (failure, answers, ofWindow) => {
+  const { log, request, options } = scriptedRun(
+    'wechat_mp',
+    { ...DRAFT, ...answers },
+    { hasSubmitted: async () => false, verifiedSessionCookies: async () => [{}], ...ofWindow },
+  )
+  const execution = new WechatMpPublishingAdapter(options).execute({
+    ...request,
+    onSessionCookies: async () => {},
+  })
+  await expect(execution).rejects.toMatchObject(failure)
+  expect(log).toEqual(['hand over'])
+})
+
+test('one post may open, only after the last click, and once its address is saved', async () => {
+  const window = { address: 'about:blank', submitted: false }
+  let opened: PlatformWindowInput | undefined
+  const navigate = async (url: string) => {
+    log.push(`${url} ${await opened?.onNavigation?.(url)}`)
+  }
+  const { log, request, options } = scriptedRun(
+    'wechat_mp',
+    {
+      ...DRAFT,
+      async status() {
+        await navigate(POST)
+        window.submitted = true
+        for (const url of [POST, `${POST}2`, POST]) await navigate(url)
+        window.address = POST
+        return {}
+      },
+      public: { published: true, integrityMatches: true, url: POST },
+    },
+    { hasSubmitted: async () => window.submitted, url: () => window.address },
+  )
+  const hash = contentHash(request.article.title, request.article.content)
+  const receipt = await new WechatMpPublishingAdapter({
+    ...options,
+    openWindow(input) {
+      opened = input
+      return options.openWindow()
+    },
+  }).execute({
+    ...request,
+    article: { ...request.article, contentHash: hash },
+    async onReceiptCandidate() {
+      await setImmediate()
+      log.push('saved')
+    },
+  })
+  expect(receipt).toEqual({ url: POST, contentHash: hash })
+  expect(log).toEqual([
+    `${POST} false`,
+    'saved',
+    `${POST} true`,
+    `${POST}2 false`,
+    `${POST} true`,
+    'dispose',
+  ])
+})

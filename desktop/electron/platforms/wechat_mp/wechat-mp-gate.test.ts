@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest'
+import { ORIGIN } from './wechat-mp-addresses.ts'
+import { WechatMpGate } from './wechat-mp-gate.ts'
+import { FINAL_STEP, OPTIONS_STAMP } from './wechat-mp-intent.ts'
+
+const HOME = `${ORIGIN}/cgi-bin/home?t=home/index&token=1`
+const HISTORY = `${ORIGIN}/cgi-bin/appmsgpublish?sub=list&token=1`
+const steps = ['primary', 'publish-options', FINAL_STEP]
+const FINAL = { nonce: 'run', step: FINAL_STEP, steps, final: true, options: OPTIONS_STAMP }
+
+function gateReading(...intents: object[]) {
+  return new WechatMpGate({ readIntent: async () => intents.shift() ?? {}, onArticle: undefined })
+}
+
+test('the last click is read before the editor is left, and remembered for its own run only', async () => {
+  const gate = gateReading(FINAL)
+  expect([gate.holdsBack(HOME, 'primary'), gate.holdsBack(HOME, FINAL_STEP)]).toEqual([false, true])
+  expect([await gate.allows(HOME), await gate.allows(HISTORY)]).toEqual([true, true])
+  expect([await gate.hasSubmitted('run'), await gate.hasSubmitted('other')]).toEqual([true, false])
+})
+
+test.each([
+  { steps: steps.slice(0, 2) },
+  { steps: steps.toReversed() },
+  { final: false },
+  { options: 'broadcast=on' },
+  { nonce: '' },
+])('the history stays closed to an intent with %j', async (change) => {
+  expect(await gateReading({ ...FINAL, ...change }).allows(HISTORY)).toBe(false)
+})

@@ -1,0 +1,53 @@
+import {
+  isWechatMpPublicationHistory,
+  isWechatMpPublicationHome,
+  publicWechatMpNavigationUrl,
+} from './wechat-mp-addresses.ts'
+import { FINAL_STEP, isWechatMpFinalSubmission, type WechatMpIntent } from './wechat-mp-intent.ts'
+
+export interface WechatMpGateOptions {
+  readIntent: (request: { nonce?: string }) => Promise<Partial<WechatMpIntent>>
+  /** The run's decision on a public article, given its canonical address. */
+  onArticle: ((url: string) => Promise<boolean>) | undefined
+}
+
+/**
+ * The ways out of the editor. Only the editor's document knows of the last click, so they are held back
+ * until that has been read, and what was read is kept for the pages that follow.
+ */
+export class WechatMpGate {
+  private readonly options: WechatMpGateOptions
+  private submittedNonce: string | undefined
+
+  constructor(options: WechatMpGateOptions) {
+    this.options = options
+  }
+
+  /** The home page is also the way into the editor. */
+  holdsBack(address: string, armedStep: string | undefined): boolean {
+    return (
+      publicWechatMpNavigationUrl(address) !== null ||
+      isWechatMpPublicationHistory(address) ||
+      (armedStep === FINAL_STEP && isWechatMpPublicationHome(address))
+    )
+  }
+
+  async allows(address: string): Promise<boolean> {
+    if (this.submittedNonce === undefined) await this.read({})
+    if (isWechatMpPublicationHistory(address) || isWechatMpPublicationHome(address)) {
+      return this.submittedNonce !== undefined
+    }
+    const url = publicWechatMpNavigationUrl(address)
+    return url !== null && (await this.options.onArticle?.(url)) === true
+  }
+
+  async hasSubmitted(nonce: string): Promise<boolean> {
+    if (this.submittedNonce !== nonce) await this.read({ nonce })
+    return this.submittedNonce === nonce
+  }
+
+  private async read(request: { nonce?: string }): Promise<void> {
+    const intent = await this.options.readIntent(request)
+    if (isWechatMpFinalSubmission(intent, intent.nonce)) this.submittedNonce = intent.nonce
+  }
+}

@@ -1,0 +1,98 @@
+import type { PublishingStage } from '#bridge/publishing-snapshot.ts'
+import type { Receipt } from '../../publishing/adapter-contract.ts'
+import { marksOf } from '../../publishing/publishing-error.ts'
+import { PUBLISHING_EXTERNAL_WAIT_MS } from '../../publishing/window/wait-policy.ts'
+import { waitForEditor } from '../kit/draft-steps.ts'
+import { waitForReceipt } from '../kit/result-steps.ts'
+import type { Road } from '../kit/run-adapter.ts'
+import { StagedSubmission } from '../kit/staged/staged-submission.ts'
+import { publicWechatMpNavigationUrl } from './wechat-mp-addresses.ts'
+import { prepareDraft } from './wechat-mp-draft-steps.ts'
+import { WECHAT_MP_NOTIFICATION_POLICY } from './wechat-mp-intent.ts'
+import { WechatMpPrompts } from './wechat-mp-prompts.ts'
+import { WechatMpResult } from './wechat-mp-result.ts'
+import type { WechatMpRun } from './wechat-mp-run.ts'
+import { FAILURES, WECHAT_MP_TEXTS } from './wechat-mp-texts.ts'
+
+/**
+ * From the home page to the editor, then over its publish button, the publication's options and their
+ * confirmation to the history. An article without images waits for a person to give it a cover.
+ */
+export class WechatMpRoad implements Road {
+  readonly keepsGuardOnFailure = true
+
+  private readonly run: WechatMpRun
+  private readonly result: WechatMpResult
+  private readonly submission: StagedSubmission
+  private readonly prompts: WechatMpPrompts
+
+  constructor(run: WechatMpRun, verificationMs = PUBLISHING_EXTERNAL_WAIT_MS) {
+    const rules = { texts: WECHAT_MP_TEXTS, requiresCover: true }
+    this.run = run
+    this.result = new WechatMpResult(run, verificationMs)
+    this.submission = new StagedSubmission(run, rules, this.result)
+    this.prompts = new WechatMpPrompts(run, () => this.submission.reopen('primary'))
+  }
+
+  async publish(): Promise<Receipt> {
+    const { run, submission } = this
+    const { browser } = run
+    await browser.loadEditor()
+    await waitForEditor(
+      run,
+      () => browser.command('inspect'),
+      () => run.stage(/login/iu.test(browser.url()) ? 'login' : 'opening'),
+    )
+    await this.saveSession()
+    await submission.closeGuard('firstGuard')
+    await prepareDraft(run)
+    await submission.closeGuard('secondGuard')
+    return waitForReceipt(run, () => this.poll())
+  }
+
+  allowNavigation(url: string): Promise<boolean> {
+    return this.result.allowArticle(url)
+  }
+
+  /** Whether a text may stay as it is, is for a person to decide. */
+  explain(failure: unknown): void {
+    const marks = marksOf(failure)
+    if (marks.code === 'WX_PUBLICATION_COMPLIANCE_PROMPT') marks.manualTakeover = true
+  }
+
+  /** Entering renews the session, and the saved login would no longer work. */
+  private async saveSession(): Promise<void> {
+    const { browser, options } = this.run
+    if (!options.onSessionCookies) return
+    const cookies = await browser.verifiedSessionCookies()
+    if (!cookies?.length) this.run.fail(FAILURES.sessionNotSaved)
+    await options.onSessionCookies(cookies)
+  }
+
+  private async poll(): Promise<Receipt | undefined> {
+    const { run, result } = this
+    const shown = publicWechatMpNavigationUrl(run.browser.url())
+    if (shown) return result.readArticle(shown)
+    await result.confirm()
+    const { error } = await run.browser.command('status')
+    if (error) run.fail([error.code, error.message])
+    const stage = (await this.prompts.handle()) ?? (await this.takeNextStep())
+    run.stage(stage ?? (await result.advance()))
+    return undefined
+  }
+
+  /** Answers no stage once the last step has been taken. */
+  private async takeNextStep(): Promise<PublishingStage | undefined> {
+    const { run, submission, result } = this
+    if (run.confirmed) return undefined
+    const options = await run.browser.command('publication-options', {
+      nonce: run.nonce,
+      notificationPolicy: WECHAT_MP_NOTIFICATION_POLICY,
+      write: true,
+    })
+    if (options.error) run.fail([options.error.code, options.error.message])
+    if (options.submitted && (await result.confirm())) return undefined
+    if (options.known && !options.ready) return 'platform-fields'
+    return (await submission.advance()) ?? (submission.awaitsPerson ? 'platform-review' : 'writing')
+  }
+}

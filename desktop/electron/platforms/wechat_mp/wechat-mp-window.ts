@@ -1,0 +1,59 @@
+import { WECHAT_MP_EDITOR } from '../../accounts/login-rules/platform-editors.ts'
+import { openWechatMpEditor } from '../../accounts/login-rules/wechat-mp-entry.ts'
+import { WECHAT_MP } from '../../core/settings/platforms.ts'
+import { publishFail } from '../../publishing/publishing-error.ts'
+import { openEditorWindow, type EditorWindow } from '../kit/platform-window.ts'
+import type { PlatformWindowInput } from '../kit/run-adapter.ts'
+import wechatMpEditorCommand from './page/wechat-mp-editor.page.ts?page'
+import type { WechatMpCommands } from './wechat-mp-commands.ts'
+import { WechatMpGate } from './wechat-mp-gate.ts'
+import { nativeEntries, type NativeEntries } from './wechat-mp-native-entries.ts'
+import { NO_SESSION } from './wechat-mp-texts.ts'
+
+export const WECHAT_MP_PAGES = {
+  platformKey: 'wechat_mp',
+  name: '微信公众号',
+  errorPrefix: 'WX',
+  commandFunction: wechatMpEditorCommand,
+  commandHosts: [WECHAT_MP.creatorHost],
+} as const
+
+export type WechatMpWindow = EditorWindow<WechatMpCommands> &
+  NativeEntries & {
+    /** Whether this run's last click has passed the guard, also after the editor has been left. */
+    hasSubmitted(nonce: string): Promise<boolean>
+  }
+
+export async function createWechatMpPublishingWindow(
+  input: PlatformWindowInput,
+): Promise<WechatMpWindow> {
+  const { signal } = input
+  const gate: WechatMpGate = new WechatMpGate({
+    readIntent: (request) => browser.command('intent', request),
+    onArticle: input.onNavigation,
+  })
+  const browser = await openEditorWindow<WechatMpCommands>(
+    { ...input, onNavigation: (address) => gate.allows(address) },
+    {
+      ...WECHAT_MP_PAGES,
+      loadTimeoutMs: 90_000,
+      editorUrl: WECHAT_MP_EDITOR,
+      gates: ({ href }, { armedStep }) => gate.holdsBack(href, armedStep),
+    },
+  )
+  return {
+    ...browser,
+    ...nativeEntries(browser, signal),
+    hasSubmitted: (nonce) => gate.hasSubmitted(nonce),
+    async loadEditor() {
+      const entered = await openWechatMpEditor({
+        load: (address) => browser.load(address),
+        url: () => browser.url(),
+        signal,
+        // The window holds every command back while its page waits for a person.
+        waitForLogin: () => browser.command('inspect'),
+      })
+      if (!entered) publishFail('WX_LOGIN_REQUIRED', NO_SESSION)
+    },
+  }
+}
