@@ -1,0 +1,125 @@
+import { innermost, only } from '../../../page/elements.ts'
+import { canonicalText } from '../../../page/page-text.ts'
+import type { Expected } from '../../kit/common-commands.ts'
+import { controlLabel, findControls } from '../../kit/page/controls.ts'
+import { findReview } from '../../kit/page/review-state.ts'
+import { installSingleUseGuard } from '../../kit/page/single-use-guard.ts'
+import type { StepInput, ToutiaoCommands, ToutiaoSpec } from '../toutiao-commands.ts'
+import { matchesExpectedCover } from '../toutiao-cover-proof.ts'
+import { checkDraft } from './toutiao-content.ts'
+import { actionTarget, allShown, isShown, shownText } from './toutiao-controls.ts'
+import { readCover } from './toutiao-cover-area.ts'
+import { findEditor } from './toutiao-fields.ts'
+import { declareAi, setOptions } from './toutiao-options.ts'
+import { records, REVIEW_GLOBAL } from './toutiao-records.ts'
+
+const PREVIEW = '预览并发布'
+const PUBLISH_LABELS = ['发布', '确认发布', '确认并发布', '提交审核']
+const PREVIEW_SURFACES = '[class*="preview"],[class*="drawer"],[role="dialog"]'
+
+type Target = ToutiaoCommands['submit-target']['answer']
+type Verdict = ReturnType<typeof judgeForm>
+
+export function installToutiaoGuard(input: ToutiaoCommands['guard']['input']): {
+  installed: boolean
+} {
+  const editor = findEditor()
+  // Without the editor a permission can always be withdrawn, but given only under the article's preview.
+  const mayRenew = findReview(REVIEW_GLOBAL) && (!input.allowConfirm || showsPreview(input))
+  if (!editor && !mayRenew) return { installed: false }
+  return installSingleUseGuard<ToutiaoSpec, Verdict>(
+    {
+      global: REVIEW_GLOBAL,
+      labels: [...PUBLISH_LABELS, '发表'],
+      otherControls: 'a',
+      labelOf,
+      isOpener: (control) => labelOf(control) === PREVIEW || confirmsNoAds(control),
+      coversForm: (form) => Object.values(editor ?? {}).some((field) => form.contains(field)),
+      judge(expected) {
+        const verdict = judgeForm(expected)
+        return { ...verdict, holds: verdict.holds || previewStandsIn(expected) }
+      },
+      notice,
+      noticeClickThrough: false,
+    },
+    input,
+  )
+}
+
+export function previewTarget(input: StepInput): Target {
+  if (!judgeForm(input).holds) return { ready: false, reason: 'fields' }
+  const controls = input.blockedSteps?.includes('preview') ? [] : findButtons(document, [PREVIEW])
+  return offerOnly(controls, 'preview', () => 'preview')
+}
+
+export function submitTarget(input: StepInput): Target {
+  const isDone = (step: string) => input.blockedSteps?.includes(step) === true
+  const isUnderWay = isDone('no-ad-confirm') || isDone('confirm')
+  if (!(isUnderWay && previewStandsIn(input)) && !judgeForm(input).holds) {
+    return { ready: false, reason: 'fields' }
+  }
+  const noAdStep = isDone('confirm') ? 'no-ad-confirm-final' : 'no-ad-confirm'
+  const modal = isDone(noAdStep) ? undefined : findNoAdModal()
+  const answer = modal && only(findButtons(modal, ['确定']))
+  if (answer) return actionTarget(answer, 'submit', noAdStep)
+  const controls = findButtons(document, PUBLISH_LABELS).filter((found) => !isDone(stepOf(found)))
+  return offerOnly(controls, 'submit', stepOf)
+}
+
+function judgeForm(expected: Expected<ToutiaoSpec>) {
+  const covered = matchesExpectedCover(readCover(), expected)
+  const declared = !expected.declareAI || declareAi({}).verified
+  const optionsHold = setOptions({ ...expected, write: false }).verified
+  const holds = checkDraft(expected).matches && covered && declared && optionsHold
+  return { holds, covered, declared, optionsHold }
+}
+
+function notice({ allowConfirm }: { allowConfirm: boolean }, verdict: Verdict): string {
+  if (!allowConfirm) return '正在填写并核对文章，请等待操作完成。'
+  if (!verdict.declared) return '此任务要求勾选「引用AI」，请先勾选后再发布。'
+  if (!verdict.optionsHold) return '请保持 VYR 授权的广告、微头条与首发选项后再发布。'
+  if (!verdict.covered) return '请保持已核对的封面，或返回客户端重新创建任务。'
+  return '文章已变化，请恢复任务快照，或返回客户端结束并重新创建任务。'
+}
+
+/** The preview may take the editor's place, after a click for which the editor was in order. */
+function previewStandsIn(expected: { title: string }): boolean {
+  return !findEditor() && showsPreview(expected)
+}
+
+function showsPreview({ title }: { title: string }): boolean {
+  return allShown(document, PREVIEW_SURFACES).some((surface) =>
+    canonicalText(shownText(surface)).includes(canonicalText(title)),
+  )
+}
+
+/** Asks whether the author really wants to do without advertising. */
+function findNoAdModal(): HTMLElement | undefined {
+  const modals = allShown(document, '.byte-modal,[role="dialog"]').filter((modal) =>
+    /不投放广告.*广告收益/u.test(canonicalText(shownText(modal))),
+  )
+  return only(innermost(modals))
+}
+
+function confirmsNoAds(control: Element): boolean {
+  if (labelOf(control) !== '确定' || control === records.__vyrToutiaoOptionClick) return false
+  return findNoAdModal()?.contains(control) === true
+}
+
+function offerOnly(controls: Element[], action: string, step: (of: Element) => string): Target {
+  const [control, another] = controls
+  if (!control || another) return { ready: false, reason: control ? 'ambiguous' : 'missing' }
+  return actionTarget(control, action, step(control))
+}
+
+function findButtons(scope: ParentNode, labels: readonly string[]): HTMLElement[] {
+  return findControls(scope, labels, isShown)
+}
+
+function stepOf(control: Element): string {
+  return controlLabel(control).startsWith('确认') ? 'confirm' : 'publish'
+}
+
+function labelOf(control: Element): string {
+  return controlLabel(control) || canonicalText(control.ariaLabel)
+}

@@ -1,0 +1,129 @@
+import { expect, test } from 'vitest'
+import type { PlatformWindowInput } from '../kit/run-adapter.ts'
+import { scriptedRun } from '../kit/testing.ts'
+import { ToutiaoPublishingAdapter } from './toutiao-adapter.ts'
+import { publicToutiaoUrl } from './toutiao-addresses.ts'
+import { prepareEmptyToutiaoDraft } from './toutiao-draft.ts'
+
+const ID = '1234567890'
+const POST = `https://www.toutiao.com/article/${ID}`
+const ITEM = `https://www.toutiao.com/item/${ID}/`
+const EDITOR = 'https://mp.toutiao.com/profile_v4/graphic/publish'
+
+test.each([
+  [ITEM, POST],
+  [`https://m.toutiao.com:443/i${ID}?from=list#top`, `https://m.toutiao.com/article/${ID}`],
+  [`https://www.toutiao.com/group/${ID}/`, `https://www.toutiao.com/group/${ID}`],
+  ['https://www.toutiao.com/article/123456789', null],
+  [`${POST}//`, null],
+  [`${POST}?sessionid=1`, null],
+  [`https://mp.toutiao.com/article/${ID}`, null],
+])('the post at %s is %s', (address, post) => {
+  expect(publicToutiaoUrl(address)).toBe(post)
+})
+
+test.each([
+  ['stays empty', '____', { clears: 0, reads: 4 }],
+  ['restores a draft late', '__x____', { clears: 1, reads: 7 }],
+  ['keeps restoring it', 'x_x_x_x', { clears: 3, reads: 7, code: 'TT_DRAFT_NOT_CLEARED' }],
+])('an editor that %s', async (_behaviour, states, outcome) => {
+  const seen = { clears: 0, reads: 0 }
+  let time = 0
+  const browser = {
+    command: async () => ({ ready: true, empty: states[seen.reads++] === '_' }) as never,
+    clearDraft: async () => ({ cleared: ++seen.clears > 0 }),
+  }
+  const failure = await prepareEmptyToutiaoDraft(browser, {
+    signal: new AbortController().signal,
+    pollMs: 350,
+    now: () => time,
+    pause: async (durationMs) => void (time += durationMs),
+  }).catch(({ code }: { code: string }) => ({ code }))
+  expect({ ...seen, ...failure }).toEqual(outcome)
+})
+
+/** A finished draft whose page offers these steps in turn, and then opens the post. */
+function publication(steps: string[], answers: object = {}, { witnessed = true } = {}) {
+  const left = [...steps]
+  const page = { address: EDITOR, nonce: undefined as unknown }
+  let navigate: PlatformWindowInput['onNavigation']
+  const offer = (isPreview: boolean) => ({
+    ready: left.length > 0 && (left[0] === 'preview') === isPreview,
+    step: left[0],
+  })
+  const { log, request, options } = scriptedRun(
+    'toutiao',
+    {
+      inspect: { ready: true, empty: true },
+      check: { ready: true, matches: true },
+      cover: { ready: true },
+      options: { verified: true },
+      intent: () => ({ nonce: page.nonce }),
+      'preview-target': () => offer(true),
+      'submit-target': () => offer(false),
+      public: { matches: true, url: POST },
+      ...answers,
+    },
+    {
+      url: () => page.address,
+      fillDraft: async () => ({ filled: true }),
+      refreshSubmittedResult: async () => false,
+      load: async (address: string) => void log.push(`load ${(page.address = address)}`),
+      async clickCommand(_name: string, { nonce }: { nonce: string }) {
+        const step = left.shift()
+        log.push(`click ${step}`)
+        if (witnessed && step === 'confirm') page.nonce = nonce
+        if (left.length === 0) {
+          log.push((await navigate?.(ITEM)) ? 'allowed' : 'refused')
+          page.address = ITEM
+        }
+        return { clicked: true, step }
+      },
+    },
+  )
+  const adapter = new ToutiaoPublishingAdapter({
+    ...options,
+    openWindow(input) {
+      navigate = input.onNavigation
+      return options.openWindow()
+    },
+  })
+  return { log, execute: (change = {}) => adapter.execute({ ...request, ...change }) }
+}
+
+test.concurrent('each step but the preview has a submit boundary of its own', async () => {
+  const { log, execute } = publication(['preview', 'confirm', 'no-ad-confirm-final'])
+  expect(await execute()).toEqual({ url: POST, contentHash: 'hash' })
+  expect(log.join(', ')).toBe(
+    'click preview, boundary, open, click confirm, boundary, open, click no-ad-confirm-final, ' +
+      `allowed, load ${POST}, dispose`,
+  )
+})
+
+test.concurrent('a post is not taken for ours unless the guard has seen our click', async () => {
+  const { log, execute } = publication(['confirm'], {}, { witnessed: false })
+  await expect(execute()).rejects.toMatchObject({ code: 'TT_REVIEW_REQUIRED' })
+  expect(log).toContain('refused')
+})
+
+test.concurrent('nothing is clicked without a submit boundary', async () => {
+  const { log, execute } = publication(['confirm'])
+  const code = 'SUBMISSION_PERMISSION_REQUIRED'
+  await expect(execute({ beforeSubmit: undefined })).rejects.toMatchObject({ code })
+  expect(log).toEqual(['hand over'])
+})
+
+test.concurrent('a step that the page offers again is not clicked again', async () => {
+  const withheld = { 'result-status': { ready: true, status: 'private' } }
+  const { log, execute } = publication(['confirm', 'confirm'], withheld)
+  await expect(execute()).rejects.toMatchObject({
+    code: 'TT_PLATFORM_REVIEW_UNCONFIRMED',
+    message: expect.stringContaining('仅我可见') as unknown,
+  })
+  expect(log).toEqual(['boundary', 'open', 'click confirm', 'hand over'])
+})
+
+test.concurrent('a post that its own address denies is no receipt', async () => {
+  const { execute } = publication(['confirm'], { public: { unavailable: true, url: POST } })
+  await expect(execute()).rejects.toMatchObject({ code: 'TT_PUBLIC_RESULT_UNAVAILABLE' })
+})

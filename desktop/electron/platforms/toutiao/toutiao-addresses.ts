@@ -1,0 +1,30 @@
+import { TOUTIAO } from '../../core/settings/platforms.ts'
+import { publicAddress } from '../kit/article-address.ts'
+
+export const PUBLIC_HOSTS: readonly string[] = [TOUTIAO.articleHost, TOUTIAO.mobileArticleHost]
+export const LIST_PATH = '/profile_v4/graphic/articles'
+
+const EDITOR_PATH = '/profile_v4/graphic/publish'
+const ARTICLE_PATH = /^\/(?:(article|group)\/|item\/|i)(\d{10,20})\/?$/u
+
+/** The platform redirects from `/item/N/` through `/iN/` to `/article/N/`; all three get one text. */
+export function publicToutiaoUrl(address: unknown): string | null {
+  const url = publicAddress(address)
+  if (!url || !PUBLIC_HOSTS.includes(url.hostname)) return null
+  const [, kind = 'article', id] = ARTICLE_PATH.exec(url.pathname) ?? []
+  return id ? `${url.origin}/${kind}/${id}` : null
+}
+
+export function isToutiaoEditor(address: string): boolean {
+  return creatorPath(address)?.startsWith(EDITOR_PATH) === true
+}
+
+export function isToutiaoList(address: string): boolean {
+  return creatorPath(address) === LIST_PATH
+}
+
+function creatorPath(address: string): string | undefined {
+  if (!URL.canParse(address)) return undefined
+  const { hostname, pathname } = new URL(address)
+  return hostname === TOUTIAO.creatorHost ? pathname : undefined
+}

@@ -1,0 +1,12 @@
+import { TOUTIAO } from '../../core/settings/platforms.ts'
+import type { PageRecheckRow } from '../../publishing/results/recheck-row.ts'
+import { LIST_PATH, publicToutiaoUrl } from './toutiao-addresses.ts'
+import { prepareToutiaoContent } from './toutiao-content.ts'
+import { TOUTIAO_PAGES } from './toutiao-window.ts'
+
+export const TOUTIAO_RECHECK: PageRecheckRow = {
+  pages: TOUTIAO_PAGES,
+  publicUrl: publicToutiaoUrl,
+  prepare: (article) => ({ content: prepareToutiaoContent(article) }),
+  manager: { url: `https://${TOUTIAO.creatorHost}${LIST_PATH}` },
+}

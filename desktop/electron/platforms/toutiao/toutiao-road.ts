@@ -1,0 +1,135 @@
+import type { PublishingStage } from '#bridge/publishing-snapshot.ts'
+import type { Receipt } from '../../publishing/adapter-contract.ts'
+import { closeGuard, waitForEditor } from '../kit/draft-steps.ts'
+import { confirmIntent, pinArticle, waitForReceipt } from '../kit/result-steps.ts'
+import type { Road } from '../kit/run-adapter.ts'
+import { isToutiaoEditor, PUBLIC_HOSTS, publicToutiaoUrl } from './toutiao-addresses.ts'
+import { matchesExpectedCover } from './toutiao-cover-proof.ts'
+import { writeToutiaoDraft } from './toutiao-draft.ts'
+import { optionsHold, setCover, setDeclarations } from './toutiao-form-steps.ts'
+import { uploadImages } from './toutiao-image-steps.ts'
+import type { ToutiaoRun } from './toutiao-run.ts'
+import { ToutiaoSubmission } from './toutiao-submission.ts'
+import { FAILURES, WITHHELD_LABELS } from './toutiao-texts.ts'
+
+const SIGN_IN_ADDRESS = /passport|login|sso/iu
+
+/** After a publication the platform shows its list of articles, or a panel with a link. */
+export class ToutiaoRoad implements Road {
+  readonly keepsGuardOnFailure = true
+
+  private readonly run: ToutiaoRun
+  private readonly submission: ToutiaoSubmission
+  private resultOpened = false
+  private canonicalResultLoaded = false
+
+  constructor(run: ToutiaoRun) {
+    this.run = run
+    this.submission = new ToutiaoSubmission(run)
+  }
+
+  async publish(): Promise<Receipt> {
+    const { run } = this
+    const { browser } = run
+    await browser.loadEditor()
+    await waitForEditor(
+      run,
+      () => browser.command('inspect'),
+      () => run.stage(SIGN_IN_ADDRESS.test(browser.url()) ? 'login' : 'opening'),
+    )
+    await closeGuard(run, 'firstGuard')
+    await run.runSteps({
+      'write-draft': () => writeToutiaoDraft(run),
+      'upload-images': () => uploadImages(run),
+      'set-cover': () => setCover(run),
+      'declare-ai': () => setDeclarations(run),
+    })
+    if (!(await run.guard({ allowConfirm: false, allowPreview: run.options.automatic }))) {
+      run.fail(['REVIEW_UNAVAILABLE', run.texts.secondGuard])
+    }
+    return waitForReceipt(run, () => this.poll())
+  }
+
+  async allowNavigation(address: string): Promise<boolean> {
+    await confirmIntent(this.run)
+    if (!PUBLIC_HOSTS.includes(new URL(address).hostname)) return true
+    return pinArticle(this.run, publicToutiaoUrl(address))
+  }
+
+  private async poll(): Promise<Receipt | undefined> {
+    const { run } = this
+    const address = run.browser.url()
+    const post = publicToutiaoUrl(address)
+    if (post) return this.readPost(address, post)
+    await ((await confirmIntent(run)) ? this.followResult() : this.submitDraft())
+    return undefined
+  }
+
+  private async submitDraft(): Promise<void> {
+    const { run } = this
+    const check = await run.browser.command('check', run.spec)
+    if (check.ready && !(await optionsHold(run))) return run.stage('platform-fields')
+    const stage = check.matches === true ? await this.stageOfForm() : 'content-changed'
+    if (run.options.automatic) await this.clickNextStep()
+    else if (stage === 'platform-review') await this.submission.permitPerson()
+    run.stage(run.confirmed ? 'result-link' : stage)
+  }
+
+  /** `write: false` tells the engine that these only look, so that a wait for a person goes on. */
+  private async stageOfForm(): Promise<PublishingStage> {
+    const { browser, spec, options } = this.run
+    const cover = await browser.command('cover', { write: false })
+    if (!matchesExpectedCover(cover, spec)) return 'platform-fields'
+    if (!options.task.declareAI) return 'platform-review'
+    const { verified } = await browser.command('ai', { write: false })
+    return verified === true ? 'platform-review' : 'ai-declaration'
+  }
+
+  /** Asking for a control costs active time, which hours on the list of articles would use up. */
+  private async clickNextStep(): Promise<void> {
+    if (isToutiaoEditor(this.run.browser.url())) await this.submission.clickNextStep()
+  }
+
+  private async followResult(): Promise<void> {
+    const { run } = this
+    // The click that has passed may only have brought up a confirmation.
+    if (run.options.automatic) await this.clickNextStep()
+    if (!this.resultOpened) await this.openResult()
+    run.stage('result-link')
+  }
+
+  private async openResult(): Promise<void> {
+    const { run } = this
+    const { browser, spec } = run
+    if ((await browser.command('result-target', spec)).ready) {
+      this.resultOpened = (await browser.clickCommand('result-target', spec)).clicked
+      return
+    }
+    const listed = await browser.command('result-status', spec)
+    // A list that shows the article under review is reloaded by the window itself.
+    if (!listed.ready) await browser.refreshSubmittedResult(run.confirmed)
+    const withheld = listed.ready && WITHHELD_LABELS.get(listed.status)
+    if (withheld) {
+      run.fail([
+        'PLATFORM_REVIEW_UNCONFIRMED',
+        `头条作品显示${withheld}，尚未核对到公开结果；请到平台处理，不会再次提交`,
+      ])
+    }
+  }
+
+  private async readPost(address: string, post: string): Promise<Receipt | undefined> {
+    const { run } = this
+    if (post !== run.resultUrl) run.fail(FAILURES.foreignPost)
+    run.stage('verifying')
+    const isCanonical = new URL(address).pathname.replace(/\/$/u, '') === new URL(post).pathname
+    if (!isCanonical && !this.canonicalResultLoaded) {
+      // The platform's chain of redirects may end on an empty document.
+      this.canonicalResultLoaded = true
+      await run.browser.load(post)
+      return undefined
+    }
+    const { matches, unavailable, url } = await run.browser.command('public', run.spec)
+    if (unavailable && url === post) run.fail(FAILURES.postMissing)
+    return matches === true && url === post ? run.receipt(post) : undefined
+  }
+}
