@@ -1,0 +1,109 @@
+import type { LoadedImage } from '../../publishing/content/prepared-content.ts'
+import {
+  closeGuard,
+  hasReplacedMarker,
+  pinImageKeys,
+  requireEmptyDraft,
+  withArmedImage,
+  writeDraft,
+} from '../kit/draft-steps.ts'
+import { wantedDeclaration } from './sohu-commands.ts'
+import { sohuFieldValues } from './sohu-content.ts'
+import { openSohuEditor } from './sohu-opening.ts'
+import type { SohuRun } from './sohu-run.ts'
+import { BLOCKER_FAILURES, FAILURES, FILL_TEXTS } from './sohu-texts.ts'
+
+/** From loading the editor to a finished draft behind a closed guard. */
+export async function prepareSohuDraft(run: SohuRun): Promise<void> {
+  const { title, html } = run.content
+  requireEmptyDraft(run, await openSohuEditor(run))
+  await closeGuard(run, 'firstGuard')
+  await run.runSteps({
+    'write-draft': () =>
+      writeDraft(run, () => run.browser.command('fill', { title, html }), FILL_TEXTS),
+    'upload-images': () => uploadImages(run),
+    'platform-fields': () => writeFields(run),
+    'set-cover': () => setCover(run),
+    'declare-ai': () => declare(run),
+  })
+  await closeGuard(run, 'secondGuard')
+}
+
+async function uploadImages(run: SohuRun): Promise<void> {
+  const { images } = run.content
+  if (images.length > 0) run.stage('images')
+  for (const [index, image] of images.entries()) {
+    await withArmedImage(run.browser, image, () => placeImage(run, image, index + 1))
+  }
+  await pinImageKeys(run, FAILURES)
+}
+
+/** The platform puts the image behind the selected marker, which is deleted once that is proved. */
+async function placeImage(run: SohuRun, { marker }: LoadedImage, expectedCount: number) {
+  const { browser, waits } = run
+  if ((await browser.command('image', { marker })).opened !== true) run.fail(FAILURES.noImageEntry)
+  const { uploaded } = await browser.takeImageUpload({
+    openPicker: (uploadId, openEntry) =>
+      browser.command('imageUpload', { marker, uploadId, openEntry }),
+  })
+  if (!uploaded) run.fail(FAILURES.noImageInput)
+  await run.wait(waits.imageUpload, FAILURES.imageNotConfirmed, async () => {
+    const { confirmed, blocker } = await browser.command('imageConfirm', { marker })
+    if (blocker === 'account-setup-required') run.fail(BLOCKER_FAILURES[blocker])
+    return confirmed === true
+  })
+  await run.wait(waits.imageInsert, FAILURES.imageNotAtMarker, async () => {
+    return (await browser.command('image-settle', { marker })).settled === true
+  })
+  await run.wait(waits.imageUpload, FAILURES.imageNotShown, () =>
+    hasReplacedMarker(run, marker, expectedCount),
+  )
+}
+
+/** What the page leaves empty is left to a person: nothing is submitted while a field is missing. */
+async function writeFields(run: SohuRun): Promise<void> {
+  run.stage('platform-fields')
+  await run.browser.command('fields', { write: true, ...sohuFieldValues(run.content) })
+}
+
+/** The article's first image is its cover. */
+async function setCover(run: SohuRun): Promise<void> {
+  const { known, ready, fromBodyAvailable, available } = await run.browser.command('cover')
+  const [image] = run.content.images
+  if (!image || !known || ready) return
+  if (fromBodyAvailable) await chooseCoverFromBody(run)
+  else if (available) await withArmedImage(run.browser, image, () => uploadCover(run))
+}
+
+async function chooseCoverFromBody(run: SohuRun): Promise<void> {
+  const imageKey = run.spec.imageKeys?.[0]
+  run.stage('cover')
+  await run.wait(run.waits.coverUpload, FAILURES.coverNotChosen, async () => {
+    const { ready, terminal } = await run.browser.command('coverFromBody', { imageKey })
+    if (terminal) run.fail(FAILURES.coverNotChosen)
+    return ready
+  })
+}
+
+async function uploadCover(run: SohuRun): Promise<void> {
+  const { browser, waits } = run
+  run.stage('cover')
+  const { uploaded } = await browser.takeImageUpload({
+    openPicker: (uploadId, openEntry) => browser.command('coverUpload', { uploadId, openEntry }),
+  })
+  if (!uploaded) run.fail(FAILURES.noCoverInput)
+  await run.wait(waits.coverUpload, FAILURES.coverNotUploaded, async () => {
+    return (await browser.command('coverConfirm')).confirmed === true
+  })
+  await run.wait(waits.coverApply, FAILURES.coverNotApplied, async () => {
+    return (await browser.command('cover')).ready
+  })
+}
+
+/** One that doesn't take is left to a person as well. */
+async function declare(run: SohuRun): Promise<void> {
+  const declaration = wantedDeclaration(run.options.task)
+  if (!declaration) return
+  run.stage('ai-declaration')
+  await run.browser.command('ai', { declaration, write: true })
+}
