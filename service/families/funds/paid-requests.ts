@@ -21,6 +21,8 @@ export interface PaidRequest {
   request: Record<string, unknown>
   unitCost: number
   total: number
+  /** How long each thing takes, if not the usual time. */
+  stepMs?: number
   /** What the finished things brought about: identifiers or texts. */
   results: string[]
   createdAt: string
@@ -35,7 +37,7 @@ export interface PaidRequest {
   perform: (index: number) => string
 }
 
-type NewRequest = Pick<PaidRequest, 'kind' | 'request' | 'unitCost' | 'total' | 'perform'>
+type NewRequest = Pick<PaidRequest, 'kind' | 'request' | 'unitCost' | 'total' | 'stepMs' | 'perform'>
 
 /** Starts the work that the caller asks for, under the request id that came with it. */
 export function startPaidRequest(c: ServiceContext, store: Store, asked: NewRequest): PaidRequest {
@@ -61,7 +63,8 @@ export function continuePaidRequests(store: Store): void {
   const now = store.now().getTime()
   for (const paid of store.paidRequests) {
     const startedAt = Date.parse(paid.createdAt)
-    while (!paid.completedAt && startedAt + (paid.results.length + 1) * STEP_MS <= now) {
+    const { stepMs = STEP_MS } = paid
+    while (!paid.completedAt && startedAt + (paid.results.length + 1) * stepMs <= now) {
       doNext(store, paid)
     }
   }

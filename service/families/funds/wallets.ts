@@ -1,12 +1,22 @@
 import { isText, isWhole } from '#bridge/shapes.ts'
 import { Hono } from 'hono'
-import { hasExpired, manages, type Account } from '../accounts/accounts.ts'
-import { found, pageOf, readBody, Refusal, type ServiceEnv } from '../../http.ts'
+import { hasExpired, manages, setExpiry, type Account } from '../accounts/accounts.ts'
+import { logOperation } from '../accounts/operation-logs.ts'
+import {
+  found,
+  pageOf,
+  readBody,
+  Refusal,
+  type ServiceContext,
+  type ServiceEnv,
+} from '../../http.ts'
 import { moveMoney, readAmount, walletKey, type Asset, type LedgerEntry } from './money.ts'
 import { caller, endSessions } from '../../sessions.ts'
 import type { Store } from '../../store.ts'
 
 const DAY_MS = 24 * 60 * 60 * 1000
+
+const UNITS = { credit: '算力', media: '元媒体余额' }
 
 const EXPIRY_OPTIONS = [
   { label: '30天', days: 30 },
@@ -67,19 +77,21 @@ export function routes(store: Store) {
     return c.json(EXPIRY_OPTIONS)
   })
 
-  app.get('/credits/transactions', (c) => {
+  const ledgerPage = (c: ServiceContext, wanted: Asset) => {
     const viewer = caller(c)
     const { id } = found(
       store.accounts.get(c.req.query('userId') ?? viewer.id),
       (account) => account === viewer || manages(viewer, account),
     )
     const entries = store.ledger.filter(
-      ({ accountId, asset }) => accountId === id && asset === 'credit',
+      ({ accountId, asset }) => accountId === id && asset === wanted,
     )
     const { items, total } = pageOf(c, entries.toReversed())
     const [page, pageSize] = [Number(c.req.query('page')), Number(c.req.query('pageSize'))]
     return c.json({ items: items.map(ledgerRow), total, page, pageSize })
-  })
+  }
+  app.get('/credits/transactions', (c) => ledgerPage(c, 'credit'))
+  app.get('/media-balance/transactions', (c) => ledgerPage(c, 'media'))
 
   for (const { path, asset, kind: kindFor } of OPERATIONS) {
     app.post(path, async (c) => {
@@ -107,9 +119,15 @@ export function routes(store: Store) {
       if (kind === 'transfer') move(operator.id, -cents)
       move(target.id, kind === 'deduct' ? -cents : cents)
       if (expiryDays > 0) {
-        target.expiresAt = new Date(store.now().getTime() + expiryDays * DAY_MS).toISOString()
+        setExpiry(
+          store,
+          target,
+          new Date(store.now().getTime() + expiryDays * DAY_MS).toISOString(),
+        )
         endSessions(store, target)
       }
+      const detail = `${target.username}：${(cents / 100).toFixed(2)} ${UNITS[asset]}`
+      logOperation(store, operator, { category: 'balances', action: kind, detail })
       const touched = kind === 'transfer' ? [target, operator] : [target]
       return c.json({
         ok: true,

@@ -64,6 +64,7 @@ function initialCents(amount: string, label: string): number {
   }
 }
 
-function amountText(cents: number): string {
+/** Cents as requests and replies write them: 1250 becomes "12.50". */
+export function amountText(cents: number): string {
   return (cents / 100).toFixed(2)
 }

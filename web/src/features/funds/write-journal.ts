@@ -33,7 +33,8 @@ export interface JournalTexts {
   notSettled: string
   notCleared: string
   outcomeNotStored: string
-  serviceFailed: string
+  /** Without it the service's own words are shown. */
+  serviceFailed?: string
   noAnswer: string
   failed: string
 }
@@ -46,6 +47,8 @@ export interface WriteJournalOptions<Attempt, Receipt> {
   /** Both throw unless the value is what they read; the receipt also when it is of another write. */
   parseAttempt: (value: unknown) => Attempt
   parseReceipt: (value: unknown, attempt: Attempt) => Receipt
+  /** Reads a stored receipt, where that is not in the form of the service's reply. */
+  parseStoredReceipt?: (value: unknown) => Receipt
   send: (attempt: Attempt, signal: AbortSignal) => Promise<unknown>
   onChange: (view: JournalView<Attempt, Receipt>) => void
 }
@@ -104,9 +107,16 @@ export class WriteJournal<Attempt extends { readonly actorId: string }, Receipt>
 
   /** Makes room for the next write, after the user has seen the outcome. */
   clearCompleted(): void {
+    this.ensureCurrent()
+    ensure(this.record?.status !== 'pending', this.options.texts.notSettled)
+    this.clearVerified()
+  }
+
+  /** The same for a write still in doubt, whose outcome the user has looked up. Never for money. */
+  clearVerified(): void {
     const { storage, storageKey, texts } = this.options
     this.ensureCurrent()
-    ensure(this.record?.status !== 'pending', texts.notSettled)
+    ensure(!this.sending, texts.notSettled)
     try {
       storage.removeItem(storageKey)
     } catch (cause) {
@@ -160,7 +170,9 @@ export class WriteJournal<Attempt extends { readonly actorId: string }, Receipt>
 
   private explain(failure: unknown): string {
     const { texts } = this.options
-    if (failure instanceof ApiError && failure.status >= 500) return texts.serviceFailed
+    if (failure instanceof ApiError && failure.status >= 500) {
+      return texts.serviceFailed ?? failure.message
+    }
     // What a request fails with that got no answer.
     if (failure instanceof TypeError) return texts.noAnswer
     return (failure instanceof Error && failure.message) || texts.failed
@@ -204,7 +216,8 @@ export class WriteJournal<Attempt extends { readonly actorId: string }, Receipt>
       return { status, attempt, uncertain: true, error: this.options.texts.restored }
     }
     if (status === 'succeeded') {
-      return { status, attempt, receipt: this.options.parseReceipt(value.receipt, attempt) }
+      const parse = this.options.parseStoredReceipt ?? this.options.parseReceipt
+      return { status, attempt, receipt: parse(value.receipt, attempt) }
     }
     ensure(status === 'rejected' && typeof error === 'string', 'not a known outcome')
     return { status, attempt, error }

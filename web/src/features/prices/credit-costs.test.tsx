@@ -3,7 +3,7 @@ import { render } from 'vitest-browser-react'
 import { page } from 'vitest/browser'
 import { stubService } from '../../api/testing/stub-service.ts'
 import { clearSession, setSession } from '../../session/session-store.ts'
-import { handlePriceChangedCode, useCreditCosts } from './credit-costs.ts'
+import { applyCreditCosts, handlePriceChangedCode, useCreditCosts } from './credit-costs.ts'
 import { CreditPriceNotice } from './CreditPriceNotice.tsx'
 
 const COSTS = 'GET /credits/costs'
@@ -68,4 +68,18 @@ test('the prices of one account are never shown to another', async () => {
   answer(late)
   await expect.poll(() => late.bodyUsed).toBe(true)
   await expect.element(prices).toHaveTextContent('20 5 3')
+})
+
+test('saved prices are not undone by a read that was under way', async () => {
+  signIn('u5')
+  let answer = (_reply: unknown) => {}
+  stubService({ [COSTS]: new Promise((resolve) => (answer = resolve)) })
+  await render(<Prices />)
+  applyCreditCosts({ costs: { generation: 30 } })
+  await expect.element(prices).toHaveTextContent('30 5 3')
+
+  const late = Response.json({ generation: 12 })
+  answer(late)
+  await expect.poll(() => late.bodyUsed).toBe(true)
+  await expect.element(prices).toHaveTextContent('30 5 3')
 })

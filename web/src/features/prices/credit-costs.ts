@@ -77,6 +77,14 @@ export function handlePriceChangedCode(code: string | undefined): boolean {
   return true
 }
 
+/** Takes the reply to a save of the prices. A read still under way would bring the old ones back. */
+export function applyCreditCosts(reply: unknown): void {
+  const { userId } = currentOwner()
+  reading = undefined
+  if (userId) known.set(userId, readPrices(reply))
+  window.dispatchEvent(new Event(UPDATED))
+}
+
 function currentPrices(): Prices {
   return known.get(currentOwner().userId) ?? DEFAULT_PRICES
 }

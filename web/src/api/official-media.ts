@@ -1,0 +1,85 @@
+import { call, path } from './call.ts'
+
+type Query = Readonly<Record<string, string | number | boolean | undefined>>
+
+const BASE = '/official-media'
+const ADMIN = `${BASE}/admin`
+const SETTINGS = '/settings/official-media-api'
+
+/** The requests of official media placement. Callers check the replies against what they asked. */
+export const OfficialMediaApi = {
+  catalog: (category: string, filters: Query, signal: AbortSignal) =>
+    read(BASE + path`/media/${category}`, signal, filters),
+
+  articles: (keyword: string, signal: AbortSignal) => read(`${BASE}/articles`, signal, { keyword }),
+
+  quote: (request: object, signal: AbortSignal) => write('POST', `${BASE}/quotes`, request, signal),
+
+  submit: (body: object, requestId: string, signal: AbortSignal) =>
+    write('POST', `${BASE}/submit`, body, signal, requestId),
+
+  orders: (query: Query, signal: AbortSignal, admin: boolean) =>
+    read(`${admin ? ADMIN : BASE}/orders`, signal, query),
+
+  detail: (orderId: string, signal: AbortSignal) => read(BASE + path`/orders/${orderId}`, signal),
+
+  action: (itemId: string, body: object, requestId: string, signal: AbortSignal) =>
+    write('POST', BASE + path`/items/${itemId}/action`, body, signal, requestId),
+
+  supplierCommand: (itemId: string, body: object, requestId: string, signal: AbortSignal) =>
+    write('POST', BASE + path`/items/${itemId}/supplier-command`, body, signal, requestId),
+
+  resources: (query: Query, signal: AbortSignal) => read(`${ADMIN}/resources`, signal, query),
+
+  importCatalog: (body: object, signal: AbortSignal) =>
+    write('POST', `${ADMIN}/catalog-import`, body, signal),
+
+  syncCatalog: (body: object, signal: AbortSignal) =>
+    write('POST', `${ADMIN}/catalog-sync`, body, signal),
+
+  enableDeliverable: (body: { category: string }, signal: AbortSignal) =>
+    write('POST', `${ADMIN}/resources/enable-deliverable`, body, signal),
+
+  saveResource: (id: string | null, body: object, signal: AbortSignal) =>
+    id === null
+      ? write('POST', `${ADMIN}/resources`, body, signal)
+      : write('PATCH', ADMIN + path`/resources/${id}`, body, signal),
+
+  saveMarkup: (id: string, body: object, signal: AbortSignal) =>
+    write('POST', ADMIN + path`/resources/${id}/markup`, body, signal),
+
+  previewPrices: (rule: object, signal: AbortSignal) =>
+    write('POST', `${ADMIN}/pricing/preview`, rule, signal),
+
+  applyPrices: (body: object, signal: AbortSignal) =>
+    write('POST', `${ADMIN}/pricing/apply`, body, signal),
+
+  settings: (signal: AbortSignal) => read(SETTINGS, signal),
+
+  saveSettings: (body: object, signal: AbortSignal) => write('PUT', SETTINGS, body, signal),
+
+  providerBalance: (signal: AbortSignal) => read(`${SETTINGS}/balance`, signal),
+
+  history: (query: { page: number; pageSize: number; userId?: string }, signal: AbortSignal) =>
+    read('/media-balance/transactions', signal, query),
+}
+
+/** A filter that is left at its empty default never reaches the service. */
+function read(address: string, signal: AbortSignal, filters: Query = {}): Promise<unknown> {
+  const query: Record<string, string | number | undefined> = {}
+  for (const [name, value] of Object.entries(filters)) {
+    if (value !== '' && value !== false) query[name] = value === true ? 1 : value
+  }
+  return call('GET', address, { query, signal })
+}
+
+/** A 401 leaves the user signed in: the page must go on showing that the outcome is open. */
+function write(
+  verb: 'POST' | 'PUT' | 'PATCH',
+  address: string,
+  body: object,
+  signal: AbortSignal,
+  idempotencyKey?: string,
+): Promise<unknown> {
+  return call(verb, address, { body, signal, idempotencyKey, retainSession: true })
+}

@@ -1,0 +1,116 @@
+import { expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { button, clickTwice, open, see, signedIn, tick } from './testing.tsx'
+
+const ADMIN = '/api/official-media/admin'
+const field = (label: string) => page.getByRole('dialog').getByLabelText(label, { exact: true })
+const firstRow = page.getByRole('listitem').first()
+
+async function review() {
+  await button('核对媒体资源').click()
+  await tick('已核对价格')
+  return button('确认保存媒体')
+}
+
+/** The first medium costs 68.00, and sells at 88.00. */
+async function repriceFirst() {
+  await open('/admin')
+  await button('编辑').first().click()
+  await field('加价比例（%）').fill('20')
+  await field('固定差价（元）').fill('5.5')
+  return review()
+}
+
+test('a new price goes out once, and the save follows with the version it made', async () => {
+  const service = await signedIn('platform')
+  await clickTwice(await repriceFirst())
+  await see('媒体资源已保存')
+  await button('已确认，继续').click()
+  await expect.element(firstRow).toHaveTextContent('售价 ¥87.50')
+  expect(await service.writesTo('/markup')).toHaveLength(1)
+})
+
+test('a price whose answer was lost shows in the list', async () => {
+  const service = await signedIn('platform')
+  service.faults.add(`POST ${ADMIN}/resources/:id/markup`, { kind: 'reply-lost' })
+  await (await repriceFirst()).click()
+  await see('差价保存结果尚未确认')
+  await button('关闭编辑媒体资源').click()
+  await expect.element(firstRow).toHaveTextContent('售价 ¥87.50')
+  expect(service.requests.filter(({ method }) => method === 'PATCH')).toEqual([])
+})
+
+test('a new medium in doubt is looked up, whatever was filtered, and never sent again', async () => {
+  const service = await signedIn('platform')
+  service.faults.add(`POST ${ADMIN}/resources`, { kind: 'reply-lost' })
+  await open('/admin')
+  await button('新增媒体').click()
+  await field('媒体名称').fill(' 湖畔晚报 ')
+  await field('价格（元）').fill('12.5')
+  await (await review()).click()
+  await see('连接中断，目录保存结果尚未确认')
+
+  await open('/admin')
+  await see('上次目录保存结果尚未确认')
+  await expect.element(button('新增媒体')).toBeDisabled()
+  expect(button('重试原保存').query()).toBeNull()
+  await page.getByLabelText('启用状态').selectOptions('0')
+  await button('刷新并核对这项媒体').click()
+  await expect.element(firstRow).toHaveTextContent('湖畔晚报')
+  await tick('已核对目录中的保存结果')
+  await button('结束目录核对').click()
+  await expect.element(button('新增媒体')).toBeEnabled()
+  expect(await service.writesTo('/resources')).toHaveLength(1)
+})
+
+test('a request id of an import or a sync never goes out with another body', async () => {
+  const service = await signedIn('platform')
+  const importRows = async (...numbers: string[]) => {
+    const rows = numbers.map((id) => ({
+      externalId: id,
+      category: 'news',
+      name: id,
+      supplierAmount: '10',
+    }))
+    const file = new File([JSON.stringify(rows)], 'list.json')
+    await page.elementLocator(document.querySelector('input[type=file]')!).upload(file)
+    await button('开始导入').click()
+  }
+  await open('/admin')
+  await button('导入价目表').click()
+  service.faults.add(`POST ${ADMIN}/catalog-import`, { kind: 'reply-lost' })
+  await importRows('A')
+  await see('价目表导入失败')
+  await importRows('A')
+  await see('导入完成：共 1 条，新增 1 条')
+  await importRows('A', 'B', 'C')
+  await see('导入完成：共 3 条，新增 2 条')
+
+  await field('同步范围').selectOptions('24')
+  service.faults.add(`POST ${ADMIN}/catalog-sync`, { kind: 'reply-lost' })
+  await button('从供应商同步目录').click()
+  await see('目录同步失败')
+  vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 60_000)
+  await button('从供应商同步目录').click()
+  await see('同步完成：从供应商拉取 2 条，新增 2 条，更新 0 条，下架停用 1 条。')
+  const [first, again] = await service.writesTo('/catalog-sync')
+  expect(again).toEqual(first)
+})
+
+test('a batch markup is applied as previewed, and once', async () => {
+  const service = await signedIn('platform')
+  await open('/admin')
+  await page.getByLabelText('分类', { exact: true }).selectOptions('overseas')
+  await button('批量差价').click()
+  await button('预览').click()
+  await see('命中 15 条')
+  await field('加价比例（%）').fill('50')
+  await expect.element(button('确认写入')).toBeDisabled()
+  await button('预览').click()
+  service.faults.add(`POST ${ADMIN}/pricing/apply`, { kind: 'reply-lost' })
+  await button('确认写入').click()
+  await see('加载失败，请重试')
+  await button('确认写入').click()
+  await expect.element(firstRow).toHaveTextContent('售价 ¥293.00')
+  expect(service.store.officialMedia.catalogue.get('medium-15')?.version).toBe(2)
+})

@@ -1,0 +1,135 @@
+import { useRef, useState } from 'react'
+import { OfficialMediaApi } from '../../../../api/official-media.ts'
+import { errorMessage } from '../../../../api/replies.ts'
+import { ApiError } from '../../../../api/request.ts'
+import { asObject, ensure, isNumber, numberOr } from '../../../../contracts/readers.ts'
+import { useAction } from '../../../../ui/hooks/use-action.ts'
+import { parsePriceListRows } from './price-list.ts'
+
+/** Whose price lists these are, as the service names the supplier. */
+const SUPPLIER = 'huanqiutime'
+const HOUR_MS = 60 * 60 * 1000
+
+const IMPORT_FAILURE = '价目表导入失败，请检查文件和加价规则'
+const SYNC_FAILURE = '目录同步失败，同步未完成，请重试'
+
+export type CatalogImport = ReturnType<typeof useCatalogImport>
+
+/**
+ * Fills the catalogue from a file or straight from the supplier. It belongs to the tab, so file,
+ * pricing and request ids outlast the dialog. An id never goes out with another body than its first.
+ */
+export function useCatalogImport(onChanged: () => void) {
+  const [file, setFile] = useState<File>()
+  const [pricing, setPricing] = useState({
+    markupPercent: '0',
+    fixedFee: '0',
+    rounding: 'none',
+    roundUp: true,
+  })
+  /** How many hours a sync looks back; empty for everything. */
+  const [range, setRange] = useState('')
+  const lastImport = useRef<{ content: string; requestId: string }>(undefined)
+  const openSync = useRef<{ choices: string; body: object }>(undefined)
+  const importing = useAction()
+  const syncing = useAction()
+
+  const importPriceList = (chosen: File) =>
+    importing.run(IMPORT_FAILURE, async (step, signal) => {
+      const rows = parsePriceListRows(JSON.parse(await step(() => chosen.text())))
+      const content = JSON.stringify([rows, pricing])
+      if (lastImport.current?.content !== content) {
+        lastImport.current = { content, requestId: newCatalogRequestId('media-catalog') }
+      }
+      const body = { supplier: SUPPLIER, requestId: lastImport.current.requestId, rows, pricing }
+      const reply = await step(() => OfficialMediaApi.importCatalog(body, signal))
+      onChanged()
+      return importText(reply)
+    })
+
+  const syncSupplierCatalog = () =>
+    syncing.run(SYNC_FAILURE, async (step, signal) => {
+      const choices = JSON.stringify([pricing, range])
+      if (openSync.current?.choices !== choices) {
+        const requestId = newCatalogRequestId('media-catalog-sync')
+        const updatedSince = range ? localTimeHoursAgo(Number(range)) : undefined
+        openSync.current = { choices, body: { requestId, pricing, updatedSince } }
+      }
+      const { body } = openSync.current
+      const reply = await step(() => OfficialMediaApi.syncCatalog(body, signal).catch(explainSync))
+      onChanged()
+      const text = syncText(reply)
+      openSync.current = undefined
+      return text
+    })
+
+  return {
+    file,
+    chooseFile: (chosen: File) => {
+      setFile(chosen)
+      importing.dismiss()
+    },
+    pricing,
+    setPricing,
+    range,
+    chooseRange: (hours: string) => {
+      setRange(hours)
+      openSync.current = undefined
+    },
+    importing,
+    syncing,
+    importPriceList,
+    syncSupplierCatalog,
+    dismiss: () => {
+      importing.dismiss()
+      syncing.dismiss()
+    },
+  }
+}
+
+function newCatalogRequestId(prefix: string): string {
+  return `${prefix}-${Date.now().toString(36)}-${Math.random().toString(36).slice(2, 12)}`
+}
+
+/** The supplier takes times on the local clock, without a zone. */
+function localTimeHoursAgo(hours: number): string {
+  const then = new Date(Date.now() - hours * HOUR_MS)
+  return new Date(then.getTime() - then.getTimezoneOffset() * 60_000).toISOString().slice(0, 19)
+}
+
+function importText(reply: unknown): string {
+  const { total, inserted, updated } = asObject(reply)
+  // A proxy's page in place of the counts is no success.
+  ensure(isNumber(total), IMPORT_FAILURE)
+  return `导入完成：共 ${total} 条，${changesText(inserted, updated)}。默认停用，请在目录中核对后启用。`
+}
+
+function syncText(reply: unknown): string {
+  const { fetched, inserted, updated, disabled, rejected } = asObject(reply)
+  ensure(isNumber(fetched), SYNC_FAILURE)
+  const counts = [
+    `从供应商拉取 ${fetched} 条`,
+    changesText(inserted, updated),
+    `下架停用 ${numberOr(disabled, 0)} 条`,
+    ...(isNumber(rejected) && rejected !== 0 ? [`拒绝 ${rejected} 条`] : []),
+  ]
+  return `同步完成：${counts.join('，')}。请在目录中核对后启用。`
+}
+
+function changesText(inserted: unknown, updated: unknown): string {
+  return `新增 ${numberOr(inserted, 0)} 条，更新 ${numberOr(updated, 0)} 条`
+}
+
+function explainSync(cause: unknown): never {
+  throw new Error(describeCatalogSyncError(cause), { cause })
+}
+
+function describeCatalogSyncError(error: unknown): string {
+  const code = error instanceof ApiError ? error.details.code : undefined
+  if (code === 'MEDIA_CATALOG_EMPTY') return '供应商目录为空，同步未执行，本地目录未改动。'
+  if (code !== 'MEDIA_PROVIDER_UNAVAILABLE') return errorMessage(error, SYNC_FAILURE)
+  const message = errorMessage(error, '供应商接口暂时不可用，同步未执行，请稍后重试')
+  return message.includes('尚未接入')
+    ? '供应商尚未配置：请先到「系统配置 · 媒体 API」填入供应商 API 令牌并启用，再回来同步。本次未同步任何数据。'
+    : message
+}

@@ -1,0 +1,116 @@
+import type { ReactNode } from 'react'
+import { OfficialMediaApi } from '../../../api/official-media.ts'
+import { ApiError } from '../../../api/request.ts'
+import type { MediaApiSettings } from '../../../contracts/official-media/supplier-settings.ts'
+import { asObject, ensure, textOr } from '../../../contracts/readers.ts'
+import { localTime } from '../../../domain/local-time.ts'
+import { IconButton } from '../../../ui/controls/Button.tsx'
+import { useAction } from '../../../ui/hooks/use-action.ts'
+import { Card } from '../../../ui/layout/Card.tsx'
+import { Chip } from '../../../ui/status/Chip.tsx'
+
+const NOT_CONNECTED = '供应商未接通，余额不可用'
+
+interface SupplierStatusProps {
+  /** Nothing while they are unknown. */
+  settings: MediaApiSettings | undefined
+}
+
+export function SupplierStatus({ settings }: SupplierStatusProps) {
+  return (
+    <Card
+      className="vyr-figures max-wide:grid-cols-3 max-wide:*:last:col-span-2"
+      aria-label="供应商状态"
+    >
+      <Figure label="功能状态" value={settings && <SwitchState enabled={settings.enabled} />}>
+        {settings ? <StateChip good={settings.enabled} texts={['运行中', '已停用']} /> : '读取中'}
+      </Figure>
+      <Figure label="配置状态" value={settings && (settings.configured ? '已配置' : '未配置')}>
+        {settings && <StateChip good={settings.adapterReady} texts={['已接通', '未接通']} />}
+      </Figure>
+      <Figure
+        label="接口域名"
+        value={
+          settings && (
+            <span className="block truncate" title={settings.apiBaseUrl}>
+              {settings.apiBaseUrl || '未设置'}
+            </span>
+          )
+        }
+      />
+      <SupplierBalance settings={settings} />
+      <Figure label="更新时间" value={settings && (localTime(settings.updatedAt) || '未保存')} />
+    </Card>
+  )
+}
+
+/** Asked for only on request: it is a call to the supplier. */
+function SupplierBalance({ settings }: SupplierStatusProps) {
+  const query = useAction()
+  const balance = query.message.ok ? query.message.text : ''
+
+  const ask = () =>
+    query.run('余额查询失败，请重试', async (step, signal) => {
+      const reply = await step(() => OfficialMediaApi.providerBalance(signal).catch(explain))
+      const points = textOr(asObject(reply).balance, '')
+      ensure(points !== '', '供应商连接尚未验证，余额不可用')
+      return `${points} Points`
+    })
+
+  const problem = query.error || (settings?.adapterReady === false ? NOT_CONNECTED : '')
+  const unasked = settings && !problem ? '未查询' : '不可用'
+  const hint = settings ? '点击右侧按钮查询实时余额' : '正在读取配置'
+
+  return (
+    <Figure
+      label="供应商余额"
+      value={
+        <span className="flex items-center justify-between gap-2">
+          {query.busy ? '查询中…' : balance || unasked}
+          <IconButton
+            className="-my-1"
+            icon="coins"
+            label="查询供应商余额"
+            disabled={query.busy || !settings}
+            onClick={() => void ask()}
+          />
+        </span>
+      }
+    >
+      <span className={!balance && problem ? 'text-danger' : undefined} role="status">
+        {balance ? '供应商实时余额' : problem || hint}
+      </span>
+    </Figure>
+  )
+}
+
+function explain(cause: unknown): never {
+  const isAway = cause instanceof ApiError && cause.details.code === 'MEDIA_PROVIDER_UNAVAILABLE'
+  throw isAway ? new Error(NOT_CONNECTED, { cause }) : cause
+}
+
+interface FigureProps {
+  label: string
+  value: ReactNode
+  children?: ReactNode
+}
+
+/** Like `Stat`, in a size that suits words and addresses. */
+function Figure({ label, value = '—', children }: FigureProps) {
+  return (
+    <div className="vyr-stat">
+      <span>{label}</span>
+      <div className="num min-w-0 py-1 font-semibold wrap-anywhere">{value}</div>
+      <small>{children}</small>
+    </div>
+  )
+}
+
+function SwitchState({ enabled }: { enabled: boolean }) {
+  if (enabled) return <span className="text-success">已开启</span>
+  return <span className="text-danger">已关闭</span>
+}
+
+function StateChip({ good, texts: [ifGood, ifNot] }: { good: boolean; texts: [string, string] }) {
+  return <Chip tone={good ? 'success' : 'neutral'}>{good ? ifGood : ifNot}</Chip>
+}
