@@ -52,7 +52,7 @@ export function readAccountFields(store: Store, body: Body, account?: Account): 
 
 export function createAccount(store: Store, operator: Account, role: unknown, body: Body): Account {
   const isCreatable = oneOf(CREATABLE_ROLES[operator.role])
-  if (!isCreatable(role)) {
+  if (!isCreatable(role) || (role === 'partner' && operator.allowPartner === false)) {
     throw new Refusal(403, '当前账号不能创建此类账号')
   }
   const { username, password, ...fields } = readAccountFields(store, body)
@@ -86,7 +86,7 @@ function ownersOf(store: Store, operator: Account, body: Body): Partial<Account>
 }
 
 /** Users who are disabled or have run out don't count. */
-function checkQuota(store: Store, { agentId, partnerId }: Account): void {
+export function checkQuota(store: Store, { agentId, partnerId }: Partial<Account>): void {
   const accounts = [...store.accounts.values()]
   const users = accounts.filter(
     (account) =>

@@ -29,6 +29,8 @@ export interface Account {
   webAccountId?: string
   /** The client account as which a computer works when this web account first signs in there. */
   defaultClientId?: string
+  /** Grows with every change of this web account's clients and computers. */
+  loginGroupRevision?: number
 }
 
 const DAY_MS = 24 * 60 * 60 * 1000
@@ -37,6 +39,7 @@ const DAY_MS = 24 * 60 * 60 * 1000
 export function userRecord(store: Store, account: Account) {
   const login = account.webAccountId ? store.accounts.get(account.webAccountId) : undefined
   const { expiresAt } = account
+  const isChannel = account.role === 'agent' || account.role === 'partner'
   return {
     id: account.id,
     username: account.username,
@@ -54,7 +57,7 @@ export function userRecord(store: Store, account: Account) {
     creditBalance: balanceOf(store, account.id, 'credit'),
     mediaBalance: balanceOf(store, account.id, 'media'),
     maxUsers: account.maxUsers,
-    userCount: account.maxUsers === undefined ? undefined : countUsers(store, account.id),
+    userCount: isChannel ? countUsers(store, account.id) : undefined,
     allowPartner: account.allowPartner,
     allowWebsite: account.allowWebsite,
     officialMediaEnabled: account.officialMediaEnabled,
@@ -86,6 +89,13 @@ export function findByName(store: Store, typed: string): Account | undefined {
 /** Where the name and password are kept: a client account shares those of its web account. */
 export function loginAccount(store: Store, account: Account): Account {
   return (account.webAccountId && store.accounts.get(account.webAccountId)) || account
+}
+
+/** Both ends of one login run out together. */
+export function setExpiry(store: Store, account: Account, expiresAt: string): void {
+  for (const one of store.accounts.values()) {
+    if (one === account || one.webAccountId === account.id) one.expiresAt = expiresAt
+  }
 }
 
 /** Whose brand data an account works with: a client account shares that of its web account. */

@@ -1,7 +1,14 @@
 import { hasOnlyKeys } from '#bridge/shapes.ts'
 import { Hono } from 'hono'
 import { CREATABLE_ROLES, createAccount, readAccountFields } from './account-creation.ts'
-import { loginAccount, manages, userRecord, type Account, type Role } from './accounts.ts'
+import {
+  loginAccount,
+  manages,
+  setExpiry,
+  userRecord,
+  type Account,
+  type Role,
+} from './accounts.ts'
 import { found, readBody, Refusal, type ServiceContext, type ServiceEnv } from '../../http.ts'
 import { caller, endSessions } from '../../sessions.ts'
 import type { Store } from '../../store.ts'
@@ -24,9 +31,10 @@ export function routes(store: Store) {
       (account) =>
         manages(operator, account) || (account === operator && account.role === 'platform'),
     )
-  const named = (c: ServiceContext) => {
+  const named = (c: ServiceContext, listed?: Role) => {
     const id = c.req.param('id')
-    return found(managedBy(operatorOf(c)).find((account) => account.id === id))
+    const account = managedBy(operatorOf(c)).find((one) => one.id === id)
+    return found(account, ({ role }) => role === (listed ?? role))
   }
   const row = (account: Account) => userRecord(store, account)
 
@@ -39,9 +47,9 @@ export function routes(store: Store) {
     return c.json(row(account), 201)
   }
 
-  const update = async (c: ServiceContext) => {
+  const update = async (c: ServiceContext, listed?: Role) => {
     const operator = operatorOf(c)
-    const account = named(c)
+    const account = named(c, listed)
     const fields = readAccountFields(store, await readBody(c), account)
     if (account === operator && fields.status === 'disabled') {
       throw new Refusal(409, '不能停用当前登录的账号')
@@ -54,12 +62,11 @@ export function routes(store: Store) {
     const { password, ...others } = fields
     Object.assign(account, others)
     if (password !== undefined) loginAccount(store, account).password = password
-    for (const client of store.accounts.values()) {
-      // Both ends of one login run out together.
-      if (client.webAccountId === account.id) client.expiresAt = account.expiresAt
-    }
+    if (fields.expiresAt) setExpiry(store, account, fields.expiresAt)
     const signsOut = fields.password ?? fields.expiresAt ?? fields.status
     if (signsOut !== undefined && account !== operator) endSessions(store, account)
+    const detail = `${account.username}：${Object.keys(fields).join('、')}`
+    logOperation(store, operator, { category: 'accounts', action: '修改账号', detail })
     return c.json(row(account))
   }
 
@@ -94,20 +101,21 @@ export function routes(store: Store) {
       return c.json(accounts.filter(isDirect).map(row))
     })
     app.post(`/auth/${path}`, (c) => create(c, role))
-    app.put(`/auth/${path}/:id`, update)
+    app.put(`/auth/${path}/:id`, (c) => update(c, role))
     app.delete(`/auth/${path}/:id`, (c) => {
       const operator = operatorOf(c)
-      const { id } = found(named(c), (account) => account !== operator)
+      const { id, username: detail } = named(c, role)
       for (const account of store.accounts.values()) {
         const owners = [account.id, account.agentId, account.partnerId, account.webAccountId]
         if (owners.includes(id)) store.accounts.delete(account.id)
       }
+      logOperation(store, operator, { category: 'accounts', action: '删除账号', detail })
       return c.json({ ok: true })
     })
   }
 
   app.get('/auth/partners/:id/users', (c) => {
-    const partner = named(c)
+    const partner = named(c, 'partner')
     const users = [...store.accounts.values()].filter(
       ({ role, partnerId }) => role === 'user' && partnerId === partner.id,
     )

@@ -66,7 +66,7 @@ export function routes(store: Store) {
     const account = caller(c)
     const { oldPassword, newPassword } = await readBody(c)
     const login = loginAccount(store, account)
-    if (oldPassword !== login.password) throw new Refusal(400, '当前密码不正确')
+    if (oldPassword !== login.password) throw new Refusal(401, '当前密码不正确')
     if (!isText(newPassword, 8, 128)) throw new Refusal(400, '新密码须为 8 至 128 位')
     login.password = newPassword
     endSessions(store, login, callerSession(c).token)

@@ -1,1 +1,0 @@
-export { PlaceholderPage as AccountCenterPage } from '../PlaceholderPage.tsx'

@@ -1,4 +1,0 @@
-export {
-  PlaceholderPage as UserManagementPage,
-  PlaceholderPage as PartnerManagementPage,
-} from '../PlaceholderPage.tsx'

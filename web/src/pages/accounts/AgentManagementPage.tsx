@@ -1,1 +1,0 @@
-export { PlaceholderPage as AgentManagementPage } from '../PlaceholderPage.tsx'

@@ -1,0 +1,61 @@
+import { ConsoleApi } from '../../../api/index.ts'
+import type { UserRecord } from '../../../contracts/accounts/user-record.ts'
+import { normalizeAmount } from '../../../contracts/funds/money.ts'
+import type { DialogEnds } from '../dialogs/AccountDialog.tsx'
+import { DeleteAccountDialog } from '../dialogs/DeleteAccountDialog.tsx'
+import { MediaTransferDialog } from '../dialogs/MediaTransferDialog.tsx'
+import { ResetPasswordDialog } from '../dialogs/ResetPasswordDialog.tsx'
+import { EditAgentDialog } from './AgentForms.tsx'
+
+export interface OpenAgentDialog {
+  kind: 'edit' | 'password' | 'media' | 'delete'
+  agent: UserRecord
+}
+
+/** The dialog that a button of an agent's row has opened, with the request that it sends. */
+export function AgentRowDialog(props: OpenAgentDialog & DialogEnds & { mediaOn: boolean }) {
+  const { kind, agent, mediaOn, ...ends } = props
+  const { id, username, mediaBalance = 0, userCount = 0 } = agent
+  switch (kind) {
+    case 'edit':
+      return <EditAgentDialog agent={agent} mediaOn={mediaOn} {...ends} />
+    case 'password':
+      return (
+        <ResetPasswordDialog
+          subjectLabel="代理商"
+          username={username}
+          onConfirm={(password) => ConsoleApi.updateAgent(id, { password })}
+          {...ends}
+        />
+      )
+    case 'media':
+      return (
+        <MediaTransferDialog
+          subjectLabel="代理商"
+          username={username}
+          balance={mediaBalance}
+          note="平台划拨会直接增加代理商媒体投放余额。"
+          onConfirm={(amount, requestId) =>
+            ConsoleApi.accountFundsOperation({
+              action: 'media-grant',
+              targetId: id,
+              amount: normalizeAmount(String(amount)),
+              reason: '平台媒体划拨',
+              requestId,
+            })
+          }
+          {...ends}
+        />
+      )
+    case 'delete':
+      return (
+        <DeleteAccountDialog
+          accountType="代理商"
+          username={username}
+          userCount={userCount}
+          onConfirm={() => ConsoleApi.deleteAgent(id)}
+          {...ends}
+        />
+      )
+  }
+}

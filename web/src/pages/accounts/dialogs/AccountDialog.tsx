@@ -1,0 +1,73 @@
+import type { ReactNode } from 'react'
+import { Button } from '../../../ui/controls/Button.tsx'
+import { ModalDialog } from '../../../ui/dialogs/ModalDialog.tsx'
+import { useAction } from '../../../ui/hooks/use-action.ts'
+import type { IconName } from '../../../ui/Icon.tsx'
+import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
+
+export interface DialogEnds {
+  onClose: () => void
+  /** The write went through. The page closes the dialog and reads what has changed. */
+  onDone: () => void
+}
+
+interface AccountDialogProps<Reply> {
+  title: string
+  width?: number
+  /** Checks the form and sends it. What it throws is shown, and the form stays as it was typed. */
+  send: () => Promise<Reply>
+  failure: string
+  button: { label: string; running: string; icon?: IconName; danger?: boolean; disabled?: boolean }
+  onClose: () => void
+  onDone: (reply: Reply) => void
+  children: ReactNode
+}
+
+/** A dialog that makes one write. While that runs it can't be changed, sent again or left. */
+export function AccountDialog<Reply>(props: AccountDialogProps<Reply>) {
+  const { title, width, send, failure, button, onClose, onDone, children } = props
+  const { run, busy, message } = useAction()
+  const submit = () => run(failure, async (step) => onDone(await step(send)))
+
+  return (
+    <ModalDialog
+      title={title}
+      width={width}
+      busy={busy}
+      closeLabel="关闭"
+      closeOnBackdrop
+      onClose={onClose}
+    >
+      <form
+        className="contents"
+        noValidate
+        onSubmit={(event) => {
+          event.preventDefault()
+          void submit()
+        }}
+      >
+        <fieldset className="grid min-w-0 grid-cols-1 gap-4" disabled={busy}>
+          {children}
+        </fieldset>
+        <div className="vyr-feedback-actions">
+          {/* With the buttons, so that a long form can't scroll its failure out of sight. */}
+          <div className="w-full empty:hidden">
+            <InlineMessage {...message} />
+          </div>
+          <Button data-autofocus disabled={busy} onClick={onClose}>
+            取消
+          </Button>
+          <Button
+            type="submit"
+            kind={button.danger ? 'danger' : 'primary'}
+            icon={button.icon}
+            busy={busy}
+            disabled={button.disabled}
+          >
+            {busy ? button.running : button.label}
+          </Button>
+        </div>
+      </form>
+    </ModalDialog>
+  )
+}

@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest'
+import { page } from 'vitest/browser'
+import { seededId } from '../../../../../service/seed/organisation.ts'
+import { AccountCenterPage } from '../centre/AccountCenterPage.tsx'
+import { button, open, rowOf, see, signedIn } from '../testing.tsx'
+
+test('the default follows the ticks, a revocation is final, and an old copy is refused', async () => {
+  const service = await signedIn('platform')
+  await open(<AccountCenterPage />)
+  await button('统一登录', rowOf('示例家居连锁')).click()
+  await page.getByLabelText('关联客户端 示例家居连锁').click()
+  await page.getByLabelText('每台电脑的平台账号上限').fill('4')
+  await button('保存关联').click()
+  await see('已保存。两端使用「chain」')
+  const [east, south] = [seededId('chain-east'), seededId('chain-south')]
+  expect((await service.writesTo('/login-group'))[0]?.body).toEqual({
+    revision: 1,
+    clientAccountIds: [east, south],
+    defaultClientAccountId: east,
+    platformAccountLimit: 4,
+  })
+
+  await button('撤销设备', rowOf('华南-广州门店')).click()
+  await see('设备已撤销，原登录已失效。')
+  await expect.element(page.getByLabelText('设备分配 华南-广州门店')).toBeDisabled()
+
+  service.store.accounts.get(seededId('chain'))!.loginGroupRevision = 9
+  await page.getByLabelText('每台电脑的平台账号上限').fill('7')
+  await button('保存关联').click()
+  await see('内容已被更新，请刷新后重试')
+  await expect.element(page.getByLabelText('每台电脑的平台账号上限')).toHaveValue(7)
+})

@@ -1,0 +1,142 @@
+import { ConsoleApi } from '../../../api/index.ts'
+import type { UserRecord } from '../../../contracts/accounts/user-record.ts'
+import { Field, Input, Select } from '../../../ui/controls/Field.tsx'
+import { Note } from '../../../ui/status/Note.tsx'
+import { AccountDialog, type DialogEnds } from '../dialogs/AccountDialog.tsx'
+import { useFundsForm } from '../dialogs/use-funds-form.ts'
+
+export interface ExpiryChoice {
+  label: string
+  days: number
+}
+
+const RECHARGE_EXPIRY_FALLBACK: readonly ExpiryChoice[] = [
+  { label: '30天', days: 30 },
+  { label: '90天', days: 90 },
+  { label: '一年', days: 365 },
+]
+
+interface CreditDialogProps extends DialogEnds {
+  account: UserRecord
+}
+
+export function RechargeDialog(
+  props: CreditDialogProps & { expiryChoices: readonly ExpiryChoice[] },
+) {
+  const { account, expiryChoices, ...ends } = props
+  const { amount, days, requestId, change } = useFundsForm({ amount: 10, days: 0 })
+  const choices = expiryChoices.length > 0 ? expiryChoices : RECHARGE_EXPIRY_FALLBACK
+
+  return (
+    <AccountDialog
+      title="算力充值"
+      width={460}
+      send={() => ConsoleApi.recharge(account.id, amount, requestId, days || undefined)}
+      failure="充值失败"
+      button={{ label: `确认充值 ${amount} 算力`, running: '充值中...', disabled: amount <= 0 }}
+      {...ends}
+    >
+      <AccountBalance subject="用户" account={account} />
+      <Field label="充值数量">
+        <CreditInput placeholder="输入充值数量" amount={amount} onChange={change} />
+      </Field>
+      <Field
+        label="账号有效期"
+        hint="本系统算力不设批次有效期；如需同时调整账号有效期，请在上方选择。"
+      >
+        <Select value={days} onChange={(event) => change({ days: Number(event.target.value) })}>
+          <option value={0}>保持不变</option>
+          {choices.map((choice) => (
+            <option key={choice.days} value={choice.days}>
+              {choice.label}
+            </option>
+          ))}
+        </Select>
+      </Field>
+      {days > 0 && (
+        <Note tone="danger">
+          {`账号有效期将覆盖为 ${localDayIn(days)}（提交时起 ${days} 天，可能缩短原期限），对方需重新登录。`}
+        </Note>
+      )}
+    </AccountDialog>
+  )
+}
+
+export function DeductCreditDialog({ account, ...ends }: CreditDialogProps) {
+  const balance = account.creditBalance ?? 0
+  const { amount, reason, requestId, change } = useFundsForm({
+    amount: Math.min(10, Math.floor(balance)),
+    reason: '',
+  })
+
+  return (
+    <AccountDialog
+      title="扣除算力"
+      width={460}
+      send={() => ConsoleApi.deduct(account.id, amount, requestId, reason.trim() || undefined)}
+      failure="扣除算力失败"
+      button={{
+        label: `确认扣除 ${amount} 算力`,
+        running: '扣除中...',
+        danger: true,
+        disabled: amount <= 0 || amount > balance,
+      }}
+      {...ends}
+    >
+      <AccountBalance subject="账号" account={account} />
+      <Field label="扣除数量" error={amount > balance ? '扣除数量不能超过当前余额' : ''}>
+        <CreditInput placeholder="输入扣除数量" max={balance} amount={amount} onChange={change} />
+      </Field>
+      <Field label="扣除备注（选填）">
+        <Input
+          maxLength={200}
+          placeholder="填写本次扣除原因"
+          value={reason}
+          onChange={(event) => change({ reason: event.target.value })}
+        />
+      </Field>
+      <Note tone="danger">
+        将优先扣除最早到期的算力，并记录到账号算力明细；扣除的算力不会返还到上级账号余额。
+      </Note>
+    </AccountDialog>
+  )
+}
+
+function AccountBalance({ subject, account }: { subject: string; account: UserRecord }) {
+  return (
+    <div className="soft num flex flex-wrap gap-x-4 wrap-anywhere">
+      <p>
+        {subject}：<b>{account.username}</b>
+      </p>
+      <p>当前余额：{account.creditBalance ?? 0}</p>
+    </div>
+  )
+}
+
+interface CreditInputProps {
+  placeholder: string
+  max?: number
+  amount: number
+  onChange: (change: { amount: number }) => void
+}
+
+/** Credit is handed out in whole units. */
+function CreditInput({ amount, onChange, ...props }: CreditInputProps) {
+  return (
+    <Input
+      data-autofocus
+      type="number"
+      min={1}
+      step={1}
+      value={amount || ''}
+      onChange={(event) => onChange({ amount: Number.parseInt(event.target.value, 10) || 0 })}
+      {...props}
+    />
+  )
+}
+
+function localDayIn(days: number): string {
+  const day = new Date()
+  day.setDate(day.getDate() + days)
+  return day.toLocaleDateString('zh-CN')
+}

@@ -1,0 +1,129 @@
+import { expect, test } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import type { Fault } from '../../../../../service/faults.ts'
+import { DEMO_IDS } from '../../../../../service/seed/accounts.ts'
+import { seededId } from '../../../../../service/seed/organisation.ts'
+import { getSessionToken, readOperatorSession } from '../../../session/session-store.ts'
+import { button, clickTwice, open, rowOf, see, signedIn } from '../testing.tsx'
+import { PartnerManagementPage, UserManagementPage } from './UserManagementPage.tsx'
+
+const RECHARGE = 'POST /api/credits/recharge'
+const alert = () => page.getByRole('dialog').getByRole('alert')
+
+async function choose(username: string, action: string) {
+  await button(`更多操作：${username}`).click()
+  await button(action).click()
+}
+
+test.each<[string, Fault]>([
+  ['lost before it arrived', { kind: 'request-lost' }],
+  ['whose answer was lost', { kind: 'reply-lost' }],
+  ['refused with 409', { kind: 'refused', status: 409 }],
+  ['refused with 429', { kind: 'refused', status: 429 }],
+])('a recharge %s is pressed again and moves the money once', async (_how, fault) => {
+  const service = await signedIn('agent')
+  await open(<UserManagementPage />)
+  await button('充值', rowOf('shop')).click()
+  service.faults.add(RECHARGE, fault)
+  await clickTwice(button('确认充值 10 算力'))
+  await expect.element(alert()).toBeVisible()
+  await clickTwice(button('确认充值 10 算力'))
+  await expect.element(rowOf('shop')).toHaveTextContent('106')
+  const [first, ...repeats] = await service.writesTo('/credits/recharge')
+  expect([first?.body, repeats]).toEqual([{ userId: DEMO_IDS.shop, amount: 10 }, [first]])
+  expect([service.balance(DEMO_IDS.agent), service.balance(DEMO_IDS.shop)]).toEqual([86_390, 106])
+})
+
+test('a transfer takes amounts below one, and a change and back is another request', async () => {
+  const service = await signedIn('agent')
+  await open(<UserManagementPage />)
+  await choose('shop', '媒体划拨')
+  service.faults.add('POST /api/media-balance/transfer', { kind: 'request-lost' })
+  await userEvent.clear(page.getByLabelText('划拨金额'))
+  await userEvent.keyboard('0.5{Enter}')
+  await see('媒体余额划拨失败')
+  await page.getByLabelText('划拨金额').fill('2')
+  await page.getByLabelText('划拨金额').fill('0.5')
+  await button('确认划拨 0.50').click()
+  await expect.poll(() => service.balance(DEMO_IDS.shop, 'media')).toBe(0.5)
+  const [lost, paid] = await service.writesTo('/media-balance/transfer')
+  expect(paid?.key).not.toBe(lost?.key)
+})
+
+test('a dialog whose write runs cannot be left, and goes with the user who opened it', async () => {
+  const service = await signedIn('agent')
+  await open(<UserManagementPage />)
+  await choose('law-office', '扣除')
+  service.faults.add('POST /api/credits/deduct', { kind: 'slow', ms: 600_000 })
+  await button('确认扣除 5 算力').click()
+  await userEvent.keyboard('{Escape}')
+  await expect.element(button('扣除中...')).toBeVisible()
+  await expect.poll(() => service.balance(seededId('law-office'))).toBe(0.5)
+  await service.signIn('partner')
+  await see('管理合伙人所属网页用户账号')
+  expect(page.getByRole('dialog').query()).toBeNull()
+})
+
+test('without a model nobody is recharged', async () => {
+  const { store } = await signedIn('agent')
+  store.modelSettings.clear()
+  await open(<UserManagementPage />)
+  await button('充值').click()
+  await see('请先配置大模型信息，再为下级账号充值算力')
+  expect(page.getByRole('dialog').query()).toBeNull()
+})
+
+test.each([
+  ['agent', UserManagementPage, 'shop', '重置密码 扣除 媒体划拨 明细 免密登录 禁用 删除'],
+  ['agent', UserManagementPage, 'stationery', '重置密码 扣除 媒体划拨 明细 禁用 删除'],
+  ['agent', PartnerManagementPage, 'partner-ningbo', '重置密码 媒体划拨 明细 免密登录 禁用 删除'],
+  ['partner', UserManagementPage, 'user', '重置密码 媒体划拨 明细 免密登录 禁用 删除'],
+] as const)('what the %s may do, case %#', async (operator, Page, username, actions) => {
+  await signedIn(operator)
+  await open(<Page />)
+  await button(`更多操作：${username}`).click()
+  const offered = [...document.querySelectorAll('.vyr-account-strip button')]
+  expect(offered.map(({ textContent }) => textContent).join(' ')).toBe(actions)
+})
+
+test('a partner with its own model gets no credit, even if some was typed; an unchanged edit sends nothing', async () => {
+  const service = await signedIn('agent')
+  await open(<PartnerManagementPage />)
+  await button('创建合伙人').click()
+  await page.getByLabelText('合伙人账号').fill(' new-partner ')
+  await page.getByLabelText('密码').fill('long-enough')
+  await page.getByLabelText('可创建用户数量').fill('-3')
+  await page.getByLabelText('分配算力').fill('50')
+  await page.getByLabelText('分配媒体余额').fill('20.5')
+  await page.getByRole('switch', { name: '开启独立模型' }).click()
+  await button('创建').click()
+  await expect.element(rowOf('new-partner')).toHaveTextContent('上限：不限制')
+  expect([service.balance(DEMO_IDS.agent), service.balance(DEMO_IDS.agent, 'media')]).toEqual([
+    86_400, 25_280,
+  ])
+
+  await button('编辑', rowOf('partner')).click()
+  await button('保存').click()
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
+  expect(await service.writesTo(DEMO_IDS.partner)).toEqual([])
+})
+
+test.each([
+  ['no token', { user: { id: 'u', username: 'u', role: 'user' } }],
+  ['an unreadable user', { token: 'new', user: {} }],
+])(
+  'a sign-in as somebody that answers with %s leaves the operator signed in',
+  async (_what, reply) => {
+    const service = await signedIn('agent')
+    const token = getSessionToken()
+    service.faults.add('POST /api/auth/impersonate/*', {
+      kind: 'garbled',
+      text: JSON.stringify(reply),
+    })
+    await open(<UserManagementPage />)
+    await choose('shop', '免密登录')
+    await button('确定').click()
+    await see('免密登录响应无效')
+    expect([getSessionToken(), readOperatorSession()]).toEqual([token, undefined])
+  },
+)
