@@ -8,6 +8,8 @@ export type Fault =
   | { kind: 'refused'; status: number; error?: string; code?: string }
   /** Carried out, but answered with this text in place of the reply. */
   | { kind: 'garbled'; text?: string }
+  /** Not carried out, but answered with this body, whose length isn't declared. */
+  | { kind: 'streamed'; body: ReadableStream<Uint8Array> }
   /** The connection breaks before the request arrives. */
   | { kind: 'request-lost' }
   /** The connection breaks once the request has been carried out. */
@@ -61,6 +63,8 @@ export class Faults {
       case 'garbled':
         await answer()
         return new Response(fault.text ?? '<html><body>Bad Gateway</body></html>')
+      case 'streamed':
+        return new Response(fault.body, { headers: { 'transfer-encoding': 'chunked' } })
       case 'silent':
         await held(request)
         break

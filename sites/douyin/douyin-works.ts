@@ -33,6 +33,7 @@ const VARIANTS = [
   'cover-required',
   'transcoding-fails',
   'private',
+  'redesigned',
   'other-public-text',
 ]
 

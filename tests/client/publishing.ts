@@ -9,19 +9,31 @@ import { freezeMaterials } from '../../service/families/publishing/publish-mater
 import type { PublishTask } from '../../service/families/publishing/publish-tasks.ts'
 import { DEMO_IDS } from '../../service/seed/accounts.ts'
 import type { Client } from './client.ts'
+import { addVideo, type VideoWish } from './task-video.ts'
 import type { ClientWindow } from './window.ts'
 import { inTime, waitFor } from './wait.ts'
 
 /** Twelve images take their time on a busy machine. */
 const EXECUTION_LIMIT_MS = 180_000
 
+const GIF = Buffer.from('R0lGODlhAQABAIAAAAB4/wAAACwAAAAAAQABAAACAkQBADs=', 'base64')
+
 export const SHOOTING_DATE = '2024-05-20'
 
 export interface TaskWish {
   images?: number
+  /** The last image is a GIF. */
+  gif?: boolean
   declareAI?: boolean
+  sohuDeclaration?: string
   /** Where the article's one link leads. */
   link?: string
+  /** The text of a paragraph before all else. Xiaohongshu makes its caption of it. */
+  lead?: string
+  /** On Douyin: the note's background music. */
+  music?: PublishTask['douyinMusic']
+  /** On Douyin: a video in place of the article. */
+  video?: VideoWish
 }
 
 /** A task as the service holds it now, with what a reader should find in its post. */
@@ -39,11 +51,23 @@ export interface TestTask {
 export function addTask(
   { store }: DemoService,
   account: Pick<PlatformAccountRow, 'id'>,
-  { images = 0, declareAI = false, link = 'https://brand.example/guide' }: TaskWish = {},
+  {
+    gif,
+    declareAI = false,
+    sohuDeclaration = 'none',
+    link = 'https://brand.example/guide',
+    ...wish
+  }: TaskWish = {},
 ): TestTask {
+  const images = wish.video ? 0 : (wish.images ?? 0)
   const title = `净水器怎么选：第 ${store.publishTasks.size} 问`
   const pictures = Array.from({ length: images }, (_, index) => {
-    const { url } = addAlbumImage(store, { ownerId: DEMO_IDS.user, name: `配图 ${index + 1}` })
+    const image = addAlbumImage(store, { ownerId: DEMO_IDS.user, name: `配图 ${index + 1}` })
+    if (gif && index === images - 1) {
+      image.url = image.url.replace('.png', '.gif')
+      store.uploads.set(image.url.replace('/uploads/', ''), { type: 'image/gif', bytes: GIF })
+    }
+    const { url } = image
     const upload = store.uploads.get(url.replace('/uploads/', ''))
     const bytes = upload && 'bytes' in upload ? upload.bytes : ''
     return {
@@ -52,7 +76,9 @@ export function addTask(
       text: `第 ${index + 1} 步：冲洗滤芯。`,
     }
   })
+  const lead = wish.lead ? [wish.lead] : []
   const content = [
+    ...lead.map((text) => `<p>${text}</p>`),
     '<h2>先看水质</h2>',
     `<p>水硬的地方选<strong>反渗透</strong> 💧，详见<a href="${link}">选购指南</a>。</p>`,
     '<ul><li>滤芯半年一换</li><li>出水要快</li></ul>',
@@ -60,6 +86,7 @@ export function addTask(
     '<p>祝你喝上好水。</p>',
   ].join('')
   const reading = [
+    ...lead,
     '先看水质',
     '水硬的地方选反渗透 💧，详见选购指南。',
     '滤芯半年一换',
@@ -85,17 +112,19 @@ export function addTask(
   const options = {
     mode: 'queue' as const,
     declareAI,
-    sohuDeclarations: new Map([[article.id, 'none']]),
+    sohuDeclarations: new Map([[article.id, sohuDeclaration]]),
     ctripPublications: new Map([[article.id, { capturedOn: SHOOTING_DATE }]]),
     platformTitles: new Map(),
+    douyinMusic: wish.music,
   }
   const task = newTask(DEMO_IDS.client, { article, account: bound }, options)
   store.publishTasks.set(task.id, { ...task, scheduledAt: now, createdAt: now, updatedAt: now })
   freezeMaterials(store, task, options)
+  const video = wish.video && addVideo(store, task.id, wish.video)
   return {
     id: task.id,
     title,
-    reading,
+    reading: video?.caption.split('\n').filter(Boolean) ?? reading,
     link,
     images: pictures.map(({ digest }) => digest),
     get row() {
@@ -190,7 +219,7 @@ export async function windowWithOpenGuard(client: Client): Promise<ClientWindow>
     client.evaluate(async ({ BrowserWindow }) => {
       const pages = BrowserWindow.getAllWindows().map(({ webContents }) => webContents)
       const page = pages.find((contents) => contents.getURL().startsWith('https:'))
-      const code = `Object.keys(globalThis).some(
+      const code = `document.__vyrPublishingManualMode || Object.keys(globalThis).some(
           (name) => name.startsWith('__vyr') && globalThis[name]?.expected?.allowConfirm) ||
         Object.keys(document).some((name) => /^__vyr.+Read$/.test(name) && document[name]().allowConfirm)`
       return (await page?.executeJavaScriptInIsolatedWorld(1001, [{ code }])) === true

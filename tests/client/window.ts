@@ -49,7 +49,11 @@ export class ClientWindow {
 
   /** Waits until something is enabled and nothing covers it, and clicks it with the mouse. */
   async click(target: Target): Promise<void> {
-    const { x, y } = await this.find(target, 'click')
+    await this.clickAt(await this.find(target, 'click'))
+  }
+
+  /** For what no selector reaches. */
+  async clickAt({ x, y }: Point): Promise<void> {
     if (this.frameAddress !== undefined) return this.clickInFrame(this.frameAddress, { x, y })
     await this.client.evaluate(
       ({ BrowserWindow }, { id, ...place }) => {

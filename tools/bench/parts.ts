@@ -7,6 +7,7 @@ import { slowestQuestionInput } from './questions.ts'
 import { idleQueueCosts } from './queue.ts'
 import { taskReportCosts } from './report.ts'
 import { sourcesPageCosts } from './sources.ts'
+import { videoDownloadCosts } from './video-download.ts'
 import { videoUploadCosts } from './video.ts'
 import { commandCosts } from './window.ts'
 import { workspaceFigures } from './workspace.ts'
@@ -48,6 +49,13 @@ export const PARTS: Record<string, () => Promise<void>> = {
     report('memory that the host needs for it', grownBytes / MIB, 'MiB', 100)
   },
 
+  async download() {
+    const { pauseMs, grownBytes, filesLeft } = await videoDownloadCosts()
+    report('longest pause of the host while downloading a video of 500 MiB', pauseMs, 'ms', 50)
+    report('memory that the host needs for it', grownBytes / MIB, 'MiB', 100)
+    print(filesLeft === 0, `temporary files that are left of it: ${filesLeft}`)
+  },
+
   async tasks() {
     const { few, many } = await holdingsAfterTasks()
     for (const [what, member, slack] of [
@@ -62,8 +70,8 @@ export const PARTS: Record<string, () => Promise<void>> = {
   },
 
   async platforms() {
-    for await (const { platformKey, waitsMs, restMs } of roadTimes()) {
-      const what = `approval to receipt on ${platformKey}, beside ${waitsMs.toFixed(0)} ms of waits`
+    for await (const { name, waitsMs, restMs } of roadTimes()) {
+      const what = `approval to receipt on ${name}, beside ${waitsMs.toFixed(0)} ms of waits`
       report(what, restMs, 'ms', 3000)
     }
   },

@@ -1,5 +1,4 @@
 import { resolve } from 'node:path'
-import type { PlatformKey } from '../../bridge/platforms.ts'
 import { bindAccount } from '../../tests/client/accounts.ts'
 import type { Client } from '../../tests/client/client.ts'
 import { openGround } from '../../tests/client/ground.ts'
@@ -9,7 +8,7 @@ import { PLATFORM_ROWS } from '../../tests/platforms/platform-rows.ts'
 const IMAGES = 5
 
 export interface RoadTimes {
-  platformKey: PlatformKey
+  name: string
   /** The pauses of the road: for an autosave, and between two looks at a page. */
   waitsMs: number
   /** Host, browser, site and service at work. */
@@ -21,19 +20,19 @@ export async function* roadTimes(): AsyncGenerator<RoadTimes> {
   const { client, service, close } = await openGround()
   try {
     await client.evaluate(countSleep, resolve('tests/client/host-clock.cjs'))
-    for (const { platformKey } of PLATFORM_ROWS) {
+    for (const { platformKey, kind } of PLATFORM_ROWS) {
       const account = await bindAccount(client, platformKey)
       // A site builds its pages at their first visit.
-      await publish(client, addTask(service, account, { images: 1 }))
+      await publish(client, addTask(service, account, { images: 1, ...kind?.wish }))
 
-      const { id } = addTask(service, account, { images: IMAGES })
+      const { id } = addTask(service, account, { images: IMAGES, ...kind?.wish })
       await client.ask('publishing', 'prepare', id)
       const before = await sleptMs(client)
       const begun = performance.now()
       await client.ask('publishing', 'approve', id, { mode: 'automatic' })
       const wholeMs = performance.now() - begun
       const waitsMs = (await sleptMs(client)) - before
-      yield { platformKey, waitsMs, restMs: wholeMs - waitsMs }
+      yield { name: kind?.name ?? platformKey, waitsMs, restMs: wholeMs - waitsMs }
     }
   } finally {
     await close()

@@ -13,27 +13,32 @@ const AT_WORK = new Set(['review', 'preparing', 'submit-intent', 'executing'])
 const SETTLING_MS = 6 * MINUTE
 
 /** From the claim of an article with an image to its receipt, on every platform. */
-export const PUBLISHING_ROADS = PLATFORM_ROWS.map(({ platformKey, fewestImages = 0 }): Road => ({
-  name: `publishing on ${platformKey}`,
-  faults: ['double posts', 'lost receipts', 'false receipts', 'tasks without an end'],
-  landmarks: [/claim$/u, /submit$/u, /complete$/u],
-  async prepare(ground) {
-    const account = await bindAccount(ground.client, platformKey)
-    const calls = new Set<string>()
-    ground.arrivals.on('call', (call) => calls.add(call))
-    // The queue would take the demo's tasks too.
-    ground.service.store.publishTasks.clear()
-    let journeys = 0
-    return () => {
-      const task = addTask(ground.service, account, { images: Math.max(1, fewestImages) })
-      const goOn = ++journeys % 2 === 0 ? goOnUnattended : goOnByHand
-      return {
-        arrived: publish(ground.client, task),
-        settle: () => settle(ground, task, goOn, calls),
+export const PUBLISHING_ROADS = PLATFORM_ROWS.map(
+  ({ platformKey, kind, fewestImages = 0 }): Road => ({
+    name: `publishing on ${kind?.name ?? platformKey}`,
+    faults: ['double posts', 'lost receipts', 'false receipts', 'tasks without an end'],
+    landmarks: [/claim$/u, /submit$/u, /complete$/u],
+    async prepare(ground) {
+      const account = await bindAccount(ground.client, platformKey)
+      const calls = new Set<string>()
+      ground.arrivals.on('call', (call) => calls.add(call))
+      // The queue would take the demo's tasks too.
+      ground.service.store.publishTasks.clear()
+      let journeys = 0
+      return () => {
+        const task = addTask(ground.service, account, {
+          images: Math.max(1, fewestImages),
+          ...kind?.wish,
+        })
+        const goOn = ++journeys % 2 === 0 ? goOnUnattended : goOnByHand
+        return {
+          arrived: publish(ground.client, task),
+          settle: () => settle(ground, task, goOn, calls),
+        }
       }
-    }
-  },
-}))
+    },
+  }),
+)
 
 async function settle(
   ground: Ground,

@@ -134,11 +134,14 @@ function granted(store: Store, task: PublishTask, lease: PublishLease) {
 }
 
 async function frozenArticle(store: Store, task: PublishTask) {
-  const content = store.articles.get(task.articleId)?.content
+  const douyinVideo = store.taskVideos.get(task.id)
+  // A video needs no article.
+  const content = douyinVideo ? '' : store.articles.get(task.articleId)?.content
   if (content === undefined) return undefined
   const { title, sourceTitle, platformKey, imagePolicy, sohuDeclaration, douyinMusic } = task
   const contentHash = await digest(title, content)
   const article = { title, content, contentHash, imagePolicy, sohuDeclaration, douyinMusic }
+  if (douyinVideo) return { ...article, douyinVideo }
   if (sourceTitle === undefined) {
     return { ...article, ...(await claimedMaterials(store, task, content)) }
   }

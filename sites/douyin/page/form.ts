@@ -47,6 +47,7 @@ export function showForm(kind: WorkKind, files: File[]): void {
   let { title } = draft
   let declaration = ''
 
+  if (hasVariant('redesigned')) titleField.placeholder = '给作品起个名字'
   titleField.value = title
   titleField.addEventListener('input', () => (title = titleField.value))
   onTrusted(element('.selectBox-x'), 'click', () => {

@@ -40,7 +40,7 @@ function showEntry(kind: WorkKind): void {
     part(entry, '.tabs').append(tab)
   }
   const chooser = part<HTMLInputElement>(entry, 'input')
-  onTrusted(part(entry, 'button'), 'click', () => chooser.click())
+  onTrusted(part(entry, '.upload'), 'click', () => chooser.click())
   onFilesChosen(chooser, (files) => showForm(kind, files))
   element('main').replaceChildren(entry)
 }

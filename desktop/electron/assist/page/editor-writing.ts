@@ -53,9 +53,13 @@ function setInputValue(field: HTMLElement, value: string): void {
   const typing = { bubbles: true, inputType: 'insertText', data: value }
   selectContents(field)
   if ((isSlate || field.localName === 'pre') && paste(field, value)) return
-  const announcement = new InputEvent('beforeinput', { ...typing, cancelable: true })
-  if (isSlate && !field.dispatchEvent(announcement)) return
-  if (field.ownerDocument.execCommand('insertText', false, value) || isSlate) return
+  if (isSlate) {
+    // What it doesn't take here is left to native typing: an editing command would show a text that
+    // its model lacks, and pass the check.
+    field.dispatchEvent(new InputEvent('beforeinput', { ...typing, cancelable: true }))
+    return
+  }
+  if (field.ownerDocument.execCommand('insertText', false, value)) return
   field.textContent = value
   field.dispatchEvent(new InputEvent('input', typing))
 }

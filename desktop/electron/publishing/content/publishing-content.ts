@@ -1,3 +1,4 @@
+import { cutText } from '../../core/cut-text.ts'
 import { randomUUID } from 'node:crypto'
 import { publishFail } from '../publishing-error.ts'
 import type { PublishingPlatform } from '../publishing-platforms.ts'
@@ -48,7 +49,7 @@ export function preparePublishingContent(
     errorPrefix === 'XHS' ? 'xiaohongshu' : '',
   )
   const wholeTitle = article.title.trim()
-  const title = truncateTitle ? cut(wholeTitle, titleLimit) : wholeTitle
+  const title = truncateTitle ? cutText(wholeTitle, titleLimit) : wholeTitle
   if (!title || title.length > titleLimit) {
     fail('TITLE_INVALID', `${name}标题须为 1～${titleLimit} 个字符，请修改来源文章后重新创建任务`)
   }
@@ -94,11 +95,6 @@ function parseBody(content: string): HtmlElement | undefined {
     if (error instanceof HtmlTooLargeError) return undefined
     throw error
   }
-}
-
-/** Never halves an emoji: no page would show the title that was typed. */
-function cut(title: string, limit: number): string {
-  return title.length > limit ? title.slice(0, limit).replace(/[\uD800-\uDBFF]$/u, '') : title
 }
 
 function formatFacts(body: HtmlElement): FormatFact[] {

@@ -36,10 +36,10 @@ interface ImageFile {
 }
 
 /** Reads an article's images into memory, each tested by its size and its first bytes. */
-export async function loadPublishingImages(
-  content: PreparedContent,
+export async function loadPublishingImages<Content extends Pick<PreparedContent, 'images'>>(
+  content: Content,
   options: ImageLoadOptions,
-): Promise<LoadedContent> {
+): Promise<Omit<Content, 'images'> & Pick<LoadedContent, 'images'>> {
   const images: LoadedImage[] = []
   let budgetBytes = MAX_IMAGE_BYTES
   for (const { src, marker, alt } of content.images) {

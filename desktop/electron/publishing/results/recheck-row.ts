@@ -48,7 +48,9 @@ export interface WorkList {
   dispose(): void
 }
 
-export type ListedWork = Pick<ResultState, 'state' | 'submittedAt' | 'url'> & {
+export type ListedWork = Pick<ResultState, 'submittedAt' | 'url'> & {
+  /** Only a row's states and "ambiguous" overrule the page. */
+  state: string
   titleMatched?: boolean
 }
 
@@ -91,7 +93,6 @@ export interface CheckpointRecovery extends Pick<
   | 'withNavigationInput'
   | 'onWindowReady'
   | 'onState'
-  | 'openWindow'
 > {
   checkpoint: ReceiptCheckpoint
   show: false

@@ -79,7 +79,7 @@ async function recoverByCheckpoint(
   options: RecheckOptions,
 ): Promise<Receipt> {
   const { record, task, cookies, pageScripts, signal, now = Date.now } = options
-  const { withNavigationInput, onWindowReady, onState, openWindow } = options
+  const { withNavigationInput, onWindowReady, onState } = options
   const { timeoutMs = PUBLISHING_EXTERNAL_WAIT_MS } = options
   const checkpoint = row.checkpoint.read(record.receiptCheckpoint, record)
   const isOtherPost =
@@ -104,6 +104,5 @@ async function recoverByCheckpoint(
     onState,
     assertCurrent: () => signal.throwIfAborted(),
     verify,
-    ...(openWindow && { openWindow }),
   })
 }

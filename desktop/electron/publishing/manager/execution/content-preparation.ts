@@ -38,6 +38,8 @@ async function recordFailure(run: TaskRun, error: unknown): Promise<unknown> {
   const failure = wasStopped && !concernsLogin(error) ? ((await loginFailure(run)) ?? error) : error
   await held.save({ failure: { code: publishingFailureCode(failure), stage: stageOf(failure) } })
   if (concernsLogin(failure)) {
+    // What the adapter has prepared, such as a video's file, goes with the signal that it was given.
+    operation.controller.abort(failure)
     operation.controller = new AbortController()
   } else if (wasStopped) {
     held.core.forget(operation)

@@ -1,4 +1,5 @@
 import { BILIBILI } from '../../../core/settings/platforms.ts'
+import { isFormUntouched } from '../../../page/untouched-form.ts'
 import { allVisible, isVisible } from '../../../page/visibility.ts'
 import { VISIBLE } from './observed-page.ts'
 import { COLUMN_LIST, CREATOR_SHELL, findListFrame } from './platforms/bilibili-frame.ts'
@@ -37,18 +38,8 @@ function isAtRest(root: Document): boolean {
     root.readyState === 'complete' &&
     allVisible(root, WORK_IN_PROGRESS, VISIBLE).length === 0 &&
     !(focused?.matches('input, select, button, a') && isVisible(focused, VISIBLE)) &&
-    allVisible<HTMLInputElement>(root, 'input', VISIBLE).every(isUntouchedInput) &&
-    allVisible<HTMLSelectElement>(root, 'select', VISIBLE).every(isUntouchedSelect)
+    isFormUntouched(root, VISIBLE)
   )
-}
-
-function isUntouchedInput(input: HTMLInputElement): boolean {
-  if (input.type === 'password' || input.type === 'file') return false
-  return input.value === input.defaultValue && input.checked === input.defaultChecked
-}
-
-function isUntouchedSelect({ options }: HTMLSelectElement): boolean {
-  return [...options].every((option) => option.selected === option.defaultSelected)
 }
 
 function visibleFrames(root: Document): HTMLIFrameElement[] {

@@ -31,6 +31,8 @@ export interface ListEvidence {
 export function judgeList({ page, work, hasHomeDraft, sinceMs, nowMs }: ListEvidence): ListFinding {
   const workDecides = work && (isRecordState(work.state) || work.state === 'ambiguous')
   let state: string = workDecides ? work.state : page.state
+  // A card may look published, and its page open for its author, while nobody else can see the work.
+  if (state === 'published-record' && work?.state === 'not-published') state = 'not-found'
   if (state === 'not-found' && hasHomeDraft && page.managementReady) state = 'draft'
 
   const submittedAt = work?.submittedAt ?? page.submittedAt ?? Number.NaN

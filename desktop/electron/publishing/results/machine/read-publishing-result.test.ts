@@ -201,6 +201,14 @@ describe('a post that the list lacks', () => {
       expect(window.steps.at(-2)).toContain('unwatched')
     },
   )
+
+  test('is not published while that list calls it hidden, whatever its card shows', async () => {
+    const window = new PaperWindow({ [LIST]: listed('published-record', { url: POST }) })
+    const works = { match: async () => ({ state: 'not-published' }), dispose() {} }
+    const prepare = () => ({ content: { title: '标题' }, watchWorks: () => works })
+    const { answer } = await read(window, {}, { ...listedPlatform(), prepare })
+    expect(answer).toEqual(pending('not-found'))
+  })
 })
 
 describe('the end of the time', () => {

@@ -64,7 +64,9 @@ export class EditorSearch {
     this.inspectMisses += 1
     if (this.inspectMisses < INSPECT_MISSES) return undefined
     const found =
-      (await this.lookBehindDialog(input)) ?? (await this.findUploadEntry()) ?? (await this.findFields())
+      (await this.lookBehindDialog(input)) ??
+      (await this.findUploadEntry()) ??
+      (await this.findFields())
     if (found) this.inspectMisses = 0
     return found
   }

@@ -14,6 +14,6 @@ export type PageActionName =
   | 'guard-state'
   | 'note-fixed-control'
   | 'hold-submit-control'
-  | 'wechat-steps'
+  | 'wechat-last-step'
   | 'open-permit'
   | 'classify'

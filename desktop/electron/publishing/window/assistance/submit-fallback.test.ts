@@ -126,24 +126,52 @@ test('the declaration for AI is never made in place of another one', async () =>
   expect(await poll(8, 'ai', { write: true, declaration: 'opinion' })).toEqual(missing)
 })
 
-test('on WeChat an assisted click continues the steps that the page has recorded', async () => {
+const OPTIONS_SENT = ['primary', 'publish-options']
+const UNNOTIFIED = '<p>未开启群发通知</p>'
+
+/** A dialog that WeChat's commands don't know, after the steps that its guard has recorded. */
+async function openWechat(steps: string[], content: string, label = '好的', stage = 'locate-submit') {
+  const record = JSON.stringify({ nonce: 'n', steps })
   const commandFunction = `function (name) {
-    if (name === 'guard') document.__vyrWechatMpSubmitted ??= { nonce: 'n', steps: ['primary', 'publish-options'] }
+    if (name === 'guard') document.__vyrWechatMpSubmitted ??= ${record}
     if (name === 'intent') return { ...document.__vyrWechatMpSubmitted, inPage: true }
     return ${JSON.stringify(IN_ORDER)}[name] ?? { ready: false }
   }`
-  const scripts = { 'locate-submit': clicks('完成创作') }
-  const { browser, poll } = await openAssisted(BUTTONS, scripts, {
-    platformKey: 'wechat_mp',
-    address: 'https://mp.weixin.qq.com/cgi-bin/appmsg?action=edit',
-    commandFunction,
-  })
+  const markup = `<textarea></textarea><div role="dialog">${content}<button>${label}</button></div>`
+  const draft = await openAssisted(
+    markup,
+    { [stage]: clicks(label) },
+    {
+      platformKey: 'wechat_mp',
+      address: 'https://mp.weixin.qq.com/cgi-bin/appmsg?action=edit',
+      commandFunction,
+    },
+  )
+  await draft.browser.command('guard', { ...RUN, allowConfirm: true })
+  return draft
+}
+
+test('on WeChat an assisted click continues the steps that the page has recorded', async () => {
+  const { browser, poll } = await openWechat(OPTIONS_SENT, UNNOTIFIED)
   const step = 'publish-without-notification'
-  await browser.command('guard', { ...RUN, allowConfirm: true })
   expect(await poll(12, 'submit-target', RUN)).toMatchObject({ ready: true, step })
   expect(await browser.clickCommand('submit-target', RUN)).toMatchObject({ clicked: true, step })
 
-  const intent = { step, steps: ['primary', 'publish-options', step], final: true }
+  const intent = { step, steps: [...OPTIONS_SENT, step], final: true }
   expect(await browser.command('intent', RUN)).toMatchObject(intent)
   await expect.poll(() => browser.command('intent', RUN)).toMatchObject({ ...intent, inPage: true })
+})
+
+test.each<[string, ...Parameters<typeof openWechat>]>([
+  ['as the first step', [], UNNOTIFIED],
+  ['in options that nobody has read', ['primary'], UNNOTIFIED],
+  ['where the notification is on again', OPTIONS_SENT, '<p>已开启群发通知</p>'],
+  ['beside a switch', OPTIONS_SENT, `${UNNOTIFIED}<input type="checkbox" checked>`],
+  ['that offers to notify', OPTIONS_SENT, UNNOTIFIED, '开启通知'],
+  ['to clear a dialog away', ['primary'], '<p>新的声明</p>', '同意以上声明', 'dismiss-modal'],
+])('on WeChat no control is clicked %s', async (_case, ...page) => {
+  const { browser, poll, expectClicks } = await openWechat(...page)
+  expect(await poll(12, 'submit-target', RUN)).toEqual({ ready: false })
+  expect(await browser.clickCommand('submit-target', RUN)).toEqual(UNAVAILABLE)
+  await expectClicks([])
 })

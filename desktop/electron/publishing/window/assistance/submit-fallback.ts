@@ -114,11 +114,11 @@ export class SubmitFallback {
     return this.parts.advisor.window.controlled.definition.platformKey === 'wechat_mp'
   }
 
-  /** On WeChat clicks and steps differ: a prompt may take the first step back. */
+  /** On WeChat only the last step is assisted, once the notification of followers is known to be off. */
   private async nextStep(nonce: unknown): Promise<string | undefined> {
     if (!this.isWechat) return this.steps[this.clicks]
-    const { taken } = await this.parts.advisor.inPage('wechat-steps', { nonce })
-    return typeof taken === 'number' ? this.steps[taken] : undefined
+    const { isDue } = await this.parts.advisor.inPage('wechat-last-step', { nonce })
+    return isDue === true ? this.steps.at(-1) : undefined
   }
 
   private maySubmit({ nonce }: CommandAnswer): boolean {

@@ -1,4 +1,4 @@
-import { DATED_TIME, readBeijingTime, TODAY_TIME } from '../../../../page/beijing-time.ts'
+import { DATED_TIME, readBeijingTime, RECENT_TIME } from '../../../../page/beijing-time.ts'
 import { ancestorsOf, only } from '../../../../page/elements.ts'
 import { attributeText, textOf } from '../../../../page/page-text.ts'
 import { allVisible, isVisible } from '../../../../page/visibility.ts'
@@ -21,7 +21,7 @@ const ASSISTANT_HINT = /搜索|关键词|关键字|链接|最新热点|查热点
 export interface FieldRowRules {
   /** The statuses that are looked for; any other ends the search. */
   statuses: readonly string[]
-  hasToday?: boolean
+  hasRecentDays?: boolean
 }
 
 /** The time of the row around the page's one title. */
@@ -29,7 +29,7 @@ export function findFieldRowTime(page: ObservedPage, rules: FieldRowRules): numb
   const title = only(page.titleNodes)
   if (!title) return undefined
   const isTime = (field: string) =>
-    DATED_TIME.test(field) || (rules.hasToday === true && TODAY_TIME.test(field))
+    DATED_TIME.test(field) || (rules.hasRecentDays === true && RECENT_TIME.test(field))
 
   for (const row of ancestorsOf(title, MAX_ANCESTORS)) {
     if (textOf(row).length > MAX_ROW_LENGTH || !isVisible(row, VISIBLE)) return undefined

@@ -2,7 +2,7 @@ import {
   DATED_TIME,
   readBeijingTime,
   SHORT_TIME,
-  TODAY_TIME,
+  RECENT_TIME,
 } from '../../../../page/beijing-time.ts'
 import { ancestorsOf, isLeaf, only } from '../../../../page/elements.ts'
 import { textOf } from '../../../../page/page-text.ts'
@@ -52,7 +52,7 @@ export function rowLeaves(
   const texts = allVisible(row, '*', look.rule)
     .filter((leaf) => isLeaf(leaf) && !isTitle(leaf))
     .map(textOf)
-  const forms = [DATED_TIME, TODAY_TIME, ...(look.hasShortDates ? [SHORT_TIME] : [])]
+  const forms = [DATED_TIME, RECENT_TIME, ...(look.hasShortDates ? [SHORT_TIME] : [])]
   return {
     states: texts.flatMap((text) => stateNamed(text, look.words) ?? []),
     times: texts.filter((text) => forms.some((form) => form.test(text))),

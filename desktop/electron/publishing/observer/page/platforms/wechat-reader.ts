@@ -51,7 +51,7 @@ export const wechatReader: PlatformReader = {
     if (!isRecordList(page)) return { state: 'normal' }
     if (document.querySelector(CARD)) return readHistory(page)
     if (showsWritingField()) return { state: 'normal' }
-    const submittedAt = findFieldRowTime(page, { statuses: ['已发表'], hasToday: true })
+    const submittedAt = findFieldRowTime(page, { statuses: ['已发表'], hasRecentDays: true })
     if (submittedAt === undefined) return { state: 'normal', intent: false }
     return { ...matchingRow('published-record', submittedAt), intent: false }
   },

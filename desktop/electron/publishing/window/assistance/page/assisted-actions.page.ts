@@ -11,11 +11,11 @@ import type { PageActionName } from '../page-action-names.ts'
 import { chooseDeclaration, clickSaveButton, tagFileInput } from './form-controls.ts'
 import { aimAtNode, holdUploadEntry, measureUploadZone } from './named-nodes.ts'
 import {
-  countWechatSteps,
   holdSubmitControl,
   noteFixedControl,
   openSubmitPermit,
 } from './submit-permit.ts'
+import { judgeWechatLastStep } from './wechat-last-step.ts'
 
 const ACTIONS: Record<PageActionName, (input: never) => unknown> = {
   aim: aimAtNode,
@@ -50,7 +50,7 @@ const ACTIONS: Record<PageActionName, (input: never) => unknown> = {
   'guard-state': () => ({ watching: hostMarks().__vyrPublishingManualMode !== true }),
   'note-fixed-control': noteFixedControl,
   'hold-submit-control': holdSubmitControl,
-  'wechat-steps': countWechatSteps,
+  'wechat-last-step': judgeWechatLastStep,
   'open-permit': openSubmitPermit,
   classify: aiAssistVerifyResultClassification,
 }

@@ -25,6 +25,8 @@ export function heldNodes(): HeldNodes {
 
 /** For a click that passes no submit boundary. */
 export function aimAtNode({ node }: { node: number | 'title' | 'body' }) {
+  // From WeChat's first publish click on, any dialog's button may agree to something or notify everyone.
+  if (heldNodes().__vyrWechatMpSubmitted) return { ready: false }
   const element = typeof node === 'number' ? findNode(node) : findRole(node)
   const point = resolveHitPoint(element)
   return element && point.ready && wouldPublish(element) ? { ready: false } : point

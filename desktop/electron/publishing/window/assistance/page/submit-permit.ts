@@ -26,12 +26,6 @@ export function holdSubmitControl({ nodeId }: { nodeId: number }) {
   return aimAtHeldControl()?.point
 }
 
-/** How many of WeChat's steps this run has taken, by fixed and by assisted clicks. */
-export function countWechatSteps({ nonce }: { nonce: unknown }) {
-  const intent = heldNodes().__vyrWechatMpSubmitted
-  return { taken: intent?.nonce === nonce ? (intent?.steps?.length ?? 0) : 0 }
-}
-
 /** Has the page's guard stand aside for the click that follows at once. */
 export function openSubmitPermit({ wechatRecord }: { wechatRecord?: object }) {
   const aimed = aimAtHeldControl()

@@ -1,0 +1,48 @@
+import {
+  parseHtml,
+  replaceElements,
+  tagSet,
+  textContent,
+  type HtmlElement,
+  type HtmlNode,
+} from '../../../publishing/content/inert-html.ts'
+
+const WRAPPERS = tagSet('figure div article section')
+
+/** A note's description takes no markup: blocks are set apart by an empty line, and lists by signs. */
+export function douyinCaptionFromHtml(html: string, images: readonly { marker: string }[]): string {
+  const markers = new Set(images.map(({ marker }) => marker))
+  const body = parseHtml(html)
+  replaceElements(body, (element) =>
+    element.tag === 'p' && markers.has(textContent(element).trim()) ? [] : undefined,
+  )
+  return body.children.flatMap(blocksOf).filter(Boolean).join('\n\n')
+}
+
+function blocksOf(node: HtmlNode): string[] {
+  if (node.kind !== 'element' || node.tag === 'pre') return [textContent(node).trim()]
+  if (WRAPPERS.has(node.tag)) return node.children.flatMap(blocksOf)
+  return [node.tag === 'ul' || node.tag === 'ol' ? listText(node) : blockText(node)]
+}
+
+function listText({ tag, children }: HtmlElement): string {
+  const items = children.filter((child) => child.kind === 'element' && child.tag === 'li')
+  const sign = (index: number) => (tag === 'ol' ? `${index + 1}.` : '•')
+  return items
+    .map(blockText)
+    .flatMap((text, index) => (text ? `${sign(index)} ${text}` : []))
+    .join('\n')
+}
+
+function blockText(node: HtmlNode): string {
+  const lines = inlineText(node).split('\n')
+  return lines
+    .map((line) => line.trimEnd())
+    .join('\n')
+    .trim()
+}
+
+function inlineText(node: HtmlNode): string {
+  if (node.kind !== 'element') return textContent(node).replaceAll(/\s+/gu, ' ')
+  return node.tag === 'br' ? '\n' : node.children.map(inlineText).join('')
+}

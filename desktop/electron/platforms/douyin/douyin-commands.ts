@@ -1,0 +1,162 @@
+/** What the host and the code in Douyin's pages agree on. */
+import type { PageClickTarget } from '../../publishing/window/command-contract.ts'
+import type {
+  CommonCommands,
+  DeclarationState,
+  Expected,
+  PickerAnswer,
+  Refusal,
+  UploadOffer,
+} from '../kit/common-commands.ts'
+
+export type MediaKind = 'image' | 'video'
+
+/** The window adds the task's kind to every command. Without one a page takes the work for a note. */
+export interface OfKind {
+  mediaKind?: MediaKind
+}
+
+export interface WorkFields {
+  title: string
+  /** The description, as it is typed. */
+  caption: string
+}
+
+/** A work as its public page must show it. */
+export interface PublicWork extends WorkFields, OfKind {
+  /** In the form for comparing: the description, or the title of a video that has none. */
+  text: string
+}
+
+/** A work as the form must hold it. */
+export interface DouyinSpec extends PublicWork {
+  mediaKind: MediaKind
+  imageCount: number
+  /** Empty until the page has named the uploaded images. */
+  imageKeys: readonly string[]
+  requireCustomCover?: boolean
+  musicMode?: string
+  musicKeyword?: string
+}
+
+export interface Inspection {
+  ready: boolean
+  login: boolean
+  /** The page shows title and description; it does so only after the upload. */
+  formReady: boolean
+  uploadReady: boolean
+  empty: boolean
+  ambiguous: boolean
+}
+
+export interface ImageUploads {
+  count: number
+  pending: boolean
+  failed: boolean
+  imageKeys?: string[]
+}
+
+export interface VideoUpload {
+  uploaded: boolean
+  pending: boolean
+  failed: boolean
+}
+
+export interface FieldsState {
+  ready: true
+  titleEmpty: boolean
+  captionEmpty: boolean
+  titleFocused: boolean
+  captionFocused: boolean
+  titleMatches: boolean
+  captionMatches: boolean
+}
+
+export interface WorkCheck {
+  ready: boolean
+  matches: boolean
+  titleMatches?: boolean
+  textMatches?: boolean
+  /** Of a video: both the upload and the cover. */
+  imagesMatch?: boolean
+  musicMatches?: boolean
+  videoMatches?: boolean
+  coverMatches?: boolean
+  uploadedCount?: number
+}
+
+export interface MusicState {
+  sheetOpen: boolean
+  searchReady: boolean
+  cardCount: number
+  noResult: boolean
+  selected: boolean
+  selectedName: string
+}
+
+export interface CoverState {
+  /** Also while only a confirmation is left. */
+  modalOpen: boolean
+  finishReady: boolean
+  nextReady: boolean
+  confirmOpen: boolean
+  applied: boolean
+}
+
+export const DECLARATION_STEPS = [
+  'douyin-ai-open',
+  'douyin-ai-select',
+  'douyin-ai-confirm',
+] as const
+
+export type DeclarationStep = (typeof DECLARATION_STEPS)[number]
+
+export type TargetAnswer = PageClickTarget | Refusal
+
+/** The commands that only tell the host where to click. */
+export type TargetCommand = `${
+  | DeclarationStep
+  | `douyin-${'upload' | 'video-upload' | 'title' | 'caption'}`
+  | `douyin-music-${'open' | 'search'}`
+  | `douyin-cover-${'open' | 'upload' | 'next' | 'finish' | 'confirm'}`
+  | 'result'}-target`
+
+type Command<Answer, Input = unknown> = { input: Input & OfKind; answer: Answer }
+
+export interface DouyinCommands
+  extends
+    Pick<CommonCommands<DouyinSpec>, 'guard' | 'intent'>,
+    Pick<CommonCommands<PublicWork>, 'public'>,
+    Record<TargetCommand, Command<TargetAnswer>> {
+  inspect: Command<Inspection>
+  'open-image-tab': Command<{ opened: boolean; ready?: boolean }>
+
+  images: Command<PickerAnswer, UploadOffer>
+  uploads: Command<ImageUploads, { includeImageKeys?: boolean }>
+  'video-uploads': Command<VideoUpload>
+  'fields-state': Command<FieldsState, Partial<WorkFields>>
+  fill: Command<{ filled: boolean; reason?: string }, WorkFields>
+  check: Command<WorkCheck, DouyinSpec>
+
+  'music-state': Command<MusicState>
+  'music-apply': Command<
+    { applied: boolean; songName?: string; reason?: string },
+    Pick<DouyinSpec, 'musicMode' | 'musicKeyword'>
+  >
+  'music-close': Command<{ closed: boolean }>
+
+  'cover-state': Command<CoverState>
+  'cover-switch-upload-tab': Command<{ switched: boolean; alreadyReady?: true; reason?: string }>
+  'mark-cover-applied': Command<{ ok: true }>
+  'auto-recommend-cover': Command<{ handled: boolean }, { force?: boolean }>
+
+  ai: Command<DeclarationState & { step?: DeclarationStep }, { write?: boolean }>
+
+  'submit-target': Command<TargetAnswer, Expected<DouyinSpec> & { expectedStep?: string }>
+  'result-link': Command<{ url: string }>
+}
+
+/** What the user calls a work of this kind. */
+export function kindLabel(kind: MediaKind | undefined): string {
+  return kind === 'video' ? '抖音视频' : '抖音图文'
+}

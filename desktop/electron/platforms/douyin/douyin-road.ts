@@ -1,0 +1,157 @@
+import { DOUYIN } from '../../core/settings/platforms.ts'
+import type { Receipt } from '../../publishing/adapter-contract.ts'
+import { contentMatches } from '../kit/draft-steps.ts'
+import { ListedResult } from '../kit/listed-result.ts'
+import {
+  observePinnedArticle,
+  pinArticle,
+  probeRequest,
+  readPublicPage,
+  waitForReceipt,
+} from '../kit/result-steps.ts'
+import type { Observation, Road } from '../kit/run-adapter.ts'
+import { Submission } from '../kit/submission.ts'
+import { isDouyinManager, publicDouyinUrl } from './douyin-addresses.ts'
+import { kindLabel, type DouyinSpec } from './douyin-commands.ts'
+import { ensureAiDeclared, prepareDouyinDraft } from './douyin-draft-steps.ts'
+import { DOUYIN_RECHECK } from './douyin-recheck.ts'
+import type { DouyinRun } from './douyin-run.ts'
+import { workFailures } from './douyin-texts.ts'
+import { probeDouyinPublic } from './window/douyin-window.ts'
+
+export interface DouyinRoadOptions {
+  probePublic?: typeof probeDouyinPublic
+}
+
+/**
+ * A click on the publish button may do one of three things: publish, bring up a second button, or be
+ * refused for want of a cover. The platform then shows its list of works, or a link to this one.
+ */
+export class DouyinRoad implements Road {
+  private readonly run: DouyinRun
+  private readonly probePublic: typeof probeDouyinPublic
+  private readonly listed: ListedResult
+  private readonly submission: Submission
+  private mayLackCover: boolean
+  private resultOpened = false
+
+  constructor(run: DouyinRun, { probePublic = probeDouyinPublic }: DouyinRoadOptions) {
+    this.run = run
+    this.probePublic = probePublic
+    this.listed = new ListedResult(run, DOUYIN_RECHECK)
+    this.submission = new Submission(run, { maxSteps: 2, onGranted: () => this.listed.noteGrant() })
+    this.mayLackCover = run.spec.mediaKind === 'video' && !run.spec.requireCustomCover
+  }
+
+  async publish(): Promise<Receipt> {
+    await prepareDouyinDraft(this.run)
+    return waitForReceipt(this.run, () => this.poll())
+  }
+
+  async allowNavigation(address: string): Promise<boolean> {
+    await this.listed.confirm()
+    if (isInCreatorCentre(address)) return true
+    if (!pinArticle(this.run, this.canonical(address))) return false
+    this.run.stage('verifying')
+    return true
+  }
+
+  observation(): Observation | undefined {
+    const probe = (url: string) => this.probePublic(probeRequest(this.run, url))
+    return observePinnedArticle(this.run, this.canonical, probe)
+  }
+
+  private readonly canonical = (address: string) =>
+    publicDouyinUrl(address, this.run.spec.mediaKind)
+
+  private async poll(): Promise<Receipt | undefined> {
+    const { run } = this
+    const shown = this.canonical(run.browser.url())
+    if (shown) return readPublicPage(run, shown, workFailures(run.spec.mediaKind).foreignWork[1])
+    if (await this.listed.confirm()) return this.followClick()
+
+    if (!(await contentMatches(run))) {
+      run.stage('content-changed')
+    } else if (run.options.task.declareAI && !(await ensureAiDeclared(run))) {
+      run.stage('ai-declaration')
+    } else {
+      run.stage('platform-review')
+      await this.submission.advance()
+    }
+    return undefined
+  }
+
+  private async followClick(): Promise<Receipt | undefined> {
+    const { run } = this
+    if (isDouyinManager(run.browser.url())) {
+      run.stage('result-link')
+      return this.listed.read()
+    }
+    if (await this.mendsMissingCover()) {
+      this.submission.restart()
+      return undefined
+    }
+    await this.readResultLink()
+    if (run.resultUrl) await this.openResult()
+    else if (run.options.automatic) await this.submission.advance('confirm')
+    // Last, because each of these commands ends the wait that the stage begins.
+    run.stage('result-link')
+    return undefined
+  }
+
+  /** Once only: the refusal stays on the screen, and would discredit the click that does publish. */
+  private async mendsMissingCover(): Promise<boolean> {
+    if (!this.mayLackCover) return false
+    const { handled } = await this.run.browser.command('auto-recommend-cover')
+    this.mayLackCover = handled !== true
+    return handled === true
+  }
+
+  private async readResultLink(): Promise<void> {
+    const { run } = this
+    if (run.resultUrl) return
+    const { url = '' } = await run.browser.command('result-link')
+    // The list may have arrived meanwhile, and its one link may be an older work's.
+    if (!isDouyinManager(run.browser.url())) pinArticle(run, this.canonical(url))
+  }
+
+  private async openResult(): Promise<void> {
+    const { run } = this
+    if (this.resultOpened || !(await run.browser.command('result-target')).ready) return
+    const { clicked } = await run.browser.clickCommand('result-target')
+    if (!clicked) run.fail(workFailures(run.spec.mediaKind).linkChanged)
+    this.resultOpened = true
+  }
+}
+
+export interface PreparedDraft {
+  draftPrepared: true
+  imageCount: number
+  contentHash: string
+}
+
+/** Ends with the form in the user's hands. Its guard never opens, and no work may be shown. */
+export function draftOnlyRoad(run: DouyinRun): Road<PreparedDraft> {
+  return {
+    allowNavigation: async (address) => isInCreatorCentre(address),
+    async publish() {
+      await prepareDouyinDraft(run)
+      const { mediaKind, imageCount } = run.spec
+      if (!(await contentMatches(run))) run.fail(workFailures(mediaKind).filledDraftDiffers)
+      await run.browser.retain(
+        `${filledParts(run.spec)}已填写并核对。请检查当前页面；本次未提交发布。`,
+        { kind: 'draft', title: `${kindLabel(mediaKind)}草稿已填好` },
+      )
+      return { draftPrepared: true, imageCount, contentHash: run.options.article.contentHash }
+    },
+  }
+}
+
+function filledParts({ mediaKind, imageCount, musicMode }: DouyinSpec): string {
+  if (mediaKind === 'video') return '视频、标题与作品描述'
+  return `标题、作品描述与 ${imageCount} 张配图${musicMode ? '及背景音乐' : ''}`
+}
+
+function isInCreatorCentre(address: string): boolean {
+  return URL.canParse(address) && new URL(address).hostname === DOUYIN.creatorHost
+}

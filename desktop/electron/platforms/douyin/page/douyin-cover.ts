@@ -1,0 +1,81 @@
+/** The cover's controls in the form itself. */
+import { EDITABLE } from '../../../page/editing.ts'
+import { all, innermost } from '../../../page/elements.ts'
+import { BUTTONS, isEnabled } from '../../kit/page/controls.ts'
+import { findReview } from '../../kit/page/review-state.ts'
+import type { TargetAnswer } from '../douyin-commands.ts'
+import { findForm } from './douyin-fields.ts'
+import { GUARD_GLOBAL, memory } from './douyin-memory.ts'
+import {
+  actionTarget,
+  classOf,
+  classWith,
+  DIALOG,
+  find,
+  hasLabel,
+  isShown,
+  MODAL,
+  PAGE_FRAME,
+  SHEET_CONTENT,
+  targetOrMissing,
+  textIn,
+} from './douyin-search.ts'
+
+const ACTION = 'douyin-cover-open'
+const CARDS = '[class*="cover-"]:not([class*="cover-tip"],img)'
+const CONTROL_LABELS = ['选择封面', '修改封面', '编辑封面', '更换封面']
+/** On a plain text this one is the section's heading. */
+const LABELS = [...CONTROL_LABELS, '设置封面']
+const COVER_PROMPT = '请设置封面后再发布'
+
+export function coverOpenTarget(): TargetAnswer {
+  if (!findForm()) return { ready: false, reason: 'form-not-ready' }
+  const outside = `${MODAL},${SHEET_CONTENT},${PAGE_FRAME}`
+  const sections = find(classWith('coverControl', 'cover-select'), { outside })
+  for (const opener of sections.flatMap(openersIn)) {
+    const target = actionTarget(opener, ACTION)
+    if (target.ready) return target
+  }
+  const opener =
+    innermost(find(`${BUTTONS},${CARDS}`, { outside, labels: LABELS }))[0] ??
+    innermost(find('div,span', { outside, labels: CONTROL_LABELS }))[0]
+  return targetOrMissing(opener, ACTION)
+}
+
+export function markCoverApplied(): { ok: true } {
+  memory().__vyrDouyinCoverApplied = true
+  return { ok: true }
+}
+
+/** Answers the platform's refusal of a video without a cover by taking the first that it recommends. */
+export function takeRecommendedCover({ force }: { force?: boolean }): { handled: boolean } {
+  const [cover] = find(classWith('recommendCover-', 'recommend-cover'))
+  if (!cover || !(force || asksForCover())) return { handled: false }
+  cover.click()
+  const buttons = find(`:is(.semi-modal-content,${DIALOG}) button`, { labels: ['确定', '确认'] })
+  buttons.find(isEnabled)?.click()
+  // The click that the guard has recorded published nothing.
+  const review = findReview(GUARD_GLOBAL)
+  if (review) review.submitted = null
+  return { handled: true }
+}
+
+/** In the order in which they are tried. */
+function openersIn(within: HTMLElement): HTMLElement[] {
+  const cards = find(CARDS, { within }).filter((card) => !/\bdisabled\b/iu.test(classOf(card)))
+  return [
+    cards.find((card) => hasLabel(card, LABELS)) ?? cards[0],
+    ...innermost(find(`${BUTTONS},div,span`, { within, labels: LABELS })),
+    hasLabel(within, LABELS) ? within : undefined,
+  ].filter((opener) => opener !== undefined)
+}
+
+/**
+ * A wrong yes would publish twice. So neither a wrapper counts, whose text holds every hidden toast, nor
+ * the work's own words in the description and its preview.
+ */
+function asksForCover(): boolean {
+  const holders = all(document.body, '*').filter((one) => textIn(one).includes(COVER_PROMPT))
+  const ownWords = `${EDITABLE},textarea,${classWith('phone-screen')}`
+  return innermost(holders).some((prompt) => isShown(prompt) && !prompt.closest(ownWords))
+}
