@@ -1,7 +1,12 @@
 import { setTimeout } from 'node:timers/promises'
 import type { Protocol } from 'devtools-protocol'
 import type { Browser, Commands } from './browser.ts'
-import { frames, refusedTargets, type RegisteredFrame } from './contents-registry.ts'
+import {
+  destroyedFrames,
+  frames,
+  refusedTargets,
+  type RegisteredFrame,
+} from './contents-registry.ts'
 import { joinHeaders, listHeaders, mergeHeaders } from './headers.ts'
 import { toHost, toPage } from './scheme.ts'
 import { describeReply, describeRequest } from './web-request-details.ts'
@@ -71,6 +76,8 @@ async function decideRequest(event: PausedRequest): Promise<Decision> {
   const isDocument = resourceType === 'Document'
   const owner = isDocument ? await waitForOwner(frameId) : frames.get(frameId)
   if (refusedTargets.has(frameId)) return ABORT
+  // Only a beacon outlives its page. Anything else would get past the hooks of its session.
+  if (destroyedFrames.has(frameId) && resourceType !== 'Ping') return ABORT
   if (!owner) return isDocument ? ABORT : ['Fetch.continueRequest']
   const { contents, isMainFrame } = owner
   if (

@@ -1,7 +1,7 @@
 import { EventEmitter } from 'node:events'
 import type * as Electron from 'electron'
 import type { ProtocolSession } from './browser.ts'
-import { frames, type RegisteredContents } from './contents-registry.ts'
+import { destroyedFrames, frames, type RegisteredContents } from './contents-registry.ts'
 import { runScript } from './page-script.ts'
 import { toHost } from './scheme.ts'
 
@@ -140,6 +140,7 @@ export class PageFrames {
   }
 
   close(): void {
+    for (const id of this.byId.keys()) destroyedFrames.add(id)
     this.remove(this.main)
   }
 

@@ -23,7 +23,8 @@ const { creatorHost, noteHost, apiHost, uploadHosts, imageDomain, previewHosts }
 const CARD_HOST = `sns-creator.${imageDomain}`
 /** Makes the 24 hexadecimal digits of a note out of its post's id. */
 export const ID_PREFIX = '6745a0c30000000'
-const PUBLISHING_TAKES_MS = 500
+/** The page leaves with the answer. A client has up to three seconds to read its own click back. */
+const PUBLISHING_TAKES_MS = 3000
 /** Every card looks like this; what it holds is kept beside it. */
 const BLANK_CARD = Buffer.from(
   'iVBORw0KGgoAAAANSUhEUgAAAAYAAAAIAQMAAADgCBx7AAAAA1BMVEX27+aGvJrWAAAAC0lEQVQI12NgQAUAABAAAaHFIcEAAAAASUVORK5CYII=',

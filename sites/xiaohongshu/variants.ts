@@ -2,7 +2,7 @@
 export const VARIANTS = Object.keys({
   'start-page': 'the editor opens only through "新的创作"',
   'phone-required': 'the account has no phone number yet',
-  'hosted-preview': 'an uploaded image is shown from its hosted address',
+  'hosted-preview': 'an uploaded image is shown from its hosted address once the next is chosen',
   'image-recreated': 'the editor makes an image anew once it is uploaded',
   'one-key-for-all': 'every file is stored under the address of the first',
   'preview-refused': 'the preview host answers 403 with a page',

@@ -23,7 +23,10 @@ function lendClock() {
   const compile = Module.prototype._compile
   Module.prototype._compile = function (code, file, ...rest) {
     if (!path.dirname(file).endsWith(HOST_FOLDER)) return compile.call(this, code, file, ...rest)
-    if (!watched) watchWork(require('electron'))
+    if (!watched) {
+      watchWork(require('electron'))
+      clock.translatePermits(require('electron'))
+    }
     watched = true
     const load = this.require.bind(this)
     this.require = (name) => clock.modules[name] ?? load(name)

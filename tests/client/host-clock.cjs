@@ -7,6 +7,7 @@ const timerPromises = require('node:timers/promises')
 let aheadMs = Number(process.env.VYR_TEST_AHEAD_MS ?? 0)
 const pending = new Set()
 const LONGEST_DELAY_MS = 2 ** 31 - 1
+const PERMIT_END = /("name":"final-form-guard-arm".*?"expiresAt":)(\d+)/u
 
 const now = () => Date.now() + aheadMs
 const elapsed = () => performance.now() + aheadMs
@@ -138,4 +139,20 @@ const modules = {
   'node:perf_hooks': { ...require('node:perf_hooks'), performance: globals.performance },
 }
 
-module.exports = { globals, modules, moveTime }
+/**
+ * On a real computer host and pages have one clock. Here pages stay behind, and Xiaohongshu's guard
+ * would refuse a permit that seems to last too long: its end is told in the page's time.
+ */
+function translatePermits({ app }) {
+  const inPageTime = (script) => ({
+    ...script,
+    code: script.code.replace(PERMIT_END, (_all, before, end) => `${before}${end - aheadMs}`),
+  })
+  app.on('browser-window-created', (_event, { webContents }) => {
+    const run = webContents.executeJavaScriptInIsolatedWorld.bind(webContents)
+    webContents.executeJavaScriptInIsolatedWorld = (world, scripts, ...more) =>
+      run(world, scripts.map(inPageTime), ...more)
+  })
+}
+
+module.exports = { globals, modules, moveTime, translatePermits }

@@ -1,13 +1,15 @@
 import type { UploadProgress, VideoUploadReply } from '../../bridge/video-upload-channel.ts'
 import type { Client } from './client.ts'
 
+const NEW_INPUT = `window.chooser = Object.assign(document.createElement('input'), { type: 'file' })`
+
 /** Chooses a file in the console's page and uploads it through the bridge, as the console does. */
 export async function uploadVideo(
   client: Client,
   path: string,
   session: object,
 ): Promise<{ reply: VideoUploadReply; progress: UploadProgress[] }> {
-  await chooseFile(client, path)
+  await chooseFile(client, path, NEW_INPUT)
   return client.page(`(async () => {
     const progress = []
     const reply = await vyrDesktop.videos.upload(
@@ -21,18 +23,19 @@ export async function uploadVideo(
   })()`)
 }
 
-async function chooseFile(client: Client, path: string): Promise<void> {
+/** `input` is an expression of the console's page that gives a file input. */
+export async function chooseFile(client: Client, path: string, input: string): Promise<void> {
   const [consoleWindow] = await client.windows()
   await client.evaluate(
     async ({ BrowserWindow }, choice) => {
       const tools = BrowserWindow.fromId(choice.id)!.webContents.debugger
       if (!tools.isAttached()) tools.attach()
       const { result } = (await tools.sendCommand('Runtime.evaluate', {
-        expression: `window.chooser = Object.assign(document.createElement('input'), { type: 'file' })`,
+        expression: choice.input,
       })) as { result: { objectId: string } }
       const { objectId } = result
       await tools.sendCommand('DOM.setFileInputFiles', { objectId, files: [choice.path] })
     },
-    { id: consoleWindow!.id, path },
+    { id: consoleWindow!.id, path, input },
   )
 }

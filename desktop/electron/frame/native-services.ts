@@ -17,6 +17,7 @@ import { DesktopPresence } from '../link/desktop-presence.ts'
 import { createDesktopRequestEvidence } from '../link/request-evidence.ts'
 import { MONITOR_CONTROL_KINDS, monitorControlInput } from '../monitoring/monitor-commands.ts'
 import { PackDownloadSessions } from '../packs/pack-download-sessions.ts'
+import { safeXiaohongshuFormTrace } from '../platforms/xiaohongshu/trace/form-reporter.ts'
 import {
   registerVideoUploadBridge,
   type VideoUploadBridge,
@@ -257,7 +258,7 @@ export class NativeServices implements WindowLifecycle {
       encryption: safeStorage,
       clientInfo,
       fetch: evidence.fetch,
-      detailFilters: { monitor: safeMonitorDiagnostic },
+      detailFilters: { monitor: safeMonitorDiagnostic, xiaohongshuForm: safeXiaohongshuFormTrace },
     })
     const onDiagnostic = outbox.record.bind(outbox)
     const presence = new DesktopPresence({

@@ -58,7 +58,7 @@ export function buildPublishingServices(options: PublishingServicesOptions): Pub
     journal,
     vault,
     adapters,
-    claimReaders: [],
+    claimReaders: PLATFORMS.flatMap(({ claimReaders = [] }) => claimReaders),
     results: RESULT_RULES,
     scenes,
     onDiagnostic,

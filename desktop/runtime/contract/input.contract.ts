@@ -123,6 +123,29 @@ describe('a key', () => {
     })
   }
 
+  test('breaks a line with its character only, and not once the page has taken it', async (t) => {
+    const { webContents } = open(t)
+    await webContents.loadURL(
+      page('<textarea id="field"></textarea><script>field.focus()</script>'),
+    )
+    const send = (keyCode: string, ...types: KeyboardInputEvent['type'][]) => {
+      for (const type of types) webContents.sendInputEvent({ type, keyCode })
+    }
+    const written = async (last: string) => {
+      const read = () => webContents.executeJavaScript('field.value') as Promise<string>
+      send(last, 'keyDown', 'char', 'keyUp')
+      await until(async () => (await read()).endsWith(last))
+      return read()
+    }
+    send('Enter', 'keyDown', 'keyUp')
+    assert.equal(await written('1'), '1')
+    send('Enter', 'keyDown', 'char', 'keyUp')
+    assert.equal(await written('2'), '1\n2')
+    await webContents.executeJavaScript(`void (onkeydown = ({ key }) => key !== 'Enter')`)
+    send('Enter', 'keyDown', 'char', 'keyUp')
+    assert.equal(await written('3'), '1\n23')
+  })
+
   test('moves the caret and selects', async (t) => {
     const { webContents } = await openField(t)
     await webContents.insertText('标题正文')

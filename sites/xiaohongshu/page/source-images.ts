@@ -12,6 +12,9 @@ interface Picture {
 
 export const pictureOf = (node: ModelNode) => (node.attrs.imgs as [Picture])[0]
 
+/** Swaps the local file of the last uploaded image for its hosted address. */
+let showHosted: (() => void) | undefined
+
 /** Its model knows the hosted address, while it goes on showing the local file. */
 export const SourceImage = Node.create({
   name: 'image',
@@ -28,7 +31,9 @@ export const SourceImage = Node.create({
         if (next.eq(shown)) return true
         const hasArrived = next.type === shown.type && pictureOf(shown).percent === 0
         if (!hasArrived || hasVariant('image-recreated')) return false
-        if (hasVariant('hosted-preview')) part(dom, 'img').setAttribute('src', pictureOf(next).src)
+        if (hasVariant('hosted-preview')) {
+          showHosted = () => part(dom, 'img').setAttribute('src', pictureOf(next).src)
+        }
         shown = next
         return true
       }
@@ -37,6 +42,7 @@ export const SourceImage = Node.create({
 })
 
 export async function insertImage(editor: Editor, file: File): Promise<void> {
+  showHosted?.()
   const local = URL.createObjectURL(file)
   editor.commands.insertContent({ type: 'image', attrs: { imgs: [{ src: local, percent: 0 }] } })
   try {

@@ -1,0 +1,153 @@
+import { insertText, pressKey } from '../../kit/native-keys.ts'
+import type { PublishingWindow } from '../../../publishing/window/window-contract.ts'
+import { isSoundText } from '../shared/plain-data.ts'
+import { must, Refused } from '../shared/refused.ts'
+import { isTargetOf, type Reply, type StepWindow } from '../shared/steps.ts'
+import { FINAL_LIMITS, type ControlsInput } from './final-form-contract.ts'
+import { isGuardClosed, readTopicList } from './final-form-rules.ts'
+
+const NO_FOCUS = 'final-field-focus-unconfirmed'
+
+type Field = 'title' | 'caption'
+type WriterWindow = StepWindow & Pick<PublishingWindow, 'window'>
+
+interface WriteResult {
+  written: boolean
+  alreadySet?: true
+  reason?: string
+}
+
+export type FieldWriter = (field: Field, input: ControlsInput) => Promise<WriteResult>
+
+/** One attempt for each field, whatever comes of it: what was typed is never typed again or cleared. */
+export function createXiaohongshuFinalFieldWriter(
+  browser: WriterWindow,
+  { signal }: { signal: AbortSignal },
+): FieldWriter {
+  const attempts = new Map<Field, Promise<WriteResult>>()
+
+  async function write(field: Field, input: ControlsInput): Promise<WriteResult> {
+    try {
+      return await new FieldAttempt(browser, signal, field, { ...input }).run()
+    } catch (error) {
+      if (error instanceof Refused) return { written: false, reason: error.reason }
+      throw error
+    }
+  }
+
+  return (field, input) => {
+    const attempt = attempts.get(field) ?? write(field, input)
+    attempts.set(field, attempt)
+    return attempt
+  }
+}
+
+class FieldAttempt {
+  private readonly browser: WriterWindow
+  private readonly signal: AbortSignal
+  private readonly field: Field
+  private readonly input: ControlsInput
+  private readonly href: string
+
+  constructor(browser: WriterWindow, signal: AbortSignal, field: Field, input: ControlsInput) {
+    this.browser = browser
+    this.signal = signal
+    this.field = field
+    this.input = input
+    this.href = browser.url()
+  }
+
+  async run(): Promise<WriteResult> {
+    const { field, input } = this
+    const value = input[field]
+    const topics = field === 'caption' ? readTopicList(input.topics ?? []) : []
+    must(field === 'title' || field === 'caption', 'invalid-final-field')
+    must(isSoundText(value, FINAL_LIMITS.typedCaption) && topics, 'invalid-final-field')
+
+    const state = await this.read('final-controls-state', input)
+    must(state.ready === true, 'final-controls-unconfirmed')
+    if (state[`${field}Matches`] === true) return { written: false, alreadySet: true }
+    const isEmpty = state[`${field}Empty`] === true
+    must(isEmpty || (field === 'title' && state.titleReplaceable === true), 'final-field-conflict')
+
+    await this.clickInto()
+    await this.confirmFocus(isEmpty ? `${field}Empty` : 'titleReplaceable')
+    if (!isEmpty) {
+      this.page.selectAll()
+      await this.confirmFocus('titleReplaceable', 'titleSelected')
+    }
+    if (field === 'title') await this.type(value)
+    else await this.typeCaption(value, topics)
+    this.press('Tab')
+    return { written: true }
+  }
+
+  private async clickInto(): Promise<void> {
+    const action = `final-${this.field}`
+    await this.confirmGuard()
+    const target = await this.read(`${action}-target`, this.input)
+    must(isTargetOf(action, target), 'final-field-target-unconfirmed')
+    await this.confirmGuard()
+    const click = await this.browser.clickCommand(`${action}-target`, this.input)
+    must(
+      this.isLive() && click.clicked && click.action === action && click.step === action,
+      NO_FOCUS,
+    )
+  }
+
+  private async confirmFocus(...flags: string[]): Promise<void> {
+    await this.confirmGuard()
+    const state = await this.read('final-controls-state', this.input)
+    const holds = ['ready', `${this.field}Focused`, ...flags].every((flag) => state[flag] === true)
+    must(holds && this.page.isFocused(), NO_FOCUS)
+  }
+
+  /** Line by line: a text with a break in it leaves the editor's caret before its last character. */
+  private async typeCaption(caption: string, topics: readonly string[]): Promise<void> {
+    const [first = '', ...lines] = caption.split(/\r\n?|\n/u)
+    await this.type(first)
+    for (const line of lines) {
+      this.press('Return')
+      await this.confirmGuard()
+      await this.type(line)
+    }
+    if (caption !== '' && topics.length > 0) this.press('Return')
+    for (const topic of topics) {
+      await this.confirmGuard()
+      await this.type(`#${topic}`)
+      // The editor makes a topic of it, and no new line.
+      this.press('Return')
+    }
+  }
+
+  private async type(text: string): Promise<void> {
+    must(this.isLive(), 'document-changed')
+    if (text !== '') await insertText({ browser: this.browser, signal: this.signal }, text)
+    must(this.isLive(), 'document-changed')
+  }
+
+  private press(keyCode: string): void {
+    pressKey(this.browser, keyCode)
+    must(this.isLive(), 'document-changed')
+  }
+
+  private async confirmGuard(): Promise<void> {
+    const status = await this.read('final-form-guard-status', {})
+    must(isGuardClosed(status, { needsForm: true }), 'final-guard-unavailable')
+  }
+
+  /** A page that has left or is leaving says nothing. */
+  private async read(name: string, input: object): Promise<Reply> {
+    const reply = this.isLive() ? await this.browser.command(name, input) : {}
+    return this.isLive() ? (reply as Reply) : {}
+  }
+
+  private isLive(): boolean {
+    this.signal.throwIfAborted()
+    return this.browser.url() === this.href && !this.page.isLoadingMainFrame()
+  }
+
+  private get page() {
+    return this.browser.window.webContents
+  }
+}

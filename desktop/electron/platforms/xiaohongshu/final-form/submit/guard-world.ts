@@ -1,0 +1,26 @@
+import type { BrowserWindow } from 'electron'
+import { within } from '../../../../core/time-limit.ts'
+import { ISOLATED_WORLD } from '../../../../publishing/window/host/controlled-window.ts'
+
+/** The guard lives where all of the host's commands run, out of the page's sight. */
+const XHS_FINAL_FORM_GUARD_WORLD = ISOLATED_WORLD
+
+/**
+ * Runs a script past the window's commands, which take none once the task has stopped. Answers nothing
+ * when it fails or is late, or the window has gone.
+ */
+export async function runInGuardWorld(
+  window: BrowserWindow,
+  code: string,
+  limitMs: number,
+): Promise<unknown> {
+  if (isGone(window)) return undefined
+  const answer = window.webContents.executeJavaScriptInIsolatedWorld(XHS_FINAL_FORM_GUARD_WORLD, [
+    { code },
+  ])
+  return within<unknown>(limitMs, new AbortController().signal, answer).catch(() => undefined)
+}
+
+export function isGone(window: BrowserWindow): boolean {
+  return window.isDestroyed() || window.webContents.isDestroyed()
+}

@@ -1,0 +1,57 @@
+/** The window of a recovery. It knows two pages and two commands: nothing in it could edit or submit. */
+import type { WebContents } from 'electron'
+import { XIAOHONGSHU } from '../../../core/settings/platforms.ts'
+import { within } from '../../../core/time-limit.ts'
+import { callScript } from '../../../publishing/window/commands/command-scripts.ts'
+import { ISOLATED_WORLD } from '../../../publishing/window/host/controlled-window.ts'
+import { createPublishingWindow } from '../../../publishing/window/publishing-window.ts'
+import type {
+  PublishingWindow,
+  PublishingWindowOptions,
+} from '../../../publishing/window/window-contract.ts'
+import { ownValue } from '../shared/plain-data.ts'
+import { isRecoveryPage } from './creator-addresses.ts'
+import selectPublishedTab from './page/select-published-tab.page.ts?page'
+import type { ManagerCommands } from './receipt-commands.ts'
+import { MANAGER_ISOLATED_COMMANDS } from './receipt-pages.ts'
+
+const SCRIPT_LIMIT_MS = 5000
+
+export type ReadOnlyWindow = PublishingWindow<ManagerCommands> & {
+  /** By a click inside the page, which needs neither the focus nor the host's input slot. */
+  selectPublishedTab?(): Promise<{ clicked: boolean }>
+}
+
+export async function openReadOnlyWindow(
+  options: PublishingWindowOptions & { signal: AbortSignal },
+  noteId: string,
+): Promise<ReadOnlyWindow> {
+  const browser = await createPublishingWindow<ManagerCommands>(options, {
+    platformKey: 'xiaohongshu',
+    name: '小红书已发表笔记只读核验',
+    errorPrefix: 'XHS_RECOVERY',
+    pageCommandSlot: false,
+    commandFunction: MANAGER_ISOLATED_COMMANDS['creator-manager-read'],
+    commandHosts: [XIAOHONGSHU.creatorHost],
+    isolatedCommands: MANAGER_ISOLATED_COMMANDS,
+    gateNavigation: () => true,
+    beforeNavigate: (address) => isRecoveryPage(address, noteId),
+  })
+  return {
+    ...browser,
+    selectPublishedTab: () =>
+      selectXiaohongshuPublishedTab(browser.window.webContents, options.signal),
+  }
+}
+
+async function selectXiaohongshuPublishedTab(
+  contents: WebContents,
+  signal: AbortSignal,
+): Promise<{ clicked: boolean }> {
+  const script = contents.executeJavaScriptInIsolatedWorld(ISOLATED_WORLD, [
+    { code: callScript(selectPublishedTab) },
+  ])
+  // A script never answers when its document goes. The next poll asks again.
+  const answer: unknown = await within(SCRIPT_LIMIT_MS, signal, script).catch(() => undefined)
+  return { clicked: ownValue(answer, 'clicked') === true }
+}

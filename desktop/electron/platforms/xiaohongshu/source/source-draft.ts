@@ -1,0 +1,94 @@
+import {
+  closeGuard,
+  editorReloads,
+  requireEmptyDraft,
+  waitForEditor,
+  writeDraft,
+} from '../../kit/draft-steps.ts'
+import { createXiaohongshuFormReporter } from '../trace/form-reporter.ts'
+import { CREATOR_ORIGIN } from '../xiaohongshu-addresses.ts'
+import type { XiaohongshuRun } from '../xiaohongshu-run.ts'
+import { FAILURES, FILL_TEXTS } from '../xiaohongshu-texts.ts'
+
+/** From the creator centre's first page to title and body in the source editor, behind a closed guard. */
+export class SourceDraft {
+  private readonly run: XiaohongshuRun
+  private readonly startup = createXiaohongshuFormReporter()
+  private editorFound = false
+  private composerOpened = false
+  private phoneBindingRequired = false
+
+  constructor(run: XiaohongshuRun) {
+    this.run = run
+  }
+
+  async open(): Promise<void> {
+    const { run } = this
+    const { browser } = run
+    const reloadIfStrayed = editorReloads(
+      async () => browser.url().startsWith(`${CREATOR_ORIGIN}/`) && (await browser.authenticated()),
+      () => browser.loadEditor(),
+    )
+    await browser.loadEditor()
+    this.startup.report({ command: 'editor-inspect', ready: false })
+    const inspection = await waitForEditor(
+      run,
+      () => this.inspect(),
+      async ({ loading, login }) => {
+        if (this.composerOpened || loading || (!login && (await this.openComposer()))) {
+          return run.stage('opening')
+        }
+        run.stage('login')
+        await reloadIfStrayed()
+      },
+    )
+    this.editorFound = true
+    requireEmptyDraft(run, inspection)
+    await closeGuard(run, 'firstGuard')
+  }
+
+  write(): Promise<void> {
+    const { run } = this
+    const { title, html } = run.content
+    const fill = async () => {
+      const answer = await run.browser.command('fill', { title, html })
+      if (answer.reason === 'not-empty') run.fail(FAILURES.draftRestored)
+      if (answer.reason === 'title') run.fail(FAILURES.titleRefused)
+      return answer
+    }
+    return writeDraft(run, fill, FILL_TEXTS)
+  }
+
+  /** An account without a phone number gets its draft all the same, for the person to keep. */
+  async finish(): Promise<void> {
+    if (this.phoneBindingRequired) this.run.fail(FAILURES.phoneRequired)
+    await closeGuard(this.run, 'secondGuard')
+  }
+
+  /** Where the start has stuck; empty once the editor was found. */
+  describeStartup(): string {
+    return this.editorFound ? '' : this.startup.describe()
+  }
+
+  private async inspect() {
+    const inspection = await this.run.browser.command('inspect')
+    this.startup.report({ ...inspection, command: 'editor-inspect' })
+    this.phoneBindingRequired ||= inspection.phoneBindingRequired === true
+    return inspection
+  }
+
+  /** False on a page that has no button for a new note. */
+  private async openComposer(): Promise<boolean> {
+    const { run, startup } = this
+    const target = await run.browser.command('composer-open-target')
+    startup.report({ ...target, command: 'composer-open-target' })
+    if (!target.ready) return false
+    const click = await run.browser.clickCommand('composer-open-target')
+    startup.report({ ...click, command: 'native-composer-open' })
+    if (click.clicked && (click.action !== 'composer-open' || click.step !== 'composer-open')) {
+      run.fail(FAILURES.composerMisclicked)
+    }
+    this.composerOpened = click.clicked
+    return true
+  }
+}

@@ -1,0 +1,112 @@
+import type { Receipt } from '../../../publishing/adapter-contract.ts'
+import { publishFail } from '../../../publishing/publishing-error.ts'
+import { contentMatches } from '../../kit/draft-steps.ts'
+import { confirmIntent, readPublicPage, waitForReceipt } from '../../kit/result-steps.ts'
+import { publicXiaohongshuUrl } from '../xiaohongshu-addresses.ts'
+import type { XiaohongshuRun } from '../xiaohongshu-run.ts'
+import { FOREIGN_NOTE } from '../xiaohongshu-texts.ts'
+import { sanitizeXiaohongshuAiDiagnostics } from './declaration/ai-diagnostics.ts'
+
+/**
+ * The older path, for a draft without bound images: the source editor's own publish button, and the
+ * public page to which that click has led.
+ */
+export class SourcePublication {
+  private readonly run: XiaohongshuRun
+  private readonly onContentChanged: () => void
+  private readonly clickedSteps: string[] = []
+  private declarationTried = false
+  private personPermitted = false
+  private resultOpened = false
+
+  constructor(run: XiaohongshuRun, onContentChanged: () => void) {
+    this.run = run
+    this.onContentChanged = onContentChanged
+  }
+
+  publish(): Promise<Receipt> {
+    return waitForReceipt(this.run, () => this.poll())
+  }
+
+  private async poll(): Promise<Receipt | undefined> {
+    const { run } = this
+    const shown = publicXiaohongshuUrl(run.browser.url())
+    if (shown) return readPublicPage(run, shown, FOREIGN_NOTE)
+
+    await confirmIntent(run)
+    const matches = await contentMatches(run)
+    const declared = await this.declare()
+    if (run.options.automatic) {
+      await this.clickNextStep()
+      await this.openResult()
+    } else if (matches && declared && !this.personPermitted) {
+      await this.authorise()
+      this.personPermitted = true
+    }
+
+    if (run.confirmed) {
+      run.stage('result-link')
+    } else if (matches) {
+      run.stage(declared ? 'platform-review' : 'ai-declaration')
+    } else {
+      run.stage('content-changed')
+      this.onContentChanged()
+    }
+    return undefined
+  }
+
+  /** Whether the draft declares what the task asks for. One write is tried, and only a read counts. */
+  private async declare(): Promise<boolean> {
+    const { run } = this
+    if (!run.options.task.declareAI) return true
+    const { available, verified } = await run.browser.command('ai', { write: false })
+    if (verified === true) return true
+    if (!available || this.declarationTried) return false
+
+    this.declarationTried = true
+    run.stage('ai-declaration')
+    try {
+      logDeclaration(await run.browser.command('ai', { write: true }))
+    } catch (error) {
+      const told: unknown = Reflect.get(Object(error), 'xiaohongshuAiDiagnostics')
+      logDeclaration(told ?? { stage: 'command-failed', attempted: true })
+      throw error
+    }
+    return false
+  }
+
+  /** "发布" and "确认发布" are each clicked once at most, and each under a permission of its own. */
+  private async clickNextStep(): Promise<void> {
+    const { browser, expected } = this.run
+    const input = { ...expected, blockedSteps: [...this.clickedSteps] }
+    const target = await browser.command('submit-target', input)
+    if (!target.ready || this.clickedSteps.includes(target.step ?? '')) return
+    await this.authorise()
+    const click = await browser.clickCommand('submit-target', input)
+    if (click.clicked) this.clickedSteps.push(click.step ?? target.step ?? '')
+  }
+
+  private async openResult(): Promise<void> {
+    const { run } = this
+    if (!run.confirmed || this.resultOpened) return
+    this.resultOpened = (await run.browser.clickCommand('result-target', run.spec)).clicked
+  }
+
+  private async authorise(): Promise<void> {
+    const { run } = this
+    const { beforeSubmit, automatic } = run.options
+    if (typeof beforeSubmit !== 'function') {
+      publishFail('SUBMISSION_PERMISSION_REQUIRED', run.texts.submissionAuthRequired)
+    }
+    await beforeSubmit()
+    run.signal.throwIfAborted()
+    if (!(await run.guard({ allowConfirm: true, singleUse: automatic }))) {
+      run.fail(['REVIEW_UNAVAILABLE', run.texts.finalGuard])
+    }
+  }
+}
+
+function logDeclaration(outcome: unknown): void {
+  const line = JSON.stringify(sanitizeXiaohongshuAiDiagnostics(outcome))
+  console.info(`[VYR_XHS_AI_DECLARATION] ${line}`)
+}

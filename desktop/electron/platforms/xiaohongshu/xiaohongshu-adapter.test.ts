@@ -1,0 +1,133 @@
+import { expect, test } from 'vitest'
+import { scriptedRun } from '../kit/testing.ts'
+import { XiaohongshuPublishingAdapter } from './xiaohongshu-adapter.ts'
+import type { PlatformWindowInput } from '../kit/run-adapter.ts'
+
+type Answers = Parameters<typeof scriptedRun>[1]
+
+const NOTE = `https://www.xiaohongshu.com/explore/${'a'.repeat(24)}`
+const READY = { inspect: { ready: true, empty: true }, fill: { filled: true } }
+const QUIET_WINDOW = { imagePreviewDiagnostics: () => ({ requests: [] }) }
+const PROVED = {
+  ready: true,
+  finalUiVerified: true,
+  officialGenerationInputVerified: true,
+  officialTransactionVerified: true,
+}
+
+/** A run with one image, which the editor binds as "a". */
+function runWithImage(answers: Answers, preparation: object = {}) {
+  const bound = { ready: true, sourceMatches: true, imageKeys: ['a'], imageCount: 1, markers: [] }
+  const { log, request, options } = scriptedRun(
+    'xiaohongshu',
+    {
+      ...READY,
+      check: { ready: true, titleMatches: true, markers: ['m'] },
+      image: { opened: true },
+      imageConfirm: { editorBound: true, imageKeys: ['a'] },
+      'source-check': bound,
+      ...answers,
+    },
+    {
+      ...QUIET_WINDOW,
+      armImageUpload: async () => true,
+      takeImageUpload: async () => ({ uploaded: true }),
+      discardImage: async () => {},
+      imageTransportDiagnostics: () => ({ stage: 'not-observed' }),
+      prepareLongformFinalForm: async () => preparation,
+      submitLongformFinalForm: async () => void log.push('submit'),
+    },
+  )
+  const prepared = { title: '标题', html: '<p>正文</p>', text: '正文', images: [{ marker: 'm' }] }
+  const adapter = new XiaohongshuPublishingAdapter(options)
+  return { log, outcome: adapter.execute({ ...request, prepared: prepared as never }) }
+}
+
+test.each<[string, Answers, string, string]>([
+  ['a restored draft', { fill: { reason: 'not-empty' } }, 'XHS_FILL_FAILED', '已有草稿'],
+  ['no image entry', { image: {} }, 'XHS_IMAGE_UPLOAD_UNSUPPORTED', '（传输观测：未观察到'],
+  [
+    'a lost caret',
+    { image: { stage: 'position-unconfirmed' } },
+    'XHS_IMAGE_POSITION_UNCONFIRMED',
+    '未交付图片文件',
+  ],
+  [
+    'a draft that names another key than the confirmation',
+    { 'source-check': { ready: true, imageKeys: ['b'], imageCount: 1 } },
+    'XHS_IMAGE_IDENTITY_CHANGED',
+    '身份或顺序',
+  ],
+  [
+    'a failed binding store',
+    { 'source-check': { ready: false, reason: 'body-changed' } },
+    'XHS_IMAGE_IDENTITY_CHANGED',
+    '身份或顺序',
+  ],
+])('%s stops the run', async (_case, answers, code, text) => {
+  const { log, outcome } = runWithImage(answers)
+  await expect(outcome).rejects.toMatchObject({ code, message: expect.stringContaining(text) })
+  expect(log).toEqual(['hand over'])
+})
+
+test("an image's first key is the one that counts", async () => {
+  const keys = ['first', 'a']
+  const drafts = [{ ready: false, reason: 'source-representation-unconfirmed' }]
+  const { outcome } = runWithImage({
+    imageConfirm: () => ({ editorBound: true, imageKeys: [keys.shift()] }),
+    'source-check': () =>
+      drafts.shift() ?? { ready: true, sourceMatches: true, imageKeys: ['a'], imageCount: 1 },
+  })
+  await expect(outcome).rejects.toMatchObject({ code: 'XHS_IMAGE_IDENTITY_CHANGED' })
+})
+
+test.each([
+  [{ ready: false, preparationStage: 'layout' }, 'XHS_LAYOUT_REVIEW_REQUIRED'],
+  [{ ...PROVED, finalUiVerified: false }, 'XHS_FINAL_FORM_UNCONFIRMED'],
+  [{ ...PROVED, officialTransactionVerified: false }, 'XHS_GENERATED_CARDS_REVIEW_REQUIRED'],
+  [{ ...PROVED, officialGenerationInputVerified: false }, 'XHS_GENERATED_CARDS_REVIEW_REQUIRED'],
+])('a preparation that ends with %j is not submitted', async (preparation, code) => {
+  const { log, outcome } = runWithImage({}, preparation)
+  const diagnostic = { formTrace: [{ command: 'preparation-finished' }] }
+  await expect(outcome).rejects.toMatchObject({ code, diagnostic })
+  expect(log).toEqual(['hand over'])
+})
+
+test('on the older path each step is clicked once, and only the note of that click may load', async () => {
+  let nonce: unknown
+  let intent = {}
+  let gate: PlatformWindowInput['onNavigation']
+  const { log, request, options } = scriptedRun(
+    'xiaohongshu',
+    {
+      ...READY,
+      check: { ready: true, titleMatches: true, matches: true, markers: [], imageKeys: [] },
+      guard: (input) => ({ installed: Boolean((nonce = input.nonce)) }),
+      intent: () => intent,
+      'submit-target': () => ({ ready: true, step: log.length < 3 ? 'publish' : 'confirm' }),
+    },
+    {
+      ...QUIET_WINDOW,
+      async clickCommand(name: string) {
+        if (name === 'submit-target') log.push('click')
+        return { clicked: true }
+      },
+    },
+  )
+  const stop = new AbortController()
+  const outcome = new XiaohongshuPublishingAdapter({
+    ...options,
+    openWindow(input) {
+      gate = input.onNavigation
+      return options.openWindow()
+    },
+  }).execute({ ...request, signal: stop.signal })
+
+  await expect.poll(() => log).toHaveLength(6)
+  expect(await gate?.(NOTE)).toBe(false)
+  intent = { nonce }
+  expect([await gate?.(NOTE), await gate?.(`${NOTE}b`)]).toEqual([true, false])
+  stop.abort()
+  await expect(outcome).rejects.toMatchObject({ code: 'EXECUTION_STOPPED' })
+  expect(log.join(' ')).toBe('boundary open click boundary open click dispose')
+})

@@ -1,0 +1,23 @@
+import type { ClaimedArticle } from '../../publishing/adapter-contract.ts'
+import type { PreparedContent } from '../../publishing/content/prepared-content.ts'
+import { preparePublishingContent } from '../../publishing/content/publishing-content.ts'
+import { normalizePublishingText } from '../../publishing/content/publishing-text.ts'
+import { titleWeight } from '../../publishing/content/source-publication.ts'
+import { publishFail } from '../../publishing/publishing-error.ts'
+import { PUBLISHING_PLATFORMS } from '../../publishing/publishing-platforms.ts'
+
+/** The source editor takes longer titles than the final form, which would refuse them too late. */
+export function prepareXiaohongshuContent(article: ClaimedArticle): PreparedContent {
+  const platform = PUBLISHING_PLATFORMS.xiaohongshu
+  const title = article.title.trim()
+  if (!normalizePublishingText(title)) {
+    publishFail('XHS_TITLE_INVALID', '小红书标题须包含可见文字，请修改来源标题后重新创建任务')
+  }
+  if (titleWeight(title) > platform.titleLimit) {
+    publishFail(
+      'XHS_TITLE_INVALID',
+      '小红书最终笔记标题最多 20 字（按平台规则计数，英文和数字按半字计），请缩短来源标题后重新创建任务',
+    )
+  }
+  return preparePublishingContent(article, platform)
+}

@@ -1,0 +1,26 @@
+/** Which page function answers which command. A signed pack may replace each under its name. */
+import { XIAOHONGSHU } from '../../core/settings/platforms.ts'
+import { FINAL_FORM_ISOLATED_COMMANDS } from './final-form/final-form-commands.ts'
+import { LAYOUT_ISOLATED_COMMANDS } from './layout/layout-commands.ts'
+import { RECEIPT_ISOLATED_COMMANDS } from './receipt/receipt-pages.ts'
+import { sanitizeXiaohongshuImageModel } from './source/image-model.ts'
+import readXiaohongshuImageModel from './source/page/image-model.page.ts?page'
+import xiaohongshuEditorCommand from './source/page/source-editor.page.ts?page'
+
+const XIAOHONGSHU_ISOLATED_COMMANDS: Readonly<Record<string, string>> = {
+  ...LAYOUT_ISOLATED_COMMANDS,
+  ...FINAL_FORM_ISOLATED_COMMANDS,
+  ...RECEIPT_ISOLATED_COMMANDS,
+}
+
+export const XIAOHONGSHU_PAGES = {
+  platformKey: 'xiaohongshu',
+  name: '小红书',
+  errorPrefix: 'XHS',
+  commandFunction: xiaohongshuEditorCommand,
+  commandHosts: [XIAOHONGSHU.creatorHost, XIAOHONGSHU.noteHost],
+  loadTimeoutMs: 90_000,
+  readPageData: readXiaohongshuImageModel,
+  parsePageData: sanitizeXiaohongshuImageModel,
+  isolatedCommands: XIAOHONGSHU_ISOLATED_COMMANDS,
+} as const

@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest'
+import { publicXiaohongshuLongformUrl, publicXiaohongshuUrl } from './xiaohongshu-addresses.ts'
+import { prepareXiaohongshuContent } from './xiaohongshu-content.ts'
+
+const ID = 'a'.repeat(24)
+const NOTE = `https://www.xiaohongshu.com/explore/${ID}`
+const ITEM = `https://www.xiaohongshu.com/discovery/item/${ID}`
+
+test.each([
+  [`${ITEM}/?from=share#top`, ITEM, NOTE],
+  [`${ITEM}?xsec_token=1`, null, NOTE],
+  [`${NOTE}?XSEC_TOKEN=1`, null, null],
+  [`${NOTE}\t`, NOTE, null],
+  [NOTE + 'a'.repeat(9), null, null],
+  [NOTE.replace('www.', 'user@www.'), null, null],
+  [NOTE.replace('www.', 'creator.'), null, null],
+])('%s', (address, olderPath, longForm) => {
+  expect(publicXiaohongshuUrl(address)).toBe(olderPath)
+  expect(publicXiaohongshuLongformUrl(address)).toBe(longForm)
+})
+
+test('a title may weigh 40, and is never shortened', () => {
+  const prepare = (title: string) =>
+    prepareXiaohongshuContent({ title, content: '<p>正文</p>', contentHash: '' }).title
+  for (const title of ['a'.repeat(40), '字'.repeat(20)]) expect(prepare(title)).toBe(title)
+  for (const title of [`${'a'.repeat(39)}字`, '^'.repeat(21)]) {
+    expect(() => prepare(title)).toThrow('最多 20 字')
+  }
+  expect(() => prepare(' \u200B')).toThrow('可见文字')
+})

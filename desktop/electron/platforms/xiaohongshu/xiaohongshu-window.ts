@@ -1,0 +1,102 @@
+import { XHS_EDITOR } from '../../accounts/login-rules/platform-editors.ts'
+import { XIAOHONGSHU } from '../../core/settings/platforms.ts'
+import { attachNativeImageUpload } from '../../publishing/window/images/native-image-upload.ts'
+import { createPublishingWindow } from '../../publishing/window/publishing-window.ts'
+import type { PublishingWindow } from '../../publishing/window/window-contract.ts'
+import type { PlatformWindowInput } from '../kit/run-adapter.ts'
+import { askRunOnceSettled } from '../kit/window-gate.ts'
+import { attachLongForm, type LongFormMethods } from './long-form-window.ts'
+import { createXiaohongshuAiWriter } from './source/declaration/ai-writer.ts'
+import { PICKER_SCOPE, runXiaohongshuImageCommand } from './source/images/image-opening.ts'
+import { SourceBindingHost, type SendCommand } from './source/images/source-binding.ts'
+import { attachXiaohongshuImageTransport } from './source/transport/image-transport.ts'
+import type { PreviewSnapshot } from './source/transport/preview-traffic.ts'
+import type { TransportSnapshot } from './source/transport/transport-stage.ts'
+import { isOnNoteHost } from './xiaohongshu-addresses.ts'
+import type { XiaohongshuHost } from './xiaohongshu-commands.ts'
+import { XIAOHONGSHU_PAGES } from './xiaohongshu-pages.ts'
+
+const { creatorHost, loginDomains } = XIAOHONGSHU
+
+/** Each of these sets of cookies is a login. */
+const LOGINS = [
+  ['web_session'],
+  [`access-token-${creatorHost}`],
+  ['galaxy_creator_session_id', `x-user-id-${creatorHost}`],
+]
+
+type BoundUpload = Pick<SourceBindingHost, 'armImageUpload' | 'takeImageUpload' | 'discardImage'>
+
+export interface XiaohongshuWindow extends XiaohongshuHost, BoundUpload, LongFormMethods {
+  loadEditor(): Promise<void>
+  authenticated(): Promise<boolean>
+  imageTransportDiagnostics(): TransportSnapshot
+  imagePreviewDiagnostics(): PreviewSnapshot
+}
+
+/** The one window of a run, from the source editor to the creator centre. */
+export async function createXiaohongshuPublishingWindow(
+  input: PlatformWindowInput,
+): Promise<XiaohongshuWindow> {
+  const { signal } = input
+  const shared: PublishingWindow = await createPublishingWindow(input, {
+    ...XIAOHONGSHU_PAGES,
+    gateNavigation: isOnNoteHost,
+    beforeNavigate: askRunOnceSettled(input, () => shared.window),
+  })
+  const host = shared as XiaohongshuHost
+  const contents = host.window.webContents
+  const transport = await attachXiaohongshuImageTransport(contents)
+  const native = attachNativeImageUpload(shared, {
+    commandHosts: [creatorHost],
+    platformName: XIAOHONGSHU_PAGES.name,
+    errorPrefix: XIAOHONGSHU_PAGES.errorPrefix,
+    signal,
+    chooserTimeoutMs: input.imageChooserTimeoutMs,
+    transientInputRoot: PICKER_SCOPE,
+  })
+  const writeAi = createXiaohongshuAiWriter(host, { signal })
+  const longForm = attachLongForm(shared, { signal, writeAi })
+  // Not the upload's own `command`, which would let a mere read open the file chooser.
+  const send: SendCommand = (name, request) => shared.command(name, request)
+  const opening = { ...native, command: send }
+  const binding = new SourceBindingHost({
+    contents,
+    native,
+    signal,
+    command: send,
+    runImage: (name, request) => runXiaohongshuImageCommand(opening, name, request, signal),
+    onArm: () => transport.beginAttempt(),
+  })
+  const command = (name: string, request: { write?: unknown } = {}) =>
+    name === 'ai' && request.write === true ? writeAi() : binding.command(name, request)
+
+  return {
+    ...host,
+    ...longForm.methods,
+    diagnostic: () => ({ ...host.diagnostic(), ...longForm.diagnostic() }),
+    command: command as XiaohongshuHost['command'],
+    armImageUpload: (image, spec) => binding.armImageUpload(image, spec),
+    takeImageUpload: (options) => binding.takeImageUpload(options),
+    discardImage: () => binding.discardImage(),
+    imageTransportDiagnostics: () => transport.snapshot(),
+    imagePreviewDiagnostics: () => transport.previewSnapshot(),
+    loadEditor: () => host.load(XHS_EDITOR),
+    async authenticated() {
+      for (const names of LOGINS) {
+        if (await host.hasCookies(names, { domain: loginDomains[0] })) return true
+      }
+      return false
+    },
+    retain: (message, handoff) => native.retain(message, handoff),
+    async dispose() {
+      try {
+        await native.dispose()
+      } finally {
+        longForm.dispose()
+        binding.dispose()
+        transport.dispose()
+      }
+    },
+  }
+}

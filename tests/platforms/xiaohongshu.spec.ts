@@ -1,0 +1,323 @@
+/** What only Xiaohongshu has: a draft that is bound to its editor, and two ways from there to a note. */
+import type { DemoService } from '../../service/app.ts'
+import {
+  ADDRESSES,
+  POSTED_PATH,
+  TEMPLATES_PATH,
+} from '../../sites/xiaohongshu/page/note-contract.ts'
+import { bindAccount } from '../client/accounts.ts'
+import type { Client } from '../client/client.ts'
+import { SECOND } from '../client/clock.ts'
+import { expect, test } from '../client/fixtures.ts'
+import {
+  addTask,
+  closePlatformWindows,
+  Execution,
+  publish,
+  type TestTask,
+} from '../client/publishing.ts'
+import { waitFor } from '../client/wait.ts'
+import { clickNotePublish } from './platform-rows.ts'
+
+const PATIENCE = { timeout: 150_000 }
+const EDIT_PAGE = /\/publish\/update/u
+
+test.describe.configure({ timeout: 360_000 })
+
+test('a note without images goes out from the source editor, by itself or by hand', async ({
+  signedIn: client,
+  service,
+  sites,
+}) => {
+  const { variants, content } = sites.platforms.xiaohongshu
+  const account = await bindAccount(client, 'xiaohongshu')
+
+  variants.add('start-page').add('confirm-dialog')
+  const automatic = addTask(service, account, { declareAI: true })
+  await publish(client, automatic)
+
+  variants.clear()
+  const manual = addTask(service, account)
+  const execution = await Execution.start(client, manual, 'review')
+  const window = await execution.permittedWindow()
+  expect(content.posts).toHaveLength(1)
+  await window.click({ role: 'button', name: '发布' })
+  await window.click('[role="dialog"] a')
+  expect(await execution.ended()).toMatchObject({ phase: 'done' })
+
+  expect(content.published()).toMatchObject(
+    [automatic, manual].map((task) => ({
+      title: task.title,
+      url: task.row.publishedUrl,
+      declaredAI: task === automatic,
+      blocks: task.reading.map((text) => ({ text })),
+    })),
+  )
+})
+
+test('each image is bound at its marker, or the draft goes no further', async ({
+  signedIn: client,
+  service,
+  sites,
+}) => {
+  const { variants, content } = sites.platforms.xiaohongshu
+  const account = await bindAccount(client, 'xiaohongshu')
+  const expectStopped = async (of: string[], images: number, code: string) => {
+    await closePlatformWindows(client)
+    variants.clear()
+    for (const variant of of) variants.add(variant)
+    const execution = await Execution.start(client, addTask(service, account, { images }))
+    expect(await execution.ended()).toMatchObject({ phase: 'stopped', failure: { code } })
+  }
+
+  // The missing phone number is told only once the draft is complete.
+  await expectStopped(['phone-required', 'hosted-preview'], 12, 'XHS_PHONE_BINDING_REQUIRED')
+  expect(await boundImages(client)).toEqual(
+    content.uploads.map(({ id }, index) => ({
+      key: expect.stringMatching(`/${id}$`),
+      prefix: expect.stringMatching(`第 ${index + 1} 步：冲洗滤芯。$`),
+      representation: index < 11 ? 'hosted-decoded' : 'local-decoded',
+    })),
+  )
+  expect(content.uploads).toHaveLength(12)
+
+  await expectStopped(['one-key-for-all'], 2, 'XHS_IMAGE_IDENTITY_DUPLICATE')
+  await expectStopped(['image-recreated'], 1, 'XHS_IMAGE_POSITION_UNCONFIRMED')
+  expect([content.posts, content.publishClicks]).toEqual([[], 0])
+})
+
+test('the final form is filled and published by one click, or stopped where it differs', async ({
+  signedIn: client,
+  service,
+  sites,
+}) => {
+  const { variants, content } = sites.platforms.xiaohongshu
+  const account = await bindAccount(client, 'xiaohongshu')
+
+  variants.add('scrolled').add('filled-template').add('image-guide')
+  const lead = '春天换滤芯 💧\n三步就好 #净水器 #家居好物'
+  const task = addTask(service, account, { images: 1, declareAI: true, lead })
+  await publish(client, task)
+  const fields = { caption: '春天换滤芯 💧\n三步就好', topics: ['净水器', '家居好物'] }
+  expect(content.posts).toMatchObject([{ title: task.title, declaredAI: true, fields }])
+
+  const stopWith = async (...troubles: string[]) => {
+    await closePlatformWindows(client)
+    variants.clear()
+    for (const trouble of troubles) variants.add(trouble)
+    const stopped = addTask(service, account, { images: 1 })
+    const { phase, failure } = await (await Execution.start(client, stopped)).ended()
+    return { phase, told: await reportedFailure(service, stopped, failure?.code) }
+  }
+  expect(await stopWith('caption-prefilled')).toMatchObject({
+    phase: 'stopped',
+    told: { formTrace: [{ command: 'native-caption' }, { reason: 'final-field-conflict' }] },
+  })
+  expect(await stopWith('card-failed')).toMatchObject({
+    phase: 'stopped',
+    told: { code: 'XHS_FINAL_FORM_UNCONFIRMED' },
+  })
+  expect(await stopWith('publish-covered', 'image-guide')).toMatchObject({
+    phase: 'stopped',
+    told: { code: 'XHS_FINAL_TARGET_UNCONFIRMED', targetInitialReason: 'button-obscured' },
+  })
+  // The page edits its caption as the mouse goes down. The service had granted the click by then.
+  content.changesBeforeClick = true
+  expect(await stopWith()).toMatchObject({
+    phase: 'uncertain',
+    told: { code: 'XHS_PUBLICATION_UNCONFIRMED' },
+  })
+  expect([content.posts.length, content.publishClicks]).toEqual([1, 1])
+})
+
+test('cards that are not proved to hold the note never get to the publish click', async ({
+  signedIn: client,
+  service,
+  sites,
+}) => {
+  const { variants, content } = sites.platforms.xiaohongshu
+  const account = await bindAccount(client, 'xiaohongshu')
+  const stopWith = async (...troubles: string[]) => {
+    await closePlatformWindows(client)
+    sites.requests.clear()
+    variants.clear()
+    for (const trouble of troubles) variants.add(trouble)
+    const task = addTask(service, account, { images: 2 })
+    const { phase, failure } = await (await Execution.start(client, task)).ended()
+    return {
+      phase,
+      code: failure?.code,
+      told: await reportedFailure(service, task, failure?.code),
+      layouts: sites.requests.list(`GET *${TEMPLATES_PATH}`).length,
+      generations: sites.requests.list('POST */long_text/article/images').length,
+    }
+  }
+
+  // Two of these layouts also open on a template that must be changed first.
+  for (const [reason, ...troubles] of [
+    ['image-count-mismatch', 'image-dropped', 'other-template'],
+    ['image-key-mismatch', 'images-swapped', 'inline-title'],
+    ['text-mismatch', 'paragraph-changed'],
+  ]) {
+    expect(await stopWith(...troubles)).toMatchObject({
+      phase: 'stopped',
+      code: 'XHS_LAYOUT_REVIEW_REQUIRED',
+      told: {
+        formTrace: [{ command: 'layout-compare', reason }, { reason: 'layout-content-mismatch' }],
+      },
+      layouts: 1,
+      generations: 0,
+    })
+  }
+
+  const unproved = { phase: 'stopped', code: 'XHS_GENERATED_CARDS_REVIEW_REQUIRED', layouts: 1 }
+  expect(await stopWith('generates-twice')).toMatchObject({
+    ...unproved,
+    told: { generationVerified: false },
+    generations: 2,
+  })
+  expect(await stopWith('card-fetched-twice')).toMatchObject({
+    ...unproved,
+    told: { generationVerified: true, failedDownloads: 1 },
+    generations: 1,
+  })
+  expect([content.posts, content.publishClicks]).toEqual([[], 0])
+})
+
+test('a whole note is laid out, generated and published once, and one by hand holds nobody up', async ({
+  signedIn: client,
+  service,
+  sites,
+}) => {
+  const { content } = sites.platforms.xiaohongshu
+  const account = await bindAccount(client, 'xiaohongshu')
+  const otherAccount = await bindAccount(client, 'csdn')
+  const events = () => ({
+    layouts: sites.requests.list(`GET *${TEMPLATES_PATH}`).length,
+    generations: sites.requests.list('POST */long_text/article/images').length,
+    publications: sites.requests.list('POST */web_api/sns/v2/note').length,
+    clicks: content.publishClicks,
+  })
+
+  const lead = '春天换滤芯\n三步就好 #净水器 #家居好物'
+  const task = addTask(service, account, { images: 12, declareAI: true, lead })
+  await publish(client, task)
+  const fields = { caption: '春天换滤芯\n三步就好', topics: ['净水器', '家居好物'] }
+  expect(content.published()).toMatchObject([
+    { url: task.row.publishedUrl, images: task.images, declaredAI: true, fields },
+  ])
+  await expect.poll(events).toEqual({ layouts: 1, generations: 1, publications: 1, clicks: 1 })
+  // The log tells how it went, and nothing of the note.
+  const rows = client.output.split('\n').filter((line) => /^\[VYR_XHS_(?:PUB|CREATOR)/u.test(line))
+  expect(rows.join()).toContain('creator-detail-matched')
+  expect(rows.join()).not.toMatch(/滤芯|净水器|spectrum\/|6745a0c3/u)
+
+  const waiting = await Execution.start(client, addTask(service, account, { images: 1 }), 'review')
+  const window = await waiting.permittedWindow()
+  await publish(client, addTask(service, otherAccount))
+  expect(content.posts).toHaveLength(1)
+  await clickNotePublish(window)
+  await waiting.until({ phase: 'done' })
+  await expect.poll(events).toEqual({ layouts: 2, generations: 2, publications: 2, clicks: 2 })
+})
+
+test('a note that is out but not proved is uncertain, says so, and is safe in the kept window', async ({
+  signedIn: client,
+  service,
+  sites,
+  clock,
+}) => {
+  const { variants, content } = sites.platforms.xiaohongshu
+  const account = await bindAccount(client, 'xiaohongshu')
+  const expectUncertain = async (variant: string, notice: string) => {
+    await closePlatformWindows(client)
+    variants.add(variant)
+    const task = addTask(service, account, { images: 1 })
+    const execution = await Execution.start(client, task)
+    const failure = { code: 'XHS_PUBLICATION_UNCONFIRMED' }
+    expect(await execution.ended()).toMatchObject({ phase: 'uncertain', failure })
+    variants.clear()
+    await expect.poll(() => task.row).toMatchObject({ status: 'uncertain', publishedUrl: '' })
+    const window = await client.window({ address: /^https:/u })
+    await window.see({ text: '请确认发布结果' })
+    expect(await window.page('document.body.textContent')).toContain(notice)
+    return { task, window }
+  }
+
+  await expectUncertain('posts-twice', '未能完整读回小红书发布结果')
+  await expectUncertain('reply-without-id', '尚未确认同一篇笔记的结果')
+  const { task, window } = await expectUncertain('title-changed', '后台保存内容未通过本次核对')
+  const writes = content.writingRequests.length
+  const save = `fetch('${ADDRESSES.update}', { method: 'POST', credentials: 'include' })`
+  expect(await window.page(`${save}.then(() => 'sent', () => 'refused')`)).toBe('refused')
+
+  // The follow-up looks again by the checkpoint, in a window of its own.
+  await clock.advance(45 * SECOND, { stepMs: 15 * SECOND })
+  await expect.poll(() => task.row.status, PATIENCE).toBe('published')
+  expect(task.row.publishedUrl).toBe(content.posts.at(-1)?.url)
+  await window.see({ role: 'status' })
+  expect(content.writingRequests).toHaveLength(writes)
+  await expect.poll(() => [content.posts.length, content.publishClicks]).toEqual([4, 3])
+})
+
+test('after a crash the note is proved from its checkpoint, without a write or a key', async ({
+  startSignedIn,
+  service,
+  sites,
+}) => {
+  const { variants, content } = sites.platforms.xiaohongshu
+  const first = await startSignedIn()
+  const task = addTask(service, await bindAccount(first, 'xiaohongshu'), { images: 1 })
+  sites.faults.add(`GET *${POSTED_PATH}`, { kind: 'silent' }, Infinity)
+  await Execution.start(first, task)
+  await expect.poll(() => sites.requests.list(`GET *${POSTED_PATH}`), PATIENCE).not.toEqual([])
+  await first.stop('SIGKILL')
+  sites.faults.clear()
+  const writes = content.writingRequests.length
+
+  const second = await startSignedIn()
+  variants.add('autosaves')
+  await second.ask('publishing', 'recoverReceipt', task.id).catch(() => {})
+  expect(await second.ask('publishing', 'status', task.id)).toMatchObject({ phase: 'uncertain' })
+  expect(sites.requests.list('GET */publish/update')).toHaveLength(1)
+
+  variants.clear()
+  variants.add('heartbeat')
+  let answer!: () => void
+  const until = new Promise<void>((resolve) => (answer = resolve))
+  sites.faults.add('GET */note/detail', { kind: 'held', until })
+  const recovery = second.ask('publishing', 'recoverReceipt', task.id)
+  const window = await second.window({ address: EDIT_PAGE })
+  await window.page(`window.heard = []
+    for (const type of ['keydown', 'mousedown']) addEventListener(type, () => heard.push(type))`)
+  await window.press('Enter')
+  await window.click('h1')
+  expect(await window.page('heard')).toEqual([])
+  answer()
+
+  expect(await recovery).toMatchObject({ phase: 'done' })
+  expect(content.posts).toMatchObject([{ url: task.row.publishedUrl }])
+  expect(content.writingRequests).toHaveLength(writes)
+  expect(await second.windows()).toHaveLength(1)
+})
+
+/** What the client has told the service of a task's failure with this code. */
+async function reportedFailure(service: DemoService, task: TestTask, code = ''): Promise<unknown> {
+  const report = await waitFor('the failure to be reported', () =>
+    [...service.store.errorLogs.values()].find(({ logContent }) =>
+      [task.id, code].every((part) => logContent.includes(part)),
+    ),
+  )
+  return JSON.parse(report.logContent).event
+}
+
+function boundImages(client: Client): Promise<unknown> {
+  return client.evaluate(({ BrowserWindow }) => {
+    const pages = BrowserWindow.getAllWindows().map(({ webContents }) => webContents)
+    const code = `document.__vyrXhsSourceBindings.entries.map(
+      ({ key, prefix, representation }) => ({ key, prefix, representation }))`
+    return pages
+      .find((contents) => contents.getURL().startsWith('https:'))
+      ?.executeJavaScriptInIsolatedWorld(1001, [{ code }])
+  })
+}
