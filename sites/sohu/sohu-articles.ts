@@ -19,6 +19,7 @@ const VARIANTS = [
   'result-link',
   'lands-on-list',
   'feature-alert',
+  'cover-upload',
   'real-name-dialog',
   'real-name-footer',
   'real-name-on-list',

@@ -65,7 +65,7 @@ test('an article gets the declaration that its task asks for, and its first imag
   service,
   sites,
 }) => {
-  const { content } = sites.platforms.sohu
+  const { content, variants } = sites.platforms.sohu
   const account = await bindAccount(client, 'sohu')
   for (const [sohuDeclaration, declaration] of DECLARATIONS) {
     await publish(client, addTask(service, account, { sohuDeclaration }))
@@ -81,7 +81,13 @@ test('an article gets the declaration that its task asks for, and its first imag
     keywords: expect.stringMatching(/^净水器怎么选 第 \d+$/u),
   })
   // It was chosen, not uploaded once more.
-  expect(content.writingRequests.filter((request) => request.includes('/image'))).toHaveLength(2)
+  const uploads = () => content.writingRequests.filter((request) => request.includes('/image'))
+  expect(uploads()).toHaveLength(2)
+
+  variants.add('cover-upload')
+  await publish(client, addTask(service, account, { images: 1 }))
+  expect(content.posts.at(-1)?.fields).toMatchObject({ cover: expect.stringContaining('/images') })
+  expect(uploads()).toHaveLength(4)
 })
 
 test('a post that passes its review after the run has failed is seen from the handed-over window', async ({

@@ -1,6 +1,7 @@
+import { hasVariant } from '../../kit/page/editor-kit.ts'
 import { element } from '../../kit/page/page-kit.ts'
 import { make, offerChoices, part } from '../../kit/page/widgets.ts'
-import { openCoverDialog } from './image-panels.ts'
+import { olderCoverGroup, openCoverDialog } from './image-panels.ts'
 
 export const AI_DECLARATION = '含有AI生成内容'
 const DECLARATIONS = [
@@ -71,6 +72,10 @@ export function bindFields(bodyImages: () => string[]) {
       }, COVER_LOADS_MS)
     })
   })
+
+  if (hasVariant('cover-upload')) {
+    coverButton.parentElement?.replaceWith(olderCoverGroup((address) => (fields.cover = address)))
+  }
 
   const dropdown = element('.el-select-dropdown')
   element('.el-input__inner').addEventListener('click', () => (dropdown.hidden = false))

@@ -60,6 +60,25 @@ export function openCoverDialog(bodyImages: string[], choose: (address: string) 
   document.body.append(dialog)
 }
 
+/** The older editor's cover: a group whose dialog takes nothing but a file. */
+export function olderCoverGroup(choose: (address: string) => void): HTMLElement {
+  const group = make('<fieldset><legend>封面</legend><button>上传封面</button></fieldset>')
+  part(group, 'button').addEventListener('click', () => {
+    const panel = openDialog(`<div role="dialog">
+      <h2>上传封面</h2>${LOCAL_ENTRY}<div class="previews"></div>${BUTTONS}
+    </div>`)
+    const offer = confirms(panel, panel, (address) => {
+      group.append(make(`<img src="${address}" width="150">`))
+      choose(address)
+    })
+    onFileChosen(part(panel, 'input'), async (file) => {
+      const preview = await upload(file, part(panel, '.previews'))
+      if (preview) offer(preview.src)
+    })
+  })
+  return group
+}
+
 function showTiles(holder: HTMLElement, addresses: string[], offer: (address: string) => void) {
   const tiles = addresses.map((address) => {
     const tile = make(`<div class="img-wrapper">

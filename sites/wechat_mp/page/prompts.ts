@@ -1,3 +1,4 @@
+import { WECHAT_USE_STATEMENT } from '../../../desktop/electron/core/settings/wechat-statement.ts'
 import { hasVariant } from '../../kit/page/editor-kit.ts'
 import { onTrusted } from '../../kit/page/page-kit.ts'
 import { part } from '../../kit/page/widgets.ts'
@@ -5,12 +6,6 @@ import { CANCEL, mainButton, onConfirmed, showDialog } from './dialogs.ts'
 
 const SOURCE_NOTICE =
   '若你发表的内容涉及国内外时事、公共政策、社会事件或内容由AI生成等，需对创作来源进行声明。如无需声明，可直接发表。'
-
-/** The platform's has an introduction and three points too, but its wording isn't known here. */
-const USE_STATEMENT = `<p>欢迎使用微信公众平台的群发和发表功能。为了维护公众平台的秩序，保障作者和读者的合法权益，请在使用之前仔细阅读并确认以下声明：</p>
-  <p>1. 你应当遵守法律法规和平台的运营规范，不得制作、发表、传播其禁止的内容，也不得借助本功能为他人从事上述行为提供任何帮助、便利或者推广的渠道。</p>
-  <p>2. 你应当对所发表的内容负责，确保其真实、准确、来源合法，不得侵犯他人的著作权、名誉权、肖像权和其他合法权益，不得以任何方式骚扰或者误导用户。</p>
-  <p>3. 如有违反，平台有权不经通知删除相关内容，并视情节轻重暂停或终止提供本功能；由此产生的一切纠纷、损失和法律责任，均由你本人自行承担，与平台及其他用户无关。</p>`
 
 interface Asking {
   hasSource: boolean
@@ -46,9 +41,10 @@ function showSourcePrompt(declare: () => void, skip: () => void): void {
 }
 
 function showUseStatement(): void {
+  const paragraphs = WECHAT_USE_STATEMENT.map((text) => `<p>${text}</p>`).join('')
   const dialog = showDialog({
     title: '功能使用声明',
-    body: `<div class="publish_dialog__hint">${USE_STATEMENT}</div>`,
+    body: `<div class="publish_dialog__hint">${paragraphs}</div>`,
     footer: mainButton('同意以上声明') + CANCEL,
   })
   onTrusted(part(dialog, '.primary'), 'click', () => {

@@ -115,3 +115,33 @@ test.each([
   await expect(done).rejects.toMatchObject({ code: 'EXECUTION_STOPPED' })
   expect(loads).toEqual(wanted)
 })
+
+test.each([
+  ['SH_DRAFT_NOT_EMPTY', { inspect: { ready: true, empty: false } }],
+  ['SH_REVIEW_UNAVAILABLE', { guard: { installed: false } }],
+])('nothing is written before %s', async (code, answers) => {
+  const fill = vi.fn<() => object>(() => ({ filled: false }))
+  const { request, options } = scriptedRun('sohu', { ...FINISHED_DRAFT, fill, ...answers })
+  await expect(new SohuPublishingAdapter(options).execute(request)).rejects.toMatchObject({ code })
+  expect(fill).not.toHaveBeenCalled()
+})
+
+test.each([
+  ['a field', { fields: { ready: false }, ai: { verified: true } }],
+  ['the declaration', { ai: { verified: false } }],
+])('no permission is asked for while %s is lacking', async (_lack, answers) => {
+  const { request, options, log } = scriptedRun('sohu', { ...FINISHED_DRAFT, ...answers })
+  const stop = new AbortController()
+  let waits = 0
+  const done = new SohuPublishingAdapter(options).execute({
+    ...request,
+    task: { ...request.task, declareAI: true },
+    automatic: false,
+    signal: stop.signal,
+    onStage(stage) {
+      if (stage.startsWith('platform-') && ++waits > 3) stop.abort()
+    },
+  })
+  await expect(done).rejects.toMatchObject({ code: 'EXECUTION_STOPPED' })
+  expect(log).not.toContain('boundary')
+})

@@ -47,6 +47,12 @@ test.each([
   ['the permission is withdrawn', () => ask('guard', { ...EXPECTED, allowConfirm: false }), 0],
   ['another declaration is chosen', () => ask('ai', { write: true }), 0],
   ['the text has changed', () => element('#editor').append('乙'), 0],
+  ['the title has changed', () => element('[maxlength]').setAttribute('value', '别的'), 0],
+  [
+    'the permission is withdrawn on another page',
+    () => answerOn(SOHU_LIST, 'guard', { ...EXPECTED, allowConfirm: false }),
+    0,
+  ],
   [
     'the images were never pinned',
     () => ask('guard', { ...EXPECTED, imageKeys: undefined, allowConfirm: true }),
@@ -81,6 +87,7 @@ test('a document that was guarded as a draft never gets a permission, and cannot
     installed: false,
     reason: 'draft-only',
   })
+  expect(ask('submit-target', EXPECTED)).toEqual({ ready: false, reason: 'draft-only' })
   const clicks = clicksOn('#later')
   element('#later').click()
   expect(clicks.count).toBe(0)
@@ -226,4 +233,100 @@ test.each([
   expect(answerOn(SOHU_LIST, 'result-link', post)).toEqual({
     url,
   })
+})
+
+test('a body in a frame is filled, given its image and checked like any other', () => {
+  showMarkup(`<input maxlength="72"><button class="ql-image">图</button>
+    <iframe id="editor_ifr" width="400" height="200"></iframe>`)
+  const framed = (element('iframe') as HTMLIFrameElement).contentDocument as Document
+  framed.designMode = 'on'
+  expect(ask('inspect')).toMatchObject({ ready: true, iframe: true, empty: true })
+  const input = { marker: marker(0) }
+  ask('fill', {
+    title: '标题',
+    html: `<p><span style="font-weight:700">甲</span></p><p>${input.marker}</p>`,
+  })
+  expect(ask('image', input)).toEqual({ opened: true })
+
+  framed.body.insertAdjacentHTML('beforeend', '<p><img width="9" height="9"></p>')
+  Object.defineProperties(framed.images[0], {
+    currentSrc: { value: `https://p3.itc.cn${KEY}` },
+    complete: { value: true },
+    naturalWidth: { value: 10 },
+  })
+  expect(ask('imageConfirm', input)).toEqual({ confirmed: true })
+  expect(ask('image-settle', input)).toEqual({ settled: true, imageKey: KEY })
+  const formats = [{ kind: 'bold', text: '甲' }]
+  expect(ask('check', { ...EXPECTED, formats })).toMatchObject({ matches: true, markers: [] })
+})
+
+test.each([
+  ['nothing is amiss', () => {}, { ready: true, step: 'editor:发布' }],
+  ['another declaration is chosen', () => ask('ai', { write: true }), { reason: 'ai-declaration' }],
+  ['the text has changed', () => element('#editor').append('乙'), { ready: false }],
+  [
+    'a required field is empty',
+    () => document.body.insertAdjacentHTML('beforeend', '<input required>'),
+    { reason: 'fields' },
+  ],
+  [
+    'the cover is lacking',
+    () =>
+      document.body.insertAdjacentHTML('beforeend', '<fieldset><legend>封面</legend></fieldset>'),
+    { reason: 'fields' },
+  ],
+  [
+    'the button is another one',
+    () => element('#publish').setAttribute('report-attr', '{}'),
+    { ready: false },
+  ],
+])('the publish target when %s', (_when, disturb, answer) => {
+  showEditor(`<p>甲</p>${picture()}`, declarations())
+  ask('ai', { declaration: 'opinion', write: true })
+  disturb()
+  expect(ask('submit-target', EXPECTED)).toMatchObject(answer)
+})
+
+test('a file for the cover goes to the dialog’s own board, and is confirmed once it counts as chosen', () => {
+  showEditor(
+    '',
+    `<div class="select-option"><div class="option-item">
+      <div class="cover-title">封面</div><div class="cover-button" ${tag('cover')}></div></div></div>
+    <div class="select-dialog"><div class="main">
+      <div class="dialog-title"><h3>正文图片</h3><h3 id="local">本地上传</h3></div>
+      <p class="cover-tip">封面图片尺寸应大于450*300</p>
+      <div class="board" hidden><input type="file" accept="image/*"></div>
+      <div class="board"><div class="upload-area"><input id="file" type="file" accept="image/*">
+        <div class="img-wrapper"><img class="upload-item" data-loaded="blob:a" width="9" height="9"></div></div>
+        <p class="pagination-wrapper"><span class="success-number">最多可选择1张封面图，已选择<i>0</i>张</span></p>
+        <button id="confirm">确定</button></div></div></div>`,
+  )
+  const offer = { uploadId: crypto.randomUUID(), openEntry: true }
+  expect(ask('coverUpload', offer)).toEqual({ inputReady: false, clicked: true })
+  element('#local').className = 'selected'
+  expect(ask('coverUpload', offer)).toEqual({ inputReady: true })
+  expect(element('[data-vyr-image-upload]').id).toBe('file')
+
+  const clicks = clicksOn('#confirm')
+  expect(ask('coverConfirm')).toEqual({ confirmed: false })
+  element('.success-number i').textContent = '1'
+  expect([ask('coverConfirm'), clicks.count]).toEqual([{ confirmed: true }, 1])
+})
+
+test('a declaration that stands is not clicked again, which would take it back', () => {
+  showEditor('', declarations())
+  ask('ai', { write: true })
+  const clicks = clicksOn('.info-radio')
+  expect([ask('ai', { write: true }), clicks.count]).toMatchObject([{ verified: true }, 0])
+})
+
+test('an upload is not confirmed when an earlier image has been exchanged meanwhile', () => {
+  const input = { marker: marker(1) }
+  const place = `<p>${input.marker}</p>`
+  showEditor(picture() + place)
+  ask('image', input)
+  showEditor(picture('https://p3.itc.cn/images03/b.png') + place + picture())
+  expect(ask('imageConfirm', input)).toEqual({ confirmed: false })
+  showEditor(picture() + place + picture())
+  expect(ask('imageConfirm', input)).toEqual({ confirmed: true })
 })

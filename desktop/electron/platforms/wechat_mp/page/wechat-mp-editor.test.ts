@@ -55,13 +55,16 @@ test.each([
 })
 
 test.each([
-  ['今天 10:00', '已发表', { ready: true, status: 'published' }],
-  ['2025年5月20日 09:58', '已撤回', { ready: true, status: 'rejected' }],
-  ['今天 09:57', '已发表', { ready: false }],
-  ['今天 10:00 今天 10:01', '已发表', { ready: false }],
-])('a row of the history at %s', (time, status, answer) => {
+  ['今天 00:00', '已发表', { ready: true, status: 'published' }],
+  ['昨天 23:59', '已发表', { ready: true, status: 'published' }],
+  ['2025年5月19日 23:58', '已撤回', { ready: true, status: 'rejected' }],
+  ['今天 23:59', '已发表', { ready: true, status: 'published' }],
+  ['今天 00:02', '已发表', { ready: false }],
+  ['昨天 23:57', '已发表', { ready: false }],
+  ['今天 00:00 今天 00:01', '已发表', { ready: false }],
+])('at midnight, a row of the history from %s', (time, status, answer) => {
   showMarkup(`<div><em>${time}</em> <i>${status}</i><p><a><span>标题</span></a></p></div>`)
-  const now = Date.parse('2025-05-20T10:00+08:00')
+  const now = Date.parse('2025-05-20T00:00+08:00')
   const request = { nonce: 'run', confirmed: true, title: '标题', submittedAt: now, now }
   expect(resultStatus(request, `${ORIGIN}/cgi-bin/appmsgpublish?sub=list`)).toEqual(answer)
 })

@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
+import { WECHAT_USE_STATEMENT } from '../../../core/settings/wechat-statement.ts'
 import { clicksOn, element, showMarkup } from '../../kit/page/testing.ts'
 import { FINAL_STEP, isWechatMpFinalSubmission } from '../wechat-mp-intent.ts'
 import { GUARD_COMMANDS } from './wechat-mp-guard.ts'
@@ -52,17 +53,13 @@ const DOUBLE_CHECK = dialog(
 )
 
 const STATEMENT = `<div role="dialog"><button id="go">同意以上声明</button><button>取消</button>
-  <p class="publish_dialog__hint">${'群发和发表：1.甲2.乙3.'.padEnd(289, '丙')}</p></div>`
+  <p class="publish_dialog__hint">${WECHAT_USE_STATEMENT.join('<br>')}</p></div>`
 
 /** An editor whose own publish button has just been clicked. */
 function afterFirstStep() {
   showMarkup(`<textarea id="title">标题</textarea><div contenteditable="true"><p>正文</p></div>
     <p id="js_send"><button>发表</button></p><div id="layer"></div>`)
-  const listening = vi.spyOn(document, 'addEventListener')
-  onTestFinished(() => {
-    for (const call of listening.mock.calls) document.removeEventListener(...call)
-    vi.restoreAllMocks()
-  })
+  onTestFinished(() => void vi.restoreAllMocks())
   const permit = (allowedStep: string, automatic = false) =>
     GUARD_COMMANDS.guard({ ...ARTICLE, nonce, allowConfirm: true, allowedStep, automatic })
   const passes = (step: string, selector = '#go') => {
@@ -150,4 +147,23 @@ test('an unattended run agrees only by its own real click, and then takes the fi
   expect(passes('primary', '#js_send button')).toBe(false)
   expect(confirmationTarget({ nonce, probe: true })).toEqual({ ready: false, resumed: true })
   expect(passes('primary', '#js_send button')).toBe(true)
+})
+
+test.each([
+  ['one other character', STATEMENT.replace('。', '！')],
+  ['one more button', STATEMENT.replace('<p', '<button>开通</button><p')],
+])('a statement with %s is never agreed to, and stops the run', (_difference, markup) => {
+  const { show, settle } = afterFirstStep()
+  show(markup)
+  expect(confirmationTarget({ nonce })).toEqual({ ready: false, resumed: false })
+  expect(settle().error?.code).toBe('PUBLICATION_OPTIONS_UNSUPPORTED')
+})
+
+test.each([
+  [{ requireCover: true }, 'cover'],
+  [{ declareAI: true }, 'ai'],
+])('no step is offered while the page lacks what %j asks for', (demand, reason) => {
+  afterFirstStep()
+  GUARD_COMMANDS.guard({ ...ARTICLE, ...demand, nonce, allowConfirm: true })
+  expect(GUARD_COMMANDS['submit-target']({ nonce })).toEqual({ ready: false, reason })
 })

@@ -1,5 +1,5 @@
 /** This article's row in the history of publications. */
-import { readBeijingTime } from '../../../page/beijing-time.ts'
+import { DAY_MS, readBeijingTime } from '../../../page/beijing-time.ts'
 import { ancestorsOf } from '../../../page/elements.ts'
 import { canonicalText } from '../../../page/page-text.ts'
 import { allVisible, HANDOFF_NOTICE, isVisible } from '../../../page/visibility.ts'
@@ -13,7 +13,7 @@ const MAX_ROW_TEXT = 2000
 const EARLIER_MS = 120_000
 const LATER_MS = 60_000
 
-const STAMPS = /(?:今天|(20\d\d)[-年](\d{1,2})[-月](\d{1,2})日?)(\d\d:\d\d(?::\d\d)?)/gu
+const STAMPS = /(?:[今昨]天|(20\d\d)[-年](\d{1,2})[-月](\d{1,2})日?)(\d\d:\d\d(?::\d\d)?)/gu
 const STATUSES = new Map<string, ReviewStatus>([
   ['已发表', 'published'],
   ['已发布', 'published'],
@@ -59,7 +59,11 @@ function leavesIn(root: ParentNode, selector: string): HTMLElement[] {
   )
 }
 
-function instantOf([, year, month = '', day = '', time]: RegExpMatchArray, now: number) {
-  const date = year ? `${year}-${month.padStart(2, '0')}-${day.padStart(2, '0')}` : '今天'
-  return readBeijingTime(`${date}${time}`, now)
+function instantOf([stamp, year, month = '', day = '', time]: RegExpMatchArray, now: number) {
+  if (!year) {
+    const at = readBeijingTime(stamp, now)
+    // A page from before midnight still calls that day today.
+    return at !== undefined && at > now + LATER_MS ? at - DAY_MS : at
+  }
+  return readBeijingTime(`${year}-${month.padStart(2, '0')}-${day.padStart(2, '0')}${time}`, now)
 }

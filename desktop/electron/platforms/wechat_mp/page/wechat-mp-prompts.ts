@@ -1,4 +1,5 @@
 /** The questions that WeChat may ask after the first publish click. Each is known only as a whole. */
+import { WECHAT_USE_STATEMENT } from '../../../core/settings/wechat-statement.ts'
 import { innermost, only } from '../../../page/elements.ts'
 import { canonicalText } from '../../../page/page-text.ts'
 import { publishLabel } from '../../kit/staged/page/publish-controls.ts'
@@ -8,12 +9,7 @@ import { ARTICLE, DIALOG, shown } from './wechat-mp-page.ts'
 const SOURCE_NOTICE = canonicalText(
   '若你发表的内容涉及国内外时事、公共政策、社会事件或内容由AI生成等，需对创作来源进行声明。如无需声明，可直接发表。',
 )
-/**
- * The statement on the use of mass sending and publishing has an introduction and three points, 289
- * characters with its few blanks. We don't hold its wording; once we do, compare that instead.
- */
-const STATEMENT_FORM = /^(?=.*群发)(?=.*发[表布]).+1[.、．].+2[.、．].+3[.、．].+$/u
-const STATEMENT_LENGTH = { least: 280, most: 289 }
+const STATEMENT = canonicalText(WECHAT_USE_STATEMENT.join(''))
 const SCAN_CODES = '.safe_check,.qrcode_scan,.bind-snap__main'
 const SCAN_WORDS = /管理员.*扫码|扫描成功.*手机.*确认/u
 
@@ -46,10 +42,7 @@ export function creationSourcePrompt(): { dialog: HTMLElement; button: HTMLEleme
 }
 
 function agreeButtonOf(dialog: HTMLElement): HTMLElement | undefined {
-  const statement = wordsOf(only(shown('.publish_dialog__hint', dialog)))
-  const { least, most } = STATEMENT_LENGTH
-  if (statement.length < least || statement.length > most) return undefined
-  if (!STATEMENT_FORM.test(statement)) return undefined
+  if (wordsOf(only(shown('.publish_dialog__hint', dialog))) !== STATEMENT) return undefined
   return buttonAmong(shown('button,a[role="button"],a.btn', dialog), '同意以上声明', '取消')
 }
 
