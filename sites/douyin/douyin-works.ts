@@ -34,6 +34,7 @@ const VARIANTS = [
   'transcoding-fails',
   'private',
   'redesigned',
+  'result-link',
   'other-public-text',
 ]
 

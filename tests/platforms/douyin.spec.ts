@@ -185,6 +185,37 @@ test("douyin: a note gets its music, and its receipt is its own work's", async (
   })
 })
 
+test('douyin: a work that shows only after the run has failed is found by a hidden window', async ({
+  douyin: { client, newTask },
+  service,
+  sites,
+}) => {
+  const { content, variants } = sites.platforms.douyin
+  variants.add('result-link').add('other-public-text')
+  const task = newTask({ images: 1 })
+  const execution = await Execution.start(client, task)
+  await execution.until({ stage: 'verifying' })
+  const window = await client.window({ address: /\/note\//u })
+  await window.see({ text: '另一件作品的描述' })
+  const url = String(content.posts[0]?.url)
+  const openAnother = () =>
+    window.page(`void setTimeout(() => location.assign('/note/1234567890'))`)
+  await openAnother()
+  expect(await execution.until({ observingManualReceipt: true })).toMatchObject({
+    phase: 'uncertain',
+    failure: { code: 'DYC_NAVIGATION_BLOCKED' },
+  })
+
+  // The user's window still shows the other text, and then another page.
+  variants.delete('other-public-text')
+  await openAnother()
+  await expect
+    .poll(() => task.row, PATIENCE)
+    .toMatchObject({ status: 'published', publishedUrl: url })
+  expect(service.calls.filter((call) => call.endsWith('/observed-complete'))).toHaveLength(1)
+  expect([content.posts.length, content.publishClicks]).toEqual([1, 1])
+})
+
 test('douyin: the assistance finds an upload and a form that have changed', async ({
   douyin: { client, newTask },
   service,

@@ -64,8 +64,13 @@ export function showForm(kind: WorkKind, files: File[]): void {
       fields: { ...fields, caption: caption.text },
     }),
     append: (text) => caption.append(text),
-    published: () => location.assign(MANAGER_PATH),
+    published: (url) =>
+      hasVariant('result-link') ? showResult(url) : location.assign(MANAGER_PATH),
   })
+}
+
+function showResult(address: string): void {
+  element('main').replaceChildren(make(`<p>发布成功 <a href="${address}">查看作品</a></p>`))
 }
 
 function showCaption(text: string) {
@@ -78,7 +83,22 @@ function showCaption(text: string) {
   }
   new MutationObserver(mark).observe(holder, { subtree: true, childList: true })
   mark()
+  breakLinesOnInput(holder)
   return editor
+}
+
+/** Like Slate, it begins a line when the browser announces one, and not for the bare press of a key. */
+function breakLinesOnInput(holder: HTMLElement): void {
+  const hideEnter = (event: KeyboardEvent) => {
+    if (event.isTrusted && event.key === 'Enter') event.stopPropagation()
+  }
+  holder.addEventListener('keydown', hideEnter, true)
+  onTrusted(holder, 'beforeinput', (event) => {
+    if (!['insertParagraph', 'insertLineBreak'].includes(event.inputType)) return
+    event.preventDefault()
+    const enter = { key: 'Enter', keyCode: 13, bubbles: true, cancelable: true }
+    event.target?.dispatchEvent(new KeyboardEvent('keydown', enter))
+  })
 }
 
 async function addNoteFields(fields: WorkFields, files: File[]): Promise<void> {

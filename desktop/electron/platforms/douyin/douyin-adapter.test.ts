@@ -80,6 +80,16 @@ test.each([
   expect(log.slice(0, -2)).toEqual(offered.slice(0, taken).flatMap(granted))
 })
 
+test('a link to a work does not keep the run from its confirmation', async () => {
+  const { log, adapter, request } = videoRun({
+    'result-link': { url: WORK },
+    'result-target': { ready: true },
+    'submit-target': () => ({ ready: true, step: log.includes('publish') ? 'confirm' : 'publish' }),
+  })
+  await adapter().execute(request)
+  expect(log.slice(0, -2)).toEqual(['publish', 'confirm'].flatMap(granted))
+})
+
 test("a link on the list of works is not taken for this work's", async () => {
   const outer = new AbortController()
   const { page, log, adapter, request } = videoRun({

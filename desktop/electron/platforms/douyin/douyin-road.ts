@@ -91,9 +91,10 @@ export class DouyinRoad implements Road {
       this.submission.restart()
       return undefined
     }
+    // Before any link: one that stands beside a waiting confirmation is no result of this run.
+    if (run.options.automatic) await this.submission.advance('confirm')
     await this.readResultLink()
     if (run.resultUrl) await this.openResult()
-    else if (run.options.automatic) await this.submission.advance('confirm')
     // Last, because each of these commands ends the wait that the stage begins.
     run.stage('result-link')
     return undefined

@@ -19,6 +19,16 @@ export function pressKey(
   window.webContents.sendInputEvent({ type: 'keyUp', keyCode, modifiers })
 }
 
+/**
+ * Enter as a keyboard sends it. The browser breaks a line only for the character, and drops that
+ * where the page has taken the key for itself.
+ */
+export function typeEnter({ window }: Window): void {
+  for (const type of ['keyDown', 'char', 'keyUp'] as const) {
+    window.webContents.sendInputEvent({ type, keyCode: 'Enter' })
+  }
+}
+
 /** A real click that puts the caret into a field, at a point in the page's own pixels. */
 export function clickInto({ window }: Window, { x, y }: { x: number; y: number }): void {
   const page = window.webContents

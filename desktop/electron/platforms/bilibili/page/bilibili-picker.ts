@@ -1,13 +1,9 @@
 import { all, innermost, only } from '../../../page/elements.ts'
 import { allVisible } from '../../../page/visibility.ts'
 import { findPressable } from '../../kit/page/controls.ts'
-import { sourceOf } from '../../kit/page/images.ts'
+import { backgroundAddress, sourceOf } from '../../kit/page/images.ts'
 import { SHOWN, wordsOf } from '../../kit/staged/page/staged-page.ts'
-import {
-  backgroundAddress,
-  labelledImageButtons,
-  previewsIn,
-} from '../../kit/staged/page/upload-controls.ts'
+import { labelledImageButtons, previewsIn } from '../../kit/staged/page/upload-controls.ts'
 import { unconfirmed } from '../../kit/staged/page/upload-picker.ts'
 import type { PickerRules } from '../../kit/staged/page/upload-record.ts'
 import type { ImageAnswer } from '../../kit/staged/staged-commands.ts'

@@ -1,5 +1,5 @@
 import { allVisible } from '../../../page/visibility.ts'
-import { findPublicArticle } from '../../kit/staged/page/public-article.ts'
+import { findPublicArticle } from '../../kit/page/public-article.ts'
 import { wholeBox } from '../../kit/staged/page/publish-controls.ts'
 import {
   offerArticleLink,

@@ -1,6 +1,6 @@
 import { sleep } from '../../../core/timers.ts'
 import type { PublishingWindow } from '../../../publishing/window/window-contract.ts'
-import { insertText, pressKey } from '../../kit/native-keys.ts'
+import { insertText, pressKey, typeEnter } from '../../kit/native-keys.ts'
 import type { DouyinCommands, TargetCommand } from '../douyin-commands.ts'
 
 /** What the window's own operations work with. Their waits count plain time, and end with the signal. */
@@ -36,7 +36,8 @@ export class Hands {
   }
 
   async press(key: 'Enter' | 'Escape' | 'Tab', thenMs: number): Promise<void> {
-    pressKey(this.browser, key)
+    if (key === 'Enter') typeEnter(this.browser)
+    else pressKey(this.browser, key)
     await this.pause(thenMs)
   }
 

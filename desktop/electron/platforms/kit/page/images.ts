@@ -45,6 +45,12 @@ export function sourceOf(image: HTMLImageElement): string {
   return image.currentSrc || image.src
 }
 
+/** The address of an element's one background picture. */
+export function backgroundAddress(element: HTMLElement): string {
+  const background = getComputedStyle(element).backgroundImage || element.style.backgroundImage
+  return /^url\((["']?)([^"'()]+)\1\)$/u.exec(background)?.[2] ?? ''
+}
+
 /** Whether the run has pinned what the platform calls each of the article's images. */
 export function pinnedImages({
   images,

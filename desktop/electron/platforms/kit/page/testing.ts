@@ -1,11 +1,15 @@
-import { onTestFinished } from 'vitest'
+import { onTestFinished, vi } from 'vitest'
 import { all } from '../../../page/elements.ts'
 
 export const marker = (index: number) => `VYR配图${'a'.repeat(32)}_${index}`
 
 /** Shows markup. An image with `data-loaded` pretends to have come from that address. */
 export function showMarkup(markup: string): void {
+  const listening = vi.spyOn(document, 'addEventListener')
   onTestFinished(() => {
+    // A guard left over would block the next test's clicks, and so hide a guard that fails to.
+    for (const call of listening.mock.calls) document.removeEventListener(...call)
+    listening.mockRestore()
     for (const owner of [document, globalThis]) {
       for (const name of Object.keys(owner))
         if (name.startsWith('__vyr')) Reflect.deleteProperty(owner, name)

@@ -211,16 +211,32 @@ test.each([
   expect(setOptions({ ...SPEC, write: true })).toMatchObject(answer)
 })
 
-test('the closed guard lets the options answer the question about advertising, and nobody else', () => {
-  const radios = '<label>投放广告赚收益</label><label>不投放广告</label>'
-  showEditor(ARTICLE, FORM + radios + NO_AD_MODAL)
-  const answers = clicksOn('#no-ads')
+const adRadios = (noAds = '') =>
+  `<label>投放广告赚收益</label><label id="radio" class="${noAds}">不投放广告</label>`
+
+test('the closed guard lets the options answer the question that their click raised, and nobody else', () => {
+  showEditor(ARTICLE, FORM + adRadios())
   installGuard({ allowConfirm: false })
+  setOptions({ ...SPEC, write: true })
+  document.body.insertAdjacentHTML('beforeend', NO_AD_MODAL)
+  const answers = clicksOn('#no-ads')
   setOptions({ ...SPEC, write: true })
   expect(answers.count).toBe(1)
   element('#no-ads').click()
   expect(answers.count).toBe(1)
 })
+
+test.each(['', 'checked'])(
+  "a question about advertising that may be a publication's is left open, with the radio as '%s'",
+  (state) => {
+    showEditor(ARTICLE, FORM + adRadios(state) + NO_AD_MODAL)
+    const clicks = [clicksOn('#radio'), clicksOn('#no-ads')]
+    installGuard({ allowConfirm: false })
+    setOptions({ ...SPEC, write: true })
+    setOptions({ ...SPEC, write: true })
+    expect(clicks.map(({ count }) => count)).toEqual([0, 0])
+  },
+)
 
 test('the preview passes without an intent, and a publish control only with a permission', () => {
   showEditor(ARTICLE, `${FORM}<button id="preview">预览并发布</button><a aria-label="发布"></a>`)

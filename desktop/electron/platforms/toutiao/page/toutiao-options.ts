@@ -96,9 +96,17 @@ function writeAdvertising({ ads, noAds }: OptionControls, advertise: boolean): s
     if (!ads) return 'ad-missing'
     return isSelected(ads) || clickOption(ads) ? undefined : 'ad-unwritable'
   }
-  if (!noAds || answerNoAdQuestion() || isSelected(noAds)) return undefined
-  if (!clickOption(noAds)) return 'ad-unwritable'
-  answerNoAdQuestion()
+  return noAds && refuseAdvertising(noAds)
+}
+
+/** A publication may end with the same question. Only one that our click on the radio raised is answered. */
+function refuseAdvertising(radio: HTMLElement): string | undefined {
+  if (!findNoAdAnswer()) {
+    records.__vyrToutiaoAskedNoAds = !isSelected(radio) && clickOption(radio)
+    if (!records.__vyrToutiaoAskedNoAds && !isSelected(radio)) return 'ad-unwritable'
+  }
+  const answer = records.__vyrToutiaoAskedNoAds && findNoAdAnswer()
+  if (answer) clickPastGuard(answer)
   return undefined
 }
 
@@ -107,17 +115,18 @@ function writeBox(box: HTMLElement | undefined, wanted: boolean, name: string): 
   return isBoxTicked(box) === wanted || clickOption(box) ? undefined : `${name}-unwritable`
 }
 
-function answerNoAdQuestion(): boolean {
+function findNoAdAnswer(): HTMLElement | undefined {
   const [modal] = innermost(
     allShown(document, MODALS).filter(({ textContent }) => NO_AD_QUESTION.test(textContent)),
   )
-  const button = modal && only(labelled(allShown(modal, BUTTONS), ...NO_AD_ANSWERS))
-  if (!button) return false
-  // A publication asks the same question, so the closed guard would take this click for a step of one.
+  return modal && only(labelled(allShown(modal, BUTTONS), ...NO_AD_ANSWERS))
+}
+
+/** The closed guard would take this click for a step of a publication. */
+function clickPastGuard(button: HTMLElement): void {
   records.__vyrToutiaoOptionClick = button
   button.click()
   delete records.__vyrToutiaoOptionClick
-  return true
 }
 
 function clickOption(control: HTMLElement): boolean {

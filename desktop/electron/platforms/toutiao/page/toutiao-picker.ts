@@ -1,8 +1,7 @@
 /** The dialog in which an image is uploaded or chosen, for the body and for the cover alike. */
 import { innermost, only, outermost } from '../../../page/elements.ts'
 import { BUTTONS } from '../../kit/page/controls.ts'
-import { isLoaded, sourceOf } from '../../kit/page/images.ts'
-import { backgroundAddress } from '../../kit/staged/page/upload-controls.ts'
+import { backgroundAddress, isLoaded, sourceOf } from '../../kit/page/images.ts'
 import type { ImageAnswer } from '../toutiao-commands.ts'
 import { DIALOG_CLASSES } from './toutiao-barrier.ts'
 import { imageKey, platformImageKey } from './toutiao-body.ts'

@@ -29,6 +29,8 @@ export interface UploadRecord {
 interface Records {
   __vyrToutiaoUpload?: UploadRecord
   __vyrToutiaoInputTrace?: { events: PointerRecord[]; stop: () => void }
+  /** `options` has clicked the radio against advertising while no question about it was open. */
+  __vyrToutiaoAskedNoAds?: boolean
   /** Set only while `options` clicks this button. */
   __vyrToutiaoOptionClick?: Element
 }

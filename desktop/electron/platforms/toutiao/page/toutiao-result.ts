@@ -2,7 +2,7 @@
 import { only, outermost } from '../../../page/elements.ts'
 import { canonicalText } from '../../../page/page-text.ts'
 import { labelled } from '../../kit/page/controls.ts'
-import { findPublicArticle } from '../../kit/staged/page/public-article.ts'
+import { findPublicArticle } from '../../kit/page/public-article.ts'
 import { publicToutiaoUrl } from '../toutiao-addresses.ts'
 import type { ArticleSpec, ListedStatus, ToutiaoCommands } from '../toutiao-commands.ts'
 import { imageSnapshot, sameImages } from './toutiao-body.ts'

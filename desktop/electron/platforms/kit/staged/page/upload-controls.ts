@@ -44,12 +44,6 @@ export function previewsIn(picker: Element): HTMLImageElement[] {
   )
 }
 
-/** The address of an element's one background picture. */
-export function backgroundAddress(element: HTMLElement): string {
-  const background = getComputedStyle(element).backgroundImage || element.style.backgroundImage
-  return /^url\((["']?)([^"'()]+)\1\)$/u.exec(background)?.[2] ?? ''
-}
-
 function uploadLabel(entry: HTMLElement): string {
   return canonicalText(entry.ariaLabel || entry.title || entry.dataset.tooltip || entry.textContent)
 }

@@ -1,7 +1,6 @@
-import { only, outermost } from '../../../../page/elements.ts'
-import { canonicalText } from '../../../../page/page-text.ts'
-import { showsTitle, textMatch } from '../../page/text-match.ts'
-import type { StagedSpec } from '../staged-commands.ts'
+import { only, outermost } from '../../../page/elements.ts'
+import { canonicalText } from '../../../page/page-text.ts'
+import { showsTitle, textMatch } from './text-match.ts'
 
 export interface PublicParts {
   headings: HTMLElement[]
@@ -13,7 +12,7 @@ export interface PublicParts {
 /** Looks for the article among a public page's parts. A second copy of it is no proof. */
 export function findPublicArticle(
   { headings, isInText, containers }: PublicParts,
-  { title, text }: Pick<StagedSpec, 'title' | 'text'>,
+  { title, text }: { title: string; text: string },
 ) {
   const outsideText = headings.filter((candidate) => !isInText(candidate))
   const titles = outsideText.length > 0 ? outsideText : headings
