@@ -1,0 +1,209 @@
+import { expect, test } from 'vitest'
+import { page } from 'vitest/browser'
+import { CREDIT_COSTS } from '../../../../service/families/funds/credit-costs.ts'
+import { DEMO_IDS } from '../../../../service/seed/accounts.ts'
+import { agree, press, shows, visit, websiteOwner } from './shell/testing.tsx'
+
+const DESIGN = '/website?tab=design'
+const GENERATE = 'POST /api/website/design/generate'
+
+const frames = () => Array.from(document.querySelectorAll('iframe'), (frame) => frame.srcdoc)
+
+/** An owner who has no website yet, and no pictures. */
+async function newOwner() {
+  const service = await websiteOwner()
+  service.store.websites.clear()
+  service.store.albumImages.clear()
+  return service
+}
+
+async function generateDesign(price = 200) {
+  await press(`生成设计草稿（${price} 算力）`)
+  await shows(`成功保存后收取 ${price} 算力`)
+  await agree('生成')
+}
+
+test('from nothing to a public site: generate, edit beside the preview, save, publish', async () => {
+  const service = await newOwner()
+  await visit(DESIGN)
+  await generateDesign()
+  await service.finishPaidWork()
+  await page.getByText('编辑当前页面 AI 模块文案与配图').click()
+  const first = document.querySelector.bind(document, 'iframe[style*="z-index: 1"]')
+  await expect.poll(first).not.toBeNull()
+
+  // From here on a painted page is on the stage at every moment.
+  let blanks = 0
+  const watcher = new MutationObserver(() => (blanks += first() ? 0 : 1))
+  watcher.observe(document.body, { subtree: true, childList: true, attributes: true })
+  await page.getByLabelText('标题', { exact: true }).fill('一杯好水')
+  await expect.element(page.getByRole('button', { name: '发布已预览草稿' })).toBeDisabled()
+  await expect.poll(frames).toEqual([expect.stringContaining('<h1>一杯好水</h1>')])
+  await press('保存草稿')
+  await shows('草稿已保存，未改变线上官网。')
+  expect(service.website().published).toBeUndefined()
+  await press('发布已预览草稿')
+  await agree('发布')
+  await shows('官网已发布。')
+  watcher.disconnect()
+  expect({ blanks, paid: service.paid() }).toEqual({ blanks: 0, paid: 200 })
+
+  await visit(`/site/${DEMO_IDS.user}`)
+  await expect.poll(frames).toEqual([expect.stringContaining('<h1>一杯好水</h1>')])
+})
+
+test('a design is paid once through a lost request, a throttled resend and a reload', async () => {
+  const service = await newOwner()
+  service.faults.add(GENERATE, { kind: 'request-lost' })
+  await visit(DESIGN)
+  await generateDesign()
+  await shows('暂未查到原请求')
+
+  service.faults.add(GENERATE, { kind: 'refused', status: 429 })
+  await press('重试原请求')
+  await expect.poll(() => service.keysSentTo('/generate')).toHaveLength(2)
+  await press('重试原请求')
+  await service.paidWorkStarted()
+  await visit(DESIGN)
+  await shows('正在恢复原生成请求。')
+  await service.finishPaidWork()
+  await shows('草稿 v1')
+
+  expect(new Set(service.keysSentTo('/generate')).size).toBe(1)
+  expect(service.paid()).toBe(200)
+  expect(sessionStorage.getItem(`vyr-website-design:${DEMO_IDS.user}`)).toBeNull()
+})
+
+test.each([
+  {
+    tab: 'design',
+    price: 260,
+    offer: (price: number) => `生成设计草稿（${price} 算力）`,
+    old: 200,
+    yes: '生成',
+  },
+  {
+    tab: 'about',
+    price: 3,
+    offer: (price: number) => `AI生成企业简介（${price}算力）`,
+    old: 1,
+    yes: '确定',
+  },
+])('$tab: a changed price is shown before it is paid', async ({ tab, price, offer, old, yes }) => {
+  const service = await newOwner()
+  await visit(`/website?tab=${tab}`)
+  if (tab === 'about') await press('编辑')
+  await press(offer(old))
+  service.store.creditCosts.set(DEMO_IDS.agent, {
+    ...CREDIT_COSTS,
+    website_design: price,
+    website_profile: price,
+  })
+  await agree(yes)
+  await shows('当前单价已变为')
+  expect(service.paid()).toBe(0)
+
+  await press(offer(price))
+  await agree(yes)
+  await service.finishPaidWork()
+  expect(service.paid()).toBe(price)
+})
+
+test('a profile whose request was lost is asked for again under the same id, also after a reload', async () => {
+  const service = await newOwner()
+  service.faults.add('POST /api/website/generate-profile', { kind: 'request-lost' })
+  const generate = async () => {
+    await press('编辑')
+    await press('AI生成企业简介')
+    await agree('确定')
+  }
+  await visit('/website?tab=about')
+  await generate()
+  await shows('未查询到已受理的生成请求')
+  await visit('/website?tab=about')
+  await generate()
+  await service.paidWorkStarted()
+  await visit('/website?tab=about')
+  await shows('正在恢复原生成请求，请勿重复生成。')
+  await service.finishPaidWork()
+  await shows('企业简介AI生成成功，已加入官网预览，发布后生效')
+  await shows('杭州示例净水科技有限公司')
+  expect(new Set(service.keysSentTo('/generate-profile')).size).toBe(1)
+  expect(service.paid()).toBe(1)
+})
+
+test('publishing keeps its id for one preview, and never publishes a preview that is outdated', async () => {
+  const service = await newOwner()
+  const publish = async () => {
+    await press('发布已预览内容')
+    await agree('发布')
+  }
+  service.faults.add('POST /api/website/publish', { kind: 'request-lost' })
+  await visit('/website/preview')
+  await publish()
+  await shows('发布结果未确认，可重试原发布')
+  service.website().profile.content = '<p>别处改的</p>'
+  await publish()
+  await shows('官网内容已变化')
+  expect(frames()).toEqual([])
+
+  await press('刷新预览')
+  await publish()
+  await shows('与线上内容一致')
+  const [first, second, third] = service.keysSentTo('/publish')
+  expect([second === first, third === first]).toEqual([true, false])
+})
+
+test('a preview has no permission, and no link that leaves its page', async () => {
+  const service = await newOwner()
+  const html = `<base href="/"><a href="/login" target="_top">a</a><a href="#contact">b</a>
+    <svg><a xlink:href="/login"></a></svg><script>parent.document.title = 'taken'</script>`
+  service.faults.add(
+    'GET /api/website/preview',
+    { kind: 'garbled', text: JSON.stringify({ html }) },
+    Infinity,
+  )
+  await visit('/website/preview')
+  await expect.poll(() => document.querySelector('iframe[style*="z-index: 1"]')).not.toBeNull()
+  expect(document.querySelector('iframe')?.getAttribute('sandbox')).toBe('')
+  expect(frames()[0]?.match(/href="[^"]*"/gu)).toEqual(['href="about:srcdoc#contact"'])
+  expect(document.title).not.toBe('taken')
+})
+
+test('a list outlasts a failed save and a reply without a list', async () => {
+  const service = await websiteOwner()
+  await visit('/website?tab=links')
+  await press('删除链接 1')
+  service.faults.add('PUT /api/website/links', { kind: 'refused', status: 503 })
+  await press('保存配置')
+  await agree('知道了')
+  service.faults.add('PUT /api/website/links', { kind: 'garbled', text: '{"ok":true}' })
+  await press('保存配置')
+  await agree('知道了')
+  await press('保存配置')
+  await shows('已保存')
+  await expect
+    .poll(() => service.website().links.map(({ id }) => id))
+    .toEqual([2, 3, 4, 5, 6].map((number) => `link-${number}`))
+})
+
+test('a typed banner address drops its album image; a dropped category drops its photos', async () => {
+  const service = await websiteOwner()
+  await visit('/website?tab=banners')
+  await page.getByLabelText('图片 URL 1').fill('/typed.png')
+  await press('右移 Banner 1')
+  await press('保存Banner配置')
+  await agree('知道了')
+  expect(service.website().banners[1]).toMatchObject({
+    id: 'banner-1',
+    url: '/typed.png',
+    imageId: '',
+  })
+
+  await visit('/website?tab=gallery')
+  await press('全选分类')
+  await press('取消全选分类')
+  await press('保存配置')
+  await agree('知道了')
+  expect(service.website().gallery).toEqual({ categories: [], imageIds: [] })
+})

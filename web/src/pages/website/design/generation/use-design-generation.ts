@@ -1,0 +1,83 @@
+import { errorMessage } from '../../../../api/replies.ts'
+import { newRequestId } from '../../../../domain/request-id.ts'
+import { refreshSessionUser } from '../../../../features/account/session-refresh.ts'
+import { runPaidAttempt } from '../../../../features/prices/paid-attempt.ts'
+import { isRefusedWith } from '../../shell/refusal.ts'
+import { useRequestWatch } from '../../shell/use-request-watch.ts'
+import { designRequests } from '../design-requests.ts'
+import type { DesignWorkspace, PendingDesignRequest } from '../use-design-workspace.ts'
+import { orderOf, type GenerationChoices } from './use-generation-choices.ts'
+
+const RELOAD_FAILED = '读取官网设计失败'
+
+/** The paid generation: one request id for each confirmation, kept until its outcome is known. */
+export function useDesignGeneration(workspace: DesignWorkspace, choices: GenerationChoices) {
+  const { reply, pending, busy, notify, keepPending } = workspace
+
+  const showDesign = (notice: string) =>
+    workspace.run('load', RELOAD_FAILED, async (step) => {
+      workspace.expandGeneration(false)
+      notify(notice, true)
+      await workspace.reload(step)
+    })
+
+  const send = (request: PendingDesignRequest) =>
+    workspace.run('generate', '生成结果未确认，正在恢复原请求', async (step) => {
+      notify('正在生成设计草稿…')
+      try {
+        await runPaidAttempt(step, { key: request.requestId }, 'send', {
+          keep: (attempt) => keepPending(attempt && request),
+          send: ({ key }) => designRequests.generate(request.body, key),
+          isPending: () => false,
+        })
+      } catch (error) {
+        notify('')
+        if (isRefusedWith(error, 'WEBSITE_PRICE_CHANGED')) {
+          // Should this fail, the refusal still tells more, and the next press asks again.
+          await step(() => workspace.reloadPrice(step).catch(() => {}))
+        }
+        throw error
+      }
+      workspace.expandGeneration(false)
+      notify('设计草稿已保存。请预览并核对资料，确认后再发布。', true)
+      await step(() =>
+        workspace.reload(step).catch((error: unknown) => {
+          workspace.fail(errorMessage(error, RELOAD_FAILED))
+        }),
+      )
+    })
+
+  const askAgain = useRequestWatch({
+    requestId: busy || !pending ? '' : pending.requestId,
+    everyMs: 2500,
+    read: designRequests.generationState,
+    isRunning: (status) => status === 'pending',
+    onSettled: ({ status, error }) => {
+      keepPending(undefined)
+      if (status === 'succeeded') void showDesign('设计草稿已保存，官网尚未发布。')
+      else workspace.fail(error || '生成失败，预留算力已释放')
+      void refreshSessionUser()
+    },
+    onFailure: (error, isUnknownRequest) =>
+      workspace.fail(
+        isUnknownRequest
+          ? '暂未查到原请求。可重试原请求，不会另建一次收费任务。'
+          : errorMessage(error, '恢复失败，请重试查询'),
+      ),
+  })
+
+  const start = async () => {
+    const message = [
+      `将生成 ${choices.pageCount} 个页面的设计草稿，成功保存后收取 ${reply.cost ?? '—'} 算力；发布不另收费。`,
+      reply.design?.contentLayoutLocked
+        ? '已锁定的「原菜单栏目展示位置与顺序」将自动保留，不会被覆盖。'
+        : '',
+      workspace.dirty ? '当前未保存的草稿编辑将被新草稿替换。' : '',
+    ].join('')
+    if (!(await workspace.confirm({ title: '生成设计草稿', message, confirmLabel: '生成' }))) return
+    const body = { expectedVersion: reply.version, expectedCost: reply.cost, ...orderOf(choices) }
+    await send({ requestId: newRequestId(), body })
+  }
+
+  return { start, askAgain, resend: pending?.body && (() => send(pending)) }
+}

@@ -1,0 +1,74 @@
+import { expect, test } from 'vitest'
+import { page } from 'vitest/browser'
+import { acknowledge, brandSignedIn, button, field, open, see } from '../tab-testing.tsx'
+import { describeDomain } from './domain-name.ts'
+
+test.each([
+  ['', 'www', false, false],
+  ['example.com', '@', false, false],
+  [' HTTPS://A.B.Example.com./path', 'a.b', false, false],
+  ['www.brand.com.cn', 'www.brand', true, false],
+  ['Shop.sites.example', 'shop', false, true],
+  ['my-sites.example', '@', false, false],
+])('the DNS guide reads "%s"', (typed, hostRecord, hasLongSuffix, isPlatformDomain) => {
+  expect(describeDomain(typed, 'Sites.example')).toEqual({
+    hostRecord,
+    hasLongSuffix,
+    isPlatformDomain,
+  })
+})
+
+test('a domain is asked for, settled by the operator, and becomes the address', async () => {
+  const service = await brandSignedIn()
+  service.store.domainRequests.clear()
+  await open('/website')
+  await field('自定义域名').fill('WWW.New.example')
+  await field('域名申请说明').fill('<img src=x onerror=alert(1)> 已解析')
+  await button('保存').click()
+  await acknowledge('已保存')
+  await expect.element(field('自定义域名')).toHaveValue('www.new.example')
+  await button('提交绑定申请').click()
+  await acknowledge('已保存')
+  await see('待处理')
+  await expect.element(button('提交绑定申请')).toBeDisabled()
+
+  await service.signIn('platform')
+  await open('/domain-requests')
+  await see('用户说明：<img src=x onerror=alert(1)> 已解析')
+  await field('处理备注 www.new.example').fill('证书已签发')
+  await button('标记完成并绑定域名').click()
+  await button('取消').click()
+  service.faults.add('PUT /api/domain-requests/:id', { kind: 'request-lost' })
+  await button('标记处理中').click()
+  await see('处理失败，输入已保留')
+  expect(service.website.domain).not.toBe('www.new.example')
+  await button('标记完成并绑定域名').click()
+  await button('确定').click()
+  await see('已记录绑定完成')
+  await expect.element(button('驳回')).toBeDisabled()
+
+  await service.signIn('user')
+  await open('/website')
+  await see('处理备注：证书已签发')
+  await expect
+    .element(page.getByRole('link', { name: '访问独立域名' }))
+    .toHaveAttribute('href', 'https://www.new.example')
+})
+
+test('a subdomain replaces the address at once, until the operator releases it', async () => {
+  const service = await brandSignedIn()
+  await open('/website')
+  await field('子域名前缀').fill(' Water ')
+  await button('立即开通').click()
+  await acknowledge('已保存')
+  await see('当前使用：water.vyr-site.example')
+  await expect.element(field('自定义域名')).toHaveValue('water.vyr-site.example')
+  await expect.element(button('保存')).toBeDisabled()
+
+  await service.signIn('platform')
+  await open('/domain-requests')
+  await button('解除绑定').first().click()
+  await button('确定').click()
+  await see('处理进度已更新')
+  expect(service.website.domain).toBe('')
+})

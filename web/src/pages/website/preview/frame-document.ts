@@ -1,0 +1,54 @@
+import { parseInertHtml } from '../../../features/previews/preview-images.ts'
+
+/** The section at which a page opens. */
+export type OpeningPlace = { heading: string } | { id: string }
+
+const LINK_ATTRIBUTES = ['href', 'xlink:href']
+
+/** A page in which only the links within the page lead anywhere. */
+export function previewDocument(html: string, openAt?: OpeningPlace): string {
+  const page = parseInertHtml(html)
+  rewriteLinks(page, () => undefined)
+  // No script can scroll a sandboxed frame, but a style can say where it starts.
+  const section = openAt && findSection(page, openAt)
+  section?.setAttribute(
+    'style',
+    `${section.getAttribute('style') ?? ''};scroll-initial-target:nearest`,
+  )
+  return serialise(page)
+}
+
+/** A published page, whose links all work. Nothing for what is no page of a site. */
+export function publicDocument(html: string): string | undefined {
+  const page = parseInertHtml(html)
+  const isConsole = page.querySelector(
+    'script[src*="/src/main"], script[src*="/@vite/client"], script[src*="/@react-refresh"]',
+  )
+  if (isConsole || !html.trim().startsWith('<')) return undefined
+  rewriteLinks(page, (target) => target)
+  return serialise(page)
+}
+
+function rewriteLinks(page: Document, outward: (target: string) => string | undefined): void {
+  for (const element of page.querySelectorAll('*')) {
+    for (const name of LINK_ATTRIBUTES) {
+      const target = element.getAttribute(name)
+      if (target === null) continue
+      // In an inline frame "#x" alone would lead to the console's own address.
+      const kept = target.startsWith('#') ? `about:srcdoc${target}` : outward(target)
+      if (kept === undefined) element.removeAttribute(name)
+      else element.setAttribute(name, kept)
+    }
+  }
+}
+
+function findSection(page: Document, place: OpeningPlace): Element | null | undefined {
+  if ('id' in place) return page.getElementById(place.id)
+  return Array.from(page.querySelectorAll('h2'))
+    .find((heading) => heading.textContent.trim() === place.heading.trim())
+    ?.closest('section')
+}
+
+function serialise(page: Document): string {
+  return `<!doctype html>${page.documentElement.outerHTML}`
+}

@@ -1,0 +1,104 @@
+/// <reference types="@vitest/browser-playwright" />
+import { expect, test, vi } from 'vitest'
+import { cdp, page, userEvent } from 'vitest/browser'
+import { publishWebsite } from '../../../../../service/families/website/website-publishing.ts'
+import { readProductRecord } from '../../../contracts/website/products.ts'
+import { acknowledge, brandSignedIn, button, field, open, see } from '../tab-testing.tsx'
+import { staleKnowledgeTitles } from './product-rules.ts'
+
+const TAB = '/website?tab=categories'
+const products = () => page.getByRole('listitem').filter({ has: field('产品名称') })
+
+test.each([
+  ['changed within a second of the build is in the page', '00:00:01.000', true, []],
+  ['changed later makes the product stale', '00:00:01.001', true, ['参数']],
+  ['never makes an unbuilt product stale', '09:00:00.000', false, []],
+])('knowledge %s', (_behaviour, time, generated, titles) => {
+  const updatedAt = '2026-01-01T00:00:00Z'
+  const product = readProductRecord({ generated, updatedAt, knowledgeIds: ['gone', 'k'] })
+  const knowledge = [{ id: 'k', title: '参数', updatedAt: `2026-01-01T${time}Z` }]
+  expect(staleKnowledgeTitles(product, knowledge)).toEqual(titles)
+})
+
+test('a new product is built for free and reaches the public site, its markup as text', async () => {
+  const service = await brandSignedIn()
+  const { store, website } = service
+  const charges = store.ledger.length
+  store.knowledge.get('knowledge-3')!.content = '次日上门<script>alert(1)</script>'
+  await open(TAB)
+  await field('输入产品名称').fill(' 原厂滤芯套装 ')
+  await button('新增产品').click()
+  await acknowledge('产品名称不能重复')
+
+  await field('输入产品名称').fill('')
+  await field('输入产品名称').click()
+  await cdp().send('Input.imeSetComposition', { text: 'ruan', selectionStart: 4, selectionEnd: 4 })
+  await cdp().send('Input.dispatchKeyEvent', {
+    type: 'rawKeyDown',
+    key: 'Enter',
+    windowsVirtualKeyCode: 229,
+  })
+  await cdp().send('Input.insertText', { text: '软水机' })
+  await userEvent.keyboard('{Enter}')
+  await acknowledge('已保存')
+
+  const added = products().nth(8)
+  await added.getByRole('checkbox', { name: '安装与售后' }).click()
+  await added.getByText('AI生成并保存').click()
+  await acknowledge('已保存')
+  await expect.element(added.getByText('已生成，请先更改')).toBeVisible()
+
+  publishWebsite(store, website, store.now().toISOString())
+  const { key, name } = website.products.at(-1)!
+  expect([name, website.products.length]).toEqual(['软水机', 9])
+  expect(await service.visit()).toContain('软水机')
+  expect(await service.visit(`/products/${key}`)).toContain('次日上门&lt;script&gt;')
+  expect(store.ledger).toHaveLength(charges)
+})
+
+test('a sync that fails part-way keeps the edits, and the next save keeps the fresh page', async () => {
+  const service = await brandSignedIn()
+  service.store.knowledge.get('knowledge-1')!.content = '新的换芯周期'
+  let builds = 0
+  vi.stubGlobal('fetch', (address: string, init?: RequestInit) =>
+    address.endsWith('/generate-product-page') && ++builds === 2
+      ? Promise.resolve(Response.json({ error: '排版服务繁忙' }, { status: 503 }))
+      : service.fetch(address, init),
+  )
+  await open(TAB)
+  await field('产品名称').nth(2).fill('改名一')
+  await button('一键同步全部过期产品（免费）').click()
+  await acknowledge('同步失败，请重试')
+  await acknowledge('排版服务繁忙')
+  await see('检测到 1 个产品')
+
+  await field('产品名称').nth(3).fill('改名二')
+  await button('保存产品配置').click()
+  await acknowledge('已保存')
+  expect(service.website.products.slice(0, 4)).toMatchObject([
+    { html: expect.stringContaining('新的换芯周期') },
+    { html: expect.not.stringContaining('新的换芯周期') },
+    { name: '改名一' },
+    { name: '改名二' },
+  ])
+})
+
+test('edits outlast a build that never arrived, and batches act on the filtered list', async () => {
+  const service = await brandSignedIn()
+  await open(TAB)
+  await field('产品名称').first().fill('未保存的名称')
+  service.faults.add('PUT /api/website/categories', { kind: 'request-lost' })
+  await button('AI生成并保存').click()
+  await acknowledge('生成失败，请重试')
+  await acknowledge('操作失败')
+
+  await button('已隐藏').click()
+  await button('全选当前筛选').click()
+  await button('批量删除').click()
+  await see('确定删除已选的 1 个产品？')
+  await button('确定').click()
+  await acknowledge('已保存')
+  const saved = service.website.products
+  expect([saved.length, saved[0]?.name]).toEqual([7, '未保存的名称'])
+  expect(saved.every(({ visible }) => visible)).toBe(true)
+})

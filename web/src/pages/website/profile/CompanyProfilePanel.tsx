@@ -1,0 +1,85 @@
+import { lazy, Suspense } from 'react'
+import { CreditPriceNotice } from '../../../features/prices/CreditPriceNotice.tsx'
+import { PaidButton } from '../../../features/prices/PaidButton.tsx'
+import { Button } from '../../../ui/controls/Button.tsx'
+import { Card } from '../../../ui/layout/Card.tsx'
+import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
+import { Note } from '../../../ui/status/Note.tsx'
+import { useCompanyProfile } from './use-company-profile.ts'
+
+const WebsiteProfileEditor = lazy(() => import('./WebsiteProfileEditor.tsx'))
+
+interface CompanyProfilePanelProps {
+  tick: number
+  disabled: boolean
+  onChanged: () => void
+}
+
+export function CompanyProfilePanel({ tick, disabled, onChanged }: CompanyProfilePanelProps) {
+  const profile = useCompanyProfile(tick, onChanged)
+  const { editing, recovering, running } = profile
+  const occupied = running !== undefined || recovering
+  const locked = disabled || profile.unavailable || occupied
+
+  return (
+    <Card
+      padded
+      data-website-profile
+      title="企业简介"
+      description="编辑企业简介的标题、段落、列表和对齐方式，保存后加入统一预览，发布后更新官网"
+      actions={
+        !editing && (
+          <Button icon="pencil" disabled={locked} onClick={profile.startEditing}>
+            编辑
+          </Button>
+        )
+      }
+    >
+      <div className="grid grid-cols-1 gap-3">
+        <CreditPriceNotice className="cap" />
+        <InlineMessage {...profile.message} />
+        {running === 'generate' && <Note role="status">AI生成企业简介中...</Note>}
+        {recovering && (
+          <Note tone="warning" role="status">
+            正在恢复原生成请求，请勿重复生成。
+            <Button small className="ml-2" onClick={profile.askAgain}>
+              恢复结果
+            </Button>
+          </Note>
+        )}
+        <Suspense fallback={<p className="muted py-16 text-center">加载编辑器…</p>}>
+          <WebsiteProfileEditor
+            value={profile.content}
+            disabled={!editing || locked}
+            onChange={profile.setContent}
+          />
+        </Suspense>
+        {editing && (
+          <div className="vyr-actions">
+            <Button
+              soft
+              kind="primary"
+              busy={running === 'save'}
+              disabled={locked}
+              onClick={() => void profile.save()}
+            >
+              {running === 'save' ? '保存中...' : '保存企业简介'}
+            </Button>
+            <PaidButton
+              icon="sparkles"
+              busy={running === 'generate'}
+              disabled={locked}
+              onClick={() => void profile.generate()}
+            >
+              {running === 'generate' ? 'AI生成中...' : `AI生成企业简介（${profile.cost}算力）`}
+            </PaidButton>
+            <Button kind="quiet" disabled={occupied} onClick={() => void profile.cancel()}>
+              取消
+            </Button>
+          </div>
+        )}
+      </div>
+      {profile.dialog}
+    </Card>
+  )
+}

@@ -1,0 +1,208 @@
+import { useState } from 'react'
+import { isDefiniteRefusal, runAttempt } from '../../../api/attempt.ts'
+import { ConsoleApi } from '../../../api/index.ts'
+import { ApiError } from '../../../api/request.ts'
+import {
+  readPromotionLookup,
+  readPromotionReceipt,
+  readPromotionStatus,
+  type PromotionReceipt,
+  type PromotionStatus,
+} from '../../../contracts/website/promotion.ts'
+import { newRequestId } from '../../../domain/request-id.ts'
+import { stepsUntil, type Step } from '../../../session/session-scope.ts'
+import { copyText } from '../../../ui/copy-text.ts'
+import { useAction } from '../../../ui/hooks/use-action.ts'
+import { useRequestKey } from '../../../ui/hooks/use-request-key.ts'
+import { useTickedResource } from '../shell/panel.ts'
+import {
+  promotionFormFromStatus,
+  promotionSettingsPayload,
+  type PromotionSettingsForm,
+} from './promotion-form.ts'
+import {
+  readStoredPromotionAction,
+  readUnconfirmedWrite,
+  storePromotionAction,
+  storeUnconfirmedWrite,
+  type BaiduScope,
+  type RunningPromotionAction,
+} from './promotion-records.ts'
+
+export type PromotionActionKey = RunningPromotionAction['key'] | 'generate'
+
+interface Reading {
+  status: PromotionStatus
+  /** The stored action is still at work. */
+  following: boolean
+}
+
+const POLL_MS = 1500
+const NO_NOTICE = { text: '', ok: true }
+const UNAVAILABLE_TEXTS: Record<PromotionActionKey, string> = {
+  generate: '推广文件生成暂不可用，请稍后重试',
+  check: '公开文件检测暂不可用，请稍后重试',
+  readability: '官网体检暂不可用，请稍后重试',
+  baidu: '搜索平台推送暂不可用，请稍后重试',
+  indexnow: '搜索平台推送暂不可用，请稍后重试',
+}
+
+const loadStatus = () => ConsoleApi.websitePromotion().then(readPromotionStatus)
+const lookUp = (id: string) => ConsoleApi.promotionReceipt(id).then(readPromotionLookup)
+const isRefusal = (error: ApiError) => isDefiniteRefusal(error, [])
+
+/** Saves and actions of the promotion tab, and what became of those whose reply was lost. */
+export function usePromotion(tick: number, disabled: boolean) {
+  const action = useAction()
+  const saveKey = useRequestKey()
+  const [notice, setNotice] = useState(NO_NOTICE)
+  const [edited, setEdited] = useState<PromotionSettingsForm>()
+  const [stored, setStored] = useState(readStoredPromotionAction)
+  const [scope, setScope] = useState<BaiduScope>(stored?.scope ?? 'new')
+
+  const tell = (text: string, ok = true) => setNotice({ text, ok })
+  const showReceipt = ({ status, message }: PromotionReceipt) =>
+    tell(message, status !== 'failed' && status !== 'unknown')
+  const keepAction = (record: RunningPromotionAction | undefined) => {
+    storePromotionAction(record)
+    setStored(record)
+  }
+
+  const settleWrite = async (step: Step) => {
+    const id = readUnconfirmedWrite()
+    if (!id) return
+    const { found } = await step(() => lookUp(id))
+    if (!found) return tell('上次保存结果尚未确认，请核对当前配置后重试。')
+    storeUnconfirmedWrite(undefined)
+    saveKey.done()
+    action.dismiss()
+    tell('上次推广配置已保存')
+  }
+
+  const load = async (signal: AbortSignal): Promise<Reading> => {
+    const step = stepsUntil(signal)
+    const status = await step(loadStatus)
+    await settleWrite(step)
+    const record = readStoredPromotionAction()
+    if (!record) return { status, following: false }
+    const { result } = await step(() => lookUp(record.id))
+    if (!result) {
+      tell('上次操作尚未确认，再次点击原操作将使用同一请求恢复。')
+      return { status, following: false }
+    }
+    showReceipt(result)
+    if (result.status === 'running') return { status, following: true }
+    // In this order the polls go on if the status can't be read.
+    const finished = await step(loadStatus)
+    keepAction(undefined)
+    return { status: finished, following: false }
+  }
+
+  const resource = useTickedResource('website-promotion', tick, load, {
+    failure: '推广配置加载失败',
+    // A look during a save would take it for one whose reply was lost.
+    poll: { everyMs: POLL_MS, while: ({ following }) => following && !action.busy },
+  })
+  const { status, following = false } = resource.data ?? {}
+  const form = edited ?? (status && promotionFormFromStatus(status))
+  const busy = resource.reading || action.busy
+  const checkupLocked = disabled || busy || !status
+  const locked = checkupLocked || status.domainRequired
+
+  const savePromotionSettings = () => {
+    if (locked || !form) return
+    const save = async (step: Step) => {
+      setNotice(NO_NOTICE)
+      const settings = promotionSettingsPayload(form)
+      const attempt = { key: saveKey.keyFor(JSON.stringify(settings)) }
+      const saved = await runAttempt(step, attempt, 'send', {
+        keep: (open) => {
+          storeUnconfirmedWrite(open?.key)
+          if (!open) saveKey.done()
+        },
+        send: ({ key }) => ConsoleApi.savePromotion(settings, key).then(readPromotionStatus),
+        isPending: () => false,
+        isRefusal,
+      })
+      resource.replace({ status: saved, following })
+      setEdited(undefined)
+      tell('推广配置已保存')
+    }
+    void action.run('保存失败，请重试', save, 'settings')
+  }
+
+  const sendStoredAction = async (step: Step, wanted: Omit<RunningPromotionAction, 'id'>) => {
+    const record = readStoredPromotionAction() ?? { id: newRequestId(), ...wanted }
+    if (record.key !== wanted.key) throw new Error('请先刷新并恢复上次推广操作结果')
+    if (record.scope !== wanted.scope) {
+      throw new Error('请先刷新并恢复上次百度推送结果，或保持相同推送范围')
+    }
+    const receipt = await runAttempt(step, { key: record.id }, 'send', {
+      keep: (open) => keepAction(open && record),
+      send: () => sendAction(record).then(readPromotionReceipt),
+      isPending: (_attempt, reply) => reply.status === 'running',
+      isRefusal,
+    })
+    showReceipt(receipt)
+  }
+
+  const runPromotionAction = (key: PromotionActionKey) => {
+    if (!status || (key === 'readability' ? checkupLocked : locked)) return
+    const run = async (step: Step) => {
+      setNotice(NO_NOTICE)
+      try {
+        if (key === 'generate') {
+          await step(() => ConsoleApi.promoGenerate(newRequestId()))
+          tell('推广文件已生成')
+        } else {
+          const { version } = status
+          await sendStoredAction(step, { key, version, scope: key === 'baidu' ? scope : undefined })
+        }
+      } catch (error) {
+        const isUnavailable = error instanceof ApiError && error.status === 501
+        throw isUnavailable ? new Error(UNAVAILABLE_TEXTS[key], { cause: error }) : error
+      }
+      resource.reload()
+    }
+    void action.run('操作失败', run, key)
+  }
+
+  const copy = async (text: string, done = '已复制') => {
+    const isCopied = await copyText(text)
+    action.dismiss()
+    tell(isCopied ? done : '复制失败，请手动复制', isCopied)
+  }
+
+  const error = action.error || resource.error
+  return {
+    status,
+    form,
+    loading: resource.loading,
+    busy,
+    running: action.running,
+    locked,
+    checkupLocked,
+    message: error ? { text: error, ok: false } : notice,
+    scope,
+    scopeLocked: locked || stored !== undefined,
+    setScope,
+    edit: (change: Partial<PromotionSettingsForm>) => setEdited(form && { ...form, ...change }),
+    /** Unsaved edits give way to the service's settings. */
+    refresh: () => {
+      setEdited(undefined)
+      action.dismiss()
+      if (!notice.ok) setNotice(NO_NOTICE)
+      resource.reload()
+    },
+    savePromotionSettings,
+    runPromotionAction,
+    copy: (text: string, done?: string) => void copy(text, done),
+  }
+}
+
+function sendAction({ id, key, version, scope }: RunningPromotionAction): Promise<unknown> {
+  if (key === 'baidu') return ConsoleApi.promoBaidu(id, version, scope)
+  if (key === 'check') return ConsoleApi.promoCheck(id, version)
+  if (key === 'indexnow') return ConsoleApi.promoIndexNow(id, version)
+  return ConsoleApi.promoReadability(id, version)
+}
