@@ -1,0 +1,96 @@
+import { useState } from 'react'
+import { ConsoleApi } from '../../../api/index.ts'
+import {
+  readUpdatePolicy,
+  type DesktopUpdatePolicy,
+} from '../../../contracts/settings/channel-settings.ts'
+import { localTime } from '../../../domain/local-time.ts'
+import { Button } from '../../../ui/controls/Button.tsx'
+import { CheckBox } from '../../../ui/controls/CheckBox.tsx'
+import { Field, Input, TextArea } from '../../../ui/controls/Field.tsx'
+import { useAction } from '../../../ui/hooks/use-action.ts'
+import { useResource } from '../../../ui/hooks/use-resource.ts'
+import { Card } from '../../../ui/layout/Card.tsx'
+import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
+
+type Notice = Pick<DesktopUpdatePolicy, 'enabled' | 'title' | 'notes'>
+
+/** Whether installed clients hear of a new release, and in which words. */
+export function DesktopUpdatePolicyTab() {
+  const policy = useResource('update-policy', () =>
+    ConsoleApi.desktopUpdateSettings().then(readUpdatePolicy),
+  )
+  const [edits, setEdits] = useState<Partial<Notice>>({})
+  const saving = useAction()
+  const { enabled = false, title = '', notes = '', release, version } = { ...policy.data, ...edits }
+
+  const save = () =>
+    saving.run('保存失败，请重新载入', async (step) => {
+      const change = {
+        enabled,
+        title,
+        notes,
+        releaseId: release?.id ?? '',
+        expectedVersion: version,
+      }
+      const reply = await step(() => ConsoleApi.saveDesktopUpdateSettings(change))
+      policy.replace(readUpdatePolicy(reply))
+      return '升级说明已保存，客户端下次检查时生效'
+    })
+
+  return (
+    <Card
+      className="max-w-190"
+      title="客户端升级"
+      description="新版本自动下载完成后提示用户选择安装，升级说明随客户端检查获取。"
+    >
+      {policy.data && (
+        <p className="vyr-subbar soft">
+          {release
+            ? `当前发布包：${release.version} · ${localTime(release.publishedAt)}`
+            : '暂无已发布的客户端升级包'}
+        </p>
+      )}
+      <form
+        className="vyr-card-body"
+        onSubmit={(event) => {
+          event.preventDefault()
+          void save()
+        }}
+      >
+        <fieldset className="grid gap-4" disabled={!policy.data || saving.busy}>
+          <CheckBox
+            checked={enabled}
+            onChange={({ target }) => setEdits({ ...edits, enabled: target.checked })}
+          >
+            启用客户端升级提示
+          </CheckBox>
+          <Field label="升级提示标题">
+            <Input
+              required
+              maxLength={100}
+              value={title}
+              onChange={({ target }) => setEdits({ ...edits, title: target.value })}
+            />
+          </Field>
+          <Field label="本次升级说明">
+            <TextArea
+              rows={7}
+              maxLength={6000}
+              placeholder="填写本次新增功能、改进和修复事项"
+              value={notes}
+              onChange={({ target }) => setEdits({ ...edits, notes: target.value })}
+            />
+          </Field>
+          <div className="vyr-actions">
+            <Button type="submit" kind="primary" icon="save" busy={saving.busy}>
+              {saving.busy ? '正在保存…' : '保存升级信息'}
+            </Button>
+            <InlineMessage {...saving.message} />
+            {policy.error && <InlineMessage ok={false} text="升级配置读取失败，请重新载入" />}
+          </div>
+        </fieldset>
+      </form>
+    </Card>
+  )
+}

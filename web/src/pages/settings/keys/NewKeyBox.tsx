@@ -1,0 +1,36 @@
+import { Button } from '../../../ui/controls/Button.tsx'
+import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
+import { Note } from '../../../ui/status/Note.tsx'
+import { useCopied } from '../use-copied.ts'
+import type { KeyTexts } from './key-texts.ts'
+
+export const COPIED_MS = 1600
+export const COPY_FAILURE = '复制失败，请手动选择并复制。'
+
+interface NewKeyBoxProps {
+  fullKey: string
+  texts: KeyTexts
+  onClose: () => void
+}
+
+/** The only place where a full key is ever seen. */
+export function NewKeyBox({ fullKey, texts, onClose }: NewKeyBoxProps) {
+  const { copied, copy } = useCopied(COPIED_MS)
+  return (
+    <Note tone="success" role="group" aria-label="新建 API Key">
+      <div className="grid gap-2">
+        <b>{texts.shownOnce}</b>
+        <code className="wrap-anywhere select-all">{fullKey}</code>
+        <div className="vyr-actions">
+          <Button small icon="copy" onClick={() => copy(fullKey)}>
+            {copied?.ok ? '已复制' : texts.copy}
+          </Button>
+          <Button small kind="quiet" onClick={onClose}>
+            已保存，关闭完整 Key
+          </Button>
+        </div>
+        {copied?.ok === false && <InlineMessage ok={false} text={COPY_FAILURE} />}
+      </div>
+    </Note>
+  )
+}

@@ -1,0 +1,162 @@
+import { useState } from 'react'
+import { ConsoleApi } from '../../../api/index.ts'
+import {
+  isVerifiedStorageReply,
+  readStorageSettings,
+  type StorageSettings,
+} from '../../../contracts/settings/channel-settings.ts'
+import { localTime } from '../../../domain/local-time.ts'
+import { Button } from '../../../ui/controls/Button.tsx'
+import { useAction } from '../../../ui/hooks/use-action.ts'
+import { useResource } from '../../../ui/hooks/use-resource.ts'
+import { Card } from '../../../ui/layout/Card.tsx'
+import { Chip } from '../../../ui/status/Chip.tsx'
+import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
+import { Note } from '../../../ui/status/Note.tsx'
+import { Unread } from '../Unread.tsx'
+import { isDirty, storageForm, storageSaveBody, storageSaveOutcome } from './storage-form.ts'
+import { StorageFields } from './StorageFields.tsx'
+
+const UNREACHABLE = '无法连接到后端服务器'
+
+const CHECKS = {
+  test: {
+    send: () => ConsoleApi.testOss(),
+    incomplete: '未收到完整的连接验证结果，请确认服务端已支持 OSS 读写测试',
+  },
+  setup: {
+    send: () => ConsoleApi.setupOss(),
+    incomplete: '未收到完整的私有存储验证结果，未确认 Bucket 读写可用',
+  },
+}
+
+/** The private bucket for a channel's images. Only the service ever talks to it. */
+export function ObjectStorageTab() {
+  const settings = useResource(
+    'storage-settings',
+    () => ConsoleApi.oss().then(readStorageSettings),
+    {
+      failure: '云存储配置读取失败',
+    },
+  )
+  if (!settings.data) return <Unread resource={settings} text="正在读取云存储配置…" />
+  if (!settings.data.visible) return <Note>当前账号不能查看云存储配置。</Note>
+  return <StorageCard saved={settings.data} onChanged={settings.replace} />
+}
+
+interface StorageCardProps {
+  saved: StorageSettings
+  onChanged: (settings: StorageSettings) => void
+}
+
+function StorageCard({ saved, onChanged }: StorageCardProps) {
+  const [form, setForm] = useState(() => storageForm(saved))
+  const saving = useAction()
+  const checking = useAction()
+  const busy = saving.busy || checking.busy
+  const dirty = isDirty(form, saved)
+  const checkBlocked = busy || dirty || !saved.configured
+
+  const accept = (settings: StorageSettings) => {
+    onChanged(settings)
+    setForm(storageForm(settings))
+  }
+
+  const saveStorageSettings = () =>
+    saving.run(UNREACHABLE, async (step) => {
+      checking.dismiss()
+      const body = storageSaveBody(form, saved)
+      const settings = readStorageSettings(await step(() => ConsoleApi.saveOss(body)))
+      accept(settings)
+      return storageSaveOutcome(settings)
+    })
+
+  const runStorageCheck = (kind: keyof typeof CHECKS) =>
+    checking.run(
+      UNREACHABLE,
+      async (step) => {
+        saving.dismiss()
+        onChanged({ ...saved, connected: false, lastCheckedAt: '' })
+        const reply = await step(CHECKS[kind].send)
+        if (!isVerifiedStorageReply(reply)) throw new Error(CHECKS[kind].incomplete)
+        accept(readStorageSettings(reply.settings))
+        return reply.message
+      },
+      kind,
+    )
+
+  return (
+    <Card
+      padded
+      className="max-w-190"
+      title="阿里云 OSS 配置"
+      description="私有 Bucket，由服务端保留原有图片地址与访问权限"
+      actions={<StorageBadge {...saved} />}
+    >
+      <div className="grid gap-4">
+        <Note>
+          保存后请验证已保存的配置：验证会在当前前缀下写入、读取并删除一个随机测试对象，不修改 ACL
+          或跨域规则。验证通过不会切换上传位置，它由部署开关和灰度范围决定；已有的本地文件不会迁移或删除。
+          {saved.connected && saved.lastCheckedAt && (
+            <p>此版本上次验证通过：{localTime(saved.lastCheckedAt)}（不是实时可用性保证）。</p>
+          )}
+        </Note>
+        {!saved.writable && (
+          <Note tone="warning">
+            当前合伙人未开启独立模型，云存储配置继承归属代理商或平台，只能查看和测试，不能修改。
+          </Note>
+        )}
+        <StorageFields
+          form={form}
+          saved={saved}
+          disabled={busy || !saved.writable}
+          onChange={(edited) => {
+            setForm(edited)
+            saving.dismiss()
+            checking.dismiss()
+          }}
+        />
+        <div className="vyr-actions">
+          <Button
+            kind="primary"
+            icon="save"
+            busy={saving.busy}
+            disabled={busy || !saved.writable}
+            onClick={() => void saveStorageSettings()}
+          >
+            {saving.busy ? '保存中...' : '保存 OSS 配置'}
+          </Button>
+          <Button
+            busy={checking.running === 'test'}
+            disabled={checkBlocked}
+            onClick={() => void runStorageCheck('test')}
+          >
+            {checking.running === 'test' ? '测试中...' : '测试连接'}
+          </Button>
+          <Button
+            busy={checking.running === 'setup'}
+            disabled={checkBlocked || !saved.writable}
+            onClick={() => void runStorageCheck('setup')}
+          >
+            {checking.running === 'setup' ? '验证中...' : '验证私有存储（不修改权限）'}
+          </Button>
+        </div>
+        {dirty && <p className="soft dense">有未保存的修改，请先保存再测试。</p>}
+        <InlineMessage
+          ok={saving.message.ok}
+          text={saving.error ? `保存失败：${saving.error}` : saving.message.text}
+        />
+        <InlineMessage {...checking.message} />
+      </div>
+    </Card>
+  )
+}
+
+function StorageBadge({ connected, configured }: StorageSettings) {
+  if (connected) return <Chip tone="success">验证已通过</Chip>
+  return configured ? (
+    <Chip tone="warning">已保存 · 待验证</Chip>
+  ) : (
+    <Chip tone="neutral">未配置</Chip>
+  )
+}
