@@ -1,6 +1,16 @@
 import type { AiAssistNode } from '../desktop/electron/assist/assist-contract.ts'
 import { bindAccount } from './client/accounts.ts'
 import { expect, test } from './client/fixtures.ts'
+import {
+  addJob,
+  clearOpenJobs,
+  countSends,
+  resultsAtService,
+  runJob,
+  saidBy,
+  signInToEngines,
+  stopSchedule,
+} from './client/monitoring.ts'
 import { addTask, closePlatformWindows, Execution } from './client/publishing.ts'
 
 test.describe.configure({ timeout: 240_000 })
@@ -58,4 +68,31 @@ test('a redesigned editor is published in with the assistance, and left alone wi
   await expect
     .poll(() => JSON.stringify([...service.store.errorLogs.values()]), { timeout: 30_000 })
     .toContain('AI_FALLBACK_SUCCEEDED')
+})
+
+test('an engine whose send control has moved is asked once with the assistance, and not without it', async ({
+  signedIn: client,
+  service,
+  sites,
+}) => {
+  await stopSchedule(client)
+  clearOpenJobs(service)
+  await signInToEngines(client, ['deepseek'])
+  sites.engines.deepseek.troubles.add('send-moved')
+
+  const unassisted = addJob(service, ['deepseek'])
+  await runJob(client, unassisted)
+  expect(service.store.assistance.calls.length).toBeGreaterThan(0)
+  expect(countSends(sites, unassisted)).toEqual({ deepseek: 0 })
+
+  clearOpenJobs(service)
+  service.store.assistance.decide = ({ nodes }) => ({
+    verdict: 'act',
+    action: 'click-node',
+    nodeId: (nodes as AiAssistNode[]).find(({ text }) => text === '问一问')?.id,
+  })
+  const job = addJob(service, ['deepseek'])
+  expect(await runJob(client, job)).toMatchObject({ phase: 'done' })
+  expect(countSends(sites, job)).toEqual({ deepseek: 1 })
+  expect(resultsAtService(service, job)).toEqual({ deepseek: saidBy(sites, job, 'deepseek') })
 })

@@ -20,6 +20,7 @@ export type Trouble =
   | 'person-follows-up'
   | 'leaves-after-sending'
   | 'send-disabled'
+  | 'send-moved'
   | 'slow-sources'
 
 export interface Source {

@@ -44,6 +44,9 @@ test.each<[string, AssistIdentity['channel'], Partial<AiAssistNode>, followed: b
   ['locate-submit', 'publishing', { role: 'Switch' }, false],
   ['locate-submit', 'publishing', { id: 2 }, false],
   ['dismiss-modal', 'publishing', { text: '立即发布', inDialog: true }, false],
+  ['dismiss-modal', 'publishing', { text: '仍要发布', inDialog: true }, false],
+  ['dismiss-modal', 'publishing', { text: '暂不发布', inDialog: true }, true],
+  ['dismiss-modal', 'publishing', { text: '确定', inDialog: true }, true],
   ['locate-declaration', 'publishing', { ariaLabel: '发布' }, false],
   ['locate-upload', 'publishing', { text: '发布' }, false],
   ['monitor-submit', 'monitor', { text: '预览' }, true],
@@ -54,6 +57,35 @@ test.each<[string, AssistIdentity['channel'], Partial<AiAssistNode>, followed: b
   const { consult, requestAiAssist } = sessionOver(node, { channel })
   expect((await consult(stage)) !== undefined).toBe(followed)
   expect(requestAiAssist).toHaveBeenCalledOnce()
+})
+
+test('after a publish click a confirmation is only ever a submit step, and the last one', async () => {
+  const { session, consult } = sessionOver({ text: '确定', inDialog: true })
+  session.markSubmitClicked()
+  expect(await consult('dismiss-modal')).toBeUndefined()
+  expect(await consult('locate-submit')).toBeDefined()
+  session.markSubmitClicked()
+  expect(await consult('locate-submit')).toBeUndefined()
+})
+
+test('a second step outside the dialog is refused', async () => {
+  const { session, consult } = sessionOver({})
+  const node = { tag: 'a', text: '', rect: { x: 0, y: 0, width: 9, height: 9 }, selectorHint: 'a' }
+  const nodes = [
+    { ...node, id: 1 },
+    { ...node, id: 2, inDialog: true },
+  ]
+  const page = { evaluateSkeleton: async () => ({ page: PAGE, nodes }) }
+  expect(await consult('locate-submit', page)).toBeDefined()
+  session.markSubmitClicked()
+  expect(await consult('locate-submit', page)).toBeUndefined()
+})
+
+test('an engine is sent one question at most', async () => {
+  const { session, consult, requestAiAssist } = sessionOver({}, { channel: 'monitor' })
+  session.markSubmitClicked()
+  await consult('monitor-submit')
+  expect(requestAiAssist).not.toHaveBeenCalled()
 })
 
 test.each([

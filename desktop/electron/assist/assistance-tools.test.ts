@@ -4,6 +4,7 @@ import { startSites } from '../../../sites/server.ts'
 import { createPlatformAuthWindow } from '../accounts/binding/platform-auth-window.ts'
 import { htmlReply, prepareWindows } from '../accounts/window-testing.ts'
 import type { ConsultOptions } from './ai-assist-executor.ts'
+import type { CapturablePage } from './ai-assist-snapshot.ts'
 import { ASSISTANCE_TOOLS } from './assistance-tools.ts'
 import { clicks, scriptedService } from './testing.ts'
 
@@ -28,7 +29,7 @@ async function openLogin(body: string, service: ReturnType<typeof scriptedServic
   return { handle, page }
 }
 
-const SECRETS = ['13812345678', 'li@mail.example', 'abc.def-123', '机密']
+const SECRETS = ['13812345678', 'mail.example', 'abc.def-123', '机密']
 
 const PRIVATE_PAGE = `
   <input value="机密标题"><textarea>机密摘要</textarea>
@@ -38,7 +39,7 @@ const PRIVATE_PAGE = `
   <iframe srcdoc="<body contenteditable>机密正文"></iframe>
   <button>账号 13812345678</button><button aria-label="li@mail.example">我</button>
   <input placeholder="13812345678"><button>Bearer abc.def-123</button>
-  <a href="/user/13812345678?token=abc.def-123">主页</a>`
+  <a href="/user/13812345678?token=abc.def-123">主页</a><a href="/user/li%40mail.example">邮箱</a>`
 
 test('what the user has written, and what identifies them, is in no text of a request', async () => {
   const service = scriptedService()
@@ -55,20 +56,34 @@ const at = (left: number) =>
   `position: fixed; top: 100px; left: ${left}px; width: 80px; height: 80px`
 const SENSITIVE_PAGE = `<button>登录</button>
   <input type="password" style="${at(0)}"><div class="Captcha-box" style="${at(100)}"></div>
-  <img id="qrcode" style="${at(200)}"><canvas style="${at(300)}"></canvas>`
+  <img id="qrcode" style="${at(200)}"><canvas style="${at(300)}"></canvas>
+  <iframe style="${at(500)}" srcdoc="<input type=password style='width: 60px; height: 60px'>"></iframe>`
+
+/** One more challenge appears after the skeleton was taken. */
+function withLateChallenge(page: WebContents): CapturablePage {
+  const challenge = JSON.stringify(`<div class="geetest" style="${at(600)}"></div>`)
+  return {
+    executeJavaScriptInIsolatedWorld: page.executeJavaScriptInIsolatedWorld.bind(page),
+    async capturePage() {
+      await page.executeJavaScript(`document.body.insertAdjacentHTML('beforeend', ${challenge})`)
+      return page.capturePage()
+    },
+  }
+}
 
 test('password, challenge and QR code are black in the picture, or none is sent', async () => {
   const service = scriptedService()
   const { page } = await openLogin(SENSITIVE_PAGE, service)
+  const changing = withLateChallenge(page)
   // A busy machine may miss the time for drawing.
   await expect
-    .poll(() => consult(service, page, { requireScreenshot: true }), { timeout: 40_000 })
+    .poll(() => consult(service, changing, { requireScreenshot: true }), { timeout: 40_000 })
     .toBeDefined()
   const jpeg = Buffer.from(service.requests[0]?.screenshotJpegBase64 ?? '', 'base64')
   const picture = nativeImage.createFromBuffer(jpeg)
   const pixels = picture.toBitmap()
   const isBlack = (x: number) => pixels[(140 * picture.getSize().width + x) * 4]! < 20
-  expect([40, 140, 240, 340, 440].map(isBlack)).toEqual([true, true, true, true, false])
+  expect([40, 140, 240, 340, 440, 540, 640].filter((x) => !isBlack(x))).toEqual([440])
 
   const breakDrawing = [{ code: 'void (globalThis.createImageBitmap = undefined)' }]
   await page.executeJavaScriptInIsolatedWorld(1001, breakDrawing)
@@ -94,7 +109,7 @@ test.each([
 
 function consult(
   { aiAssistRequest: requestAiAssist }: ReturnType<typeof scriptedService>,
-  pageHandle: WebContents,
+  pageHandle: CapturablePage,
   options: Partial<ConsultOptions> = {},
 ) {
   const identity = { channel: 'publishing', targetKey: 'csdn', taskId: 'task' } as const

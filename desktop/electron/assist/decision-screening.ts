@@ -1,8 +1,10 @@
 /** The service may be wrong or worse: these tests stand between its advice and the user's account. */
 import type { AiAssistDecision, AiAssistNode, AssistIdentity } from './assist-contract.ts'
 import {
+  isConfirmationText,
   isHazardousAiTargetText,
   isNavigationOnlyAiTargetText,
+  isPublishingAnswerText,
   isSignInText,
   isSubmitLikeAiTargetText,
 } from './label-rules.ts'
@@ -44,6 +46,7 @@ export function isSafeToFollow(occasion: Occasion, advice: Advice): boolean {
   if (!node || isHazardous(node)) return false
   if (occasion.channel === 'probe' && !suitsLoginCheck(node, decision)) return false
   if (PREPARING_STAGES.includes(occasion.stage) && isSubmitLike(node)) return false
+  if (occasion.stage === 'dismiss-modal' && mayBeSubmitStep(node, occasion)) return false
   if (SUBMIT_STAGES.includes(occasion.stage) && !couldSubmit(node, occasion)) return false
   if (decision.action !== 'fill-editor-pair') return true
   return secondaryNode !== undefined && !isHazardous(secondaryNode)
@@ -57,6 +60,12 @@ function suggestsModal({ inDialog, text, ariaLabel }: AiAssistNode): boolean {
 function suitsLoginCheck(node: AiAssistNode, { action }: AiAssistDecision): boolean {
   if (isSubmitLike(node) || isSignInText(nameOf(node)) || isEditableFieldNode(node)) return false
   return action === 'dismiss-modal' || action === 'click-node'
+}
+
+/** After a publish click a dialog's 确定 is the next step, which only `locate-submit` may take. */
+function mayBeSubmitStep(node: AiAssistNode, { submitClicks }: Occasion): boolean {
+  const name = nameOf(node)
+  return isPublishingAnswerText(name) || (submitClicks > 0 && isConfirmationText(name))
 }
 
 function couldSubmit(node: AiAssistNode, { stage, submitClicks }: Occasion): boolean {

@@ -6,6 +6,8 @@ const SUBMIT_LIKE =
   /^(?:立即)?(?:发布|发表|提交|发送|确认发布|确认发表|确认并发布|继续发表|预览并发布|保存并发布|发表并群发|群发|发表文章|发布文章|发布作品|发布笔记|高清发布)$/u
 const NAVIGATION_ONLY =
   /^(?:作品发布|去发布|发布作品入口|内容管理|作品管理|文章管理|图文管理|创作首页|创作服务|首页|存草稿|保存草稿|暂存|暂存离开|草稿箱|仅预览|预览|取消|返回)$/u
+const PUBLISHES = /^(?!暂不|不|取消|放弃|稍后|关闭|去).*(?:发布|发表|提交|发送|群发|投稿)$/u
+const CONFIRMS = /^(?:确定|确认|继续|是)$/u
 const SIGN_IN =
   /^(?:登录|注册|登录\/注册|立即登录|去登录|扫码登录|手机登录|切换账号|其他方式登录)$/u
 
@@ -21,6 +23,15 @@ export function isSubmitLikeAiTargetText(text: string): boolean {
 /** Stands near a publish button and publishes nothing. */
 export function isNavigationOnlyAiTargetText(text: string): boolean {
   return NAVIGATION_ONLY.test(compact(text))
+}
+
+/** In a dialog, such as 继续发布: it gets rid of the dialog by publishing. */
+export function isPublishingAnswerText(text: string): boolean {
+  return PUBLISHES.test(compact(text))
+}
+
+export function isConfirmationText(text: string): boolean {
+  return CONFIRMS.test(compact(text))
 }
 
 export function isSignInText(text: string): boolean {

@@ -49,7 +49,9 @@ class Chat {
 
   start(): void {
     setTimeout(() => this.addComposer(), this.look.composerDelayMs)
-    this.sendControl.addEventListener('click', () => this.sendTyped())
+    const sender = hasTrouble('send-moved') ? make('<button>问一问</button>') : this.sendControl
+    if (sender !== this.sendControl) element('#controls').before(sender)
+    sender.addEventListener('click', () => this.sendTyped())
     this.drawControls()
     if (hasTrouble('captcha-on-opening')) this.demandChallenge()
     if (this.conversationId) void this.follow()
@@ -77,7 +79,8 @@ class Chat {
   }
 
   private drawControls(): void {
-    this.sendControl.setAttribute('aria-disabled', String(!this.canSend))
+    const isDisabled = !this.canSend || hasTrouble('send-moved')
+    this.sendControl.setAttribute('aria-disabled', String(isDisabled))
     const control = this.isWriting ? make(this.look.stopControl ?? STOP_CONTROL) : this.sendControl
     element('#controls').replaceChildren(control)
   }

@@ -1,4 +1,6 @@
 import type { Annotation } from '../assist-contract.ts'
+import { sensitiveRegions } from './skeleton/masks.ts'
+import { viewportSize } from './skeleton/view.ts'
 
 const QUALITIES = [0.65, 0.5, 0.38]
 const RED = '#e11d48'
@@ -20,6 +22,7 @@ export default async function annotate(annotation: Annotation): Promise<string |
 
   pen.fillStyle = '#000000'
   for (const mask of masks) pen.fillRect(mask.x, mask.y, mask.width, mask.height)
+  maskLatecomers(pen)
   for (const mark of marks) drawMark(pen, mark)
 
   let jpeg: Blob | undefined
@@ -28,6 +31,14 @@ export default async function annotate(annotation: Annotation): Promise<string |
     if (jpeg.size <= maxBytes) break
   }
   return jpeg && toBase64(new Uint8Array(await jpeg.arrayBuffer()))
+}
+
+/** A challenge may have appeared or moved between the skeleton and the capture. */
+function maskLatecomers(pen: OffscreenCanvasRenderingContext2D): void {
+  const viewport = viewportSize()
+  pen.scale(pen.canvas.width / viewport.width, pen.canvas.height / viewport.height)
+  for (const { x, y, width, height } of sensitiveRegions()) pen.fillRect(x, y, width, height)
+  pen.resetTransform()
 }
 
 function drawMark(

@@ -1,6 +1,6 @@
 import { boxOf, type Box } from '../../page/hit-test.ts'
 import { isHazardousAiTargetText } from '../label-rules.ts'
-import { frameAround, isEditable, shownText, topBoxOf } from './marked-nodes.ts'
+import { frameAround, labelsOf, topBoxOf } from './marked-nodes.ts'
 
 const CONTROL_WRAPPERS =
   'button,label,[role="button"],[role="combobox"],.ant-select,.cheetah-checkbox-wrapper,.w-radio'
@@ -33,7 +33,7 @@ export function elementAt(root: Document, { x, y, width, height }: Box): Element
 }
 
 function hasTurnedHazardous(element: HTMLElement): boolean {
-  return !isEditable(element) && isHazardousAiTargetText(shownText(element))
+  return labelsOf(element).some(isHazardousAiTargetText)
 }
 
 function measure(element: HTMLElement): HitPoint {

@@ -55,7 +55,15 @@ export function shownText(element: HTMLElement): string {
   return (element.innerText || element.textContent).trim()
 }
 
-function readableDocuments(): Document[] {
+/** All the words that tell what a click on it does. What a field holds tells nothing. */
+export function labelsOf(element: HTMLElement): string[] {
+  if (isEditable(element)) return []
+  const isInputButton = element.matches('input:is([type="submit"], [type="button"])')
+  const words = isInputButton ? (element as HTMLInputElement).value : shownText(element)
+  return [words, element.getAttribute('aria-label') ?? '', element.getAttribute('title') ?? '']
+}
+
+export function readableDocuments(): Document[] {
   const frames = all<HTMLIFrameElement>(document, 'iframe')
   return [document, ...frames.flatMap((frame) => readableDocument(frame) ?? [])]
 }

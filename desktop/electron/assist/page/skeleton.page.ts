@@ -19,9 +19,8 @@ export default function collectAiAssistDomSkeleton(options: SkeletonOptions): Ai
   // Also in frames that aren't walked this time: an old number there would be found as a new one.
   removeMarks(NODE_NUMBER)
 
-  const documents = walkedDocuments()
   const candidates = new Candidates()
-  for (const root of documents) {
+  for (const root of walkedDocuments()) {
     addControls(root, candidates)
     if (includeAnswerContainers) addAnswerContainers(root, candidates)
     addTexts(root, candidates, { title, includeAnswerContainers, enough: 2 * limit })
@@ -44,6 +43,6 @@ export default function collectAiAssistDomSkeleton(options: SkeletonOptions): Ai
     nodes,
     matchedTitleNodeIds: nodes.filter((node) => node.exactTitleMatch).map(({ id }) => id),
     candidateTimestamps,
-    maskRects: documents.flatMap(sensitiveRegions),
+    maskRects: sensitiveRegions(),
   }
 }

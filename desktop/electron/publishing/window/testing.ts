@@ -18,6 +18,7 @@ const PLATFORM_HOSTS = [
   'zhuanlan.zhihu.com',
   'member.bilibili.com',
   'creator.xiaohongshu.com',
+  'creator.douyin.com',
   'mp.163.com',
   'mp.toutiao.com',
   'mp.weixin.qq.com',

@@ -1,7 +1,7 @@
 import { all } from '../../../page/elements.ts'
 import type { Box } from '../../../page/hit-test.ts'
 import { attributeText } from '../../../page/page-text.ts'
-import { topBoxOf } from '../marked-nodes.ts'
+import { readableDocuments, topBoxOf } from '../marked-nodes.ts'
 import { measures, viewportSize } from './view.ts'
 
 export const PASSWORD_FIELD = 'input[type="password"]'
@@ -12,10 +12,11 @@ const CHALLENGE_WORDS = /captcha|geetest|qrcode|qr-code|verify-img|sec-verify/iu
 const LARGEST_EDGE = 560
 const LARGEST_SHARE = 0.35
 
-/** Password fields, challenges and QR codes on the screen. */
-export function sensitiveRegions(root: Document): Box[] {
+/** Password fields, challenges and QR codes on the screen, also in frames too small to be listed. */
+export function sensitiveRegions(): Box[] {
   const viewport = viewportSize()
-  return all(root, SENSITIVE)
+  return readableDocuments()
+    .flatMap((root) => all(root, SENSITIVE))
     .filter((element) => needsMask(element))
     .map((element) => topBoxOf(element))
     .filter(({ x, width }) => x + width > 0 && x < viewport.width)

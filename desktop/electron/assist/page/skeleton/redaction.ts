@@ -1,6 +1,7 @@
 const BEARER_TOKEN = /Bearer\s+[\w.~+/-]+=*/giu
 const MOBILE_NUMBER = /\b1[3-9]\d{9}\b/gu
-const MAIL_ADDRESS = /[\w.%+-]+@[a-z0-9.-]+\.[a-z]{2,}/giu
+/** In a path its at sign is encoded. */
+const MAIL_ADDRESS = /[\w.%+-]+(?:@|%40)[a-z0-9.-]+\.[a-z]{2,}/giu
 
 export function redact(text: string): string {
   return text

@@ -72,6 +72,10 @@ test.each<[string, Record<string, object>, RuntimeContext?]>([
 test.each<[string, (draft: Draft) => Promise<unknown>]>([
   ['the article was changed', ({ dictate }) => dictate(CHANGED)],
   ['the declaration was taken back', ({ dictate }) => dictate(UNDECLARED)],
+  [
+    'the guard serves another run',
+    ({ browser }) => browser.command('guard', { ...RUN, nonce: 'other', allowConfirm: true }),
+  ],
   ['the control is gone', ({ run }) => run(`$('#new').remove()`)],
   ['the control means something else', ({ run }) => run(`$('#new').innerText = '定时群发'`)],
 ])('the named control is not clicked when meanwhile %s', async (_case, change) => {
@@ -130,7 +134,12 @@ const OPTIONS_SENT = ['primary', 'publish-options']
 const UNNOTIFIED = '<p>未开启群发通知</p>'
 
 /** A dialog that WeChat's commands don't know, after the steps that its guard has recorded. */
-async function openWechat(steps: string[], content: string, label = '好的', stage = 'locate-submit') {
+async function openWechat(
+  steps: string[],
+  content: string,
+  label = '好的',
+  stage = 'locate-submit',
+) {
   const record = JSON.stringify({ nonce: 'n', steps })
   const commandFunction = `function (name) {
     if (name === 'guard') document.__vyrWechatMpSubmitted ??= ${record}

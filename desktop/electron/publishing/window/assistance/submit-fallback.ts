@@ -50,10 +50,10 @@ export class SubmitFallback {
     if (answer.ready === true) {
       this.targetMisses = 0
       this.target = undefined
-      if (this.maySubmit(input) && isRecord(answer.target)) {
-        await advisor.inPage('note-fixed-control', answer.target)
-      }
-      return undefined
+      if (advisor.window.context.automatic !== true || !isRecord(answer.target)) return undefined
+      // The page's guard hasn't seen an assisted click, and would offer its control once more.
+      const { hasSubmitted } = await advisor.inPage('note-fixed-control', answer.target)
+      return hasSubmitted === true ? { ready: false } : undefined
     }
     if (!this.maySubmit(input) || !advisor.session.canAttempt(STAGE)) return undefined
     if (!(await onlyControlIsMissing(this.parts, answer))) return undefined

@@ -38,6 +38,7 @@ export function prepareAssistedWindows() {
     return {
       browser,
       service,
+      site,
       run,
       expectClicks: (labels: string[]) => expect.poll(() => run('clicked')).toEqual(labels),
       dictate: (more: Record<string, object>) =>

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { binds, clicks, type Script } from '../../../assist/testing.ts'
-import { failure, held, shiftHostClock } from '../testing.ts'
+import { failure, held, HOST, shiftHostClock } from '../testing.ts'
 import { prepareAssistedWindows } from './testing.ts'
 
 const openAssisted = prepareAssistedWindows()
@@ -77,6 +77,8 @@ test('a stalled command has a dialog closed, but never the dialog of an upload',
 test.each([
   ['has the publish button at its centre', `$('a').innerHTML = '去<button>发布</button>吧'`],
   ['has come to delete', `$('a').innerHTML = '<button>删除</button>'`],
+  ['is a publish button without text', `$('a').innerHTML = '<input type="submit" value="发布">'`],
+  ['has an icon that deletes', `$('a').innerHTML = '<button title="删除">×</button>'`],
   ['is gone', `$('a').remove()`],
 ])('a named node that %s gets no click', async (_case, change) => {
   const { browser, run, expectClicks } = await openAssisted('<a href="#">知道了</a>', {
@@ -87,6 +89,59 @@ test.each([
   })
   expect(await browser.aiDismissModal()).toBe(false)
   await expectClicks([])
+})
+
+test('a popup of the page is closed before the page itself is asked about', async () => {
+  const { browser, service, run, site } = await openAssisted(GUIDE, {
+    'dismiss-modal': clicks('知道了'),
+  })
+  site.pages.set(`${HOST}/notice`, '<button onclick="window.close()">知道了</button>')
+  await run(`void open('/notice', '', 'width=480,height=400')`)
+  const popups = () => browser.window.getChildWindows()
+  await expect
+    .poll(() => popups()[0]?.webContents.executeJavaScript('document.body?.innerText'))
+    .toBe('知道了')
+  await expect.poll(() => popups()[0]?.isVisible()).toBe(true)
+  expect(await browser.aiDismissModal()).toBe(true)
+  await expect.poll(popups).toEqual([])
+  expect(service.requests).toMatchObject([{ page: { pathname: '/notice' } }])
+})
+
+test('an editor that takes only typing is typed in once, and its draft is saved', async () => {
+  const { browser, run, expectClicks } = await openAssisted(
+    `<input id="name"><div id="text" contenteditable="true" data-slate-editor></div>
+    <button>保存草稿</button>`,
+    BIND,
+  )
+  const note = { title: ARTICLE.title, caption: '先看水质' }
+  expect(await browser.command('fill', note)).toMatchObject({ filled: true })
+  await expect.poll(() => browser.command('fill-check', note)).toMatchObject({ filled: true })
+  expect(await run(`[$('#name').value, $('#text').innerText]`)).toEqual([note.title, note.caption])
+  expect(await browser.command('save-draft')).toEqual({ clicked: true })
+  await expectClicks(['保存草稿'])
+})
+
+test('an upload entry behind an overlay is clicked once that is gone', async () => {
+  const overlay = `<div role="dialog" style="position: fixed; inset: 0">
+    <button style="margin: 99px" onclick="this.parentNode.remove()">知道了</button></div>`
+  const { browser, expectClicks } = await openAssisted(`<button>选图</button>${overlay}`, {
+    'locate-upload': clicks('选图'),
+    'dismiss-modal': clicks('知道了'),
+  })
+  expect(await browser.aiClickUploadTrigger()).toEqual({ clicked: true })
+  await expectClicks(['知道了', '选图'])
+})
+
+test("Douyin's changed upload entry is clicked in its zone", async () => {
+  const { browser, poll, expectClicks } = await openAssisted(
+    '<button>选图<input id="file" type="file" hidden></button>',
+    { 'locate-upload': clicks('input#file') },
+    { platformKey: 'douyin', address: 'https://creator.douyin.com/creator-micro/content/upload' },
+  )
+  expect(await poll(8, 'inspect')).toMatchObject({ uploadReady: true, formReady: false })
+  expect(await browser.command('guard', { nonce: 'n' })).toEqual({ installed: true })
+  expect(await browser.clickCommand('douyin-upload-target')).toMatchObject({ clicked: true })
+  await expectClicks(['选图'])
 })
 
 test('a wall that the service sees ends the command, and closes a window of no use', async () => {

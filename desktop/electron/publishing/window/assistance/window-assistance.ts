@@ -86,13 +86,16 @@ export class WindowAssistance {
     answer: CommandAnswer,
   ): Promise<ClickPoint | undefined> {
     const { runner, nativeInput } = this.advisor.window
+    const isSubmit = name === 'submit-target'
+    // First, or the dialog that holds the named control would be taken for an overlay.
+    const permitted = isSubmit && (await this.submit.permitClick({ ...input }))
+    if (permitted) return permitted
     if (!isRefusal(answer) && (await this.advisor.dismissOverlay())) {
       const point = nativeInput.pointOf(name, await runner.run(name, input))
       if (point) return point
+      if (isSubmit) return this.submit.permitClick({ ...input })
     }
-    return name === 'submit-target'
-      ? this.submit.permitClick({ ...input })
-      : this.search.findUploadPoint(name)
+    return this.search.findUploadPoint(name)
   }
 
   async afterClick(point: ClickPoint): Promise<void> {
@@ -155,7 +158,10 @@ export class WindowAssistance {
     this.stalledAnswers = isStalled(name, answer) ? this.stalledAnswers + 1 : 0
     if (this.stalledAnswers < STALLED_ANSWERS) return undefined
     this.stalledAnswers = 0
-    return (await advisor.dismissOverlay()) ? advisor.window.runner.run(name, input) : undefined
+    if (!(await advisor.dismissOverlay())) return undefined
+    const repeated = await advisor.window.runner.run(name, input)
+    if (name !== 'submit-target' || repeated.ready !== true) return repeated
+    return (await this.submit.afterTarget({ ...input }, repeated)) ?? repeated
   }
 }
 

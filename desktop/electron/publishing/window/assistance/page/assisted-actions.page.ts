@@ -10,11 +10,7 @@ import { hostMarks, isLate } from '../../page/host-marks.ts'
 import type { PageActionName } from '../page-action-names.ts'
 import { chooseDeclaration, clickSaveButton, tagFileInput } from './form-controls.ts'
 import { aimAtNode, holdUploadEntry, measureUploadZone } from './named-nodes.ts'
-import {
-  holdSubmitControl,
-  noteFixedControl,
-  openSubmitPermit,
-} from './submit-permit.ts'
+import { holdSubmitControl, noteFixedControl, openSubmitPermit } from './submit-permit.ts'
 import { judgeWechatLastStep } from './wechat-last-step.ts'
 
 const ACTIONS: Record<PageActionName, (input: never) => unknown> = {

@@ -3,6 +3,8 @@ import { findNode, shownText } from '../../../../assist/page/marked-nodes.ts'
 import { all, innermost, only } from '../../../../page/elements.ts'
 import { compact } from '../../../../page/page-text.ts'
 import { allVisible } from '../../../../page/visibility.ts'
+import { isHarmless } from './named-nodes.ts'
+import { noteUse } from './used-controls.ts'
 
 const ENABLED_BUTTONS = ':is(button,[role="button"]):not(:disabled,[aria-disabled="true"])'
 const CHOICES = 'label,[role="option"],[role="menuitem"],[role="menuitemradio"]'
@@ -43,9 +45,13 @@ export async function chooseDeclaration(): Promise<void> {
   if (!toggle.matches(CHOSEN) && !choice.querySelector(CHOSEN)) choice.click()
   if (!dialog) return
   await new Promise((resolve) => setTimeout(resolve, DIALOG_REACTION_MS))
-  all(dialog, ENABLED_BUTTONS)
-    .find((button) => ['确定', '确认'].includes(shownText(button)))
-    ?.click()
+  const confirmation = all(dialog, ENABLED_BUTTONS).find((button) =>
+    ['确定', '确认'].includes(shownText(button)),
+  )
+  // The declaration may stand in the publish dialog itself.
+  if (!confirmation || !isHarmless(confirmation)) return
+  noteUse(confirmation, 'prepared')
+  confirmation.click()
 }
 
 function declaresAi(option: HTMLElement): boolean {

@@ -1,10 +1,13 @@
-import { isSubmitLikeAiTargetText } from '../../../../assist/label-rules.ts'
+import {
+  isHazardousAiTargetText,
+  isSubmitLikeAiTargetText,
+} from '../../../../assist/label-rules.ts'
 import { findRole } from '../../../../assist/page/bound-editor.ts'
 import { hitAtCentre, resolveHitPoint } from '../../../../assist/page/hit-point.ts'
-import { findNode, isEditable, shownText } from '../../../../assist/page/marked-nodes.ts'
+import { findNode, labelsOf } from '../../../../assist/page/marked-nodes.ts'
 import { boxOf } from '../../../../page/hit-test.ts'
+import { CONTROLS, noteUse, wasUsed } from './used-controls.ts'
 
-export const CONTROLS = 'button,[role="button"],a,input'
 const DROP_ZONES = '[class*="container-drag" i],.bcc-upload-wrapper,button,[role="button"]'
 
 /**
@@ -14,7 +17,6 @@ const DROP_ZONES = '[class*="container-drag" i],.bcc-upload-wrapper,button,[role
 interface HeldNodes {
   __vyrAiUploadEntry?: HTMLElement
   __vyrAiSubmitControl?: { control: HTMLElement; label: string }
-  __vyrAiFixedControls?: WeakSet<Element>
   __vyrAiSubmitPermitTimer?: ReturnType<typeof setTimeout>
   __vyrWechatMpSubmitted?: { nonce?: unknown; steps?: unknown[]; at: number }
 }
@@ -29,7 +31,12 @@ export function aimAtNode({ node }: { node: number | 'title' | 'body' }) {
   if (heldNodes().__vyrWechatMpSubmitted) return { ready: false }
   const element = typeof node === 'number' ? findNode(node) : findRole(node)
   const point = resolveHitPoint(element)
-  return element && point.ready && wouldPublish(element) ? { ready: false } : point
+  if (!element || !point.ready) return point
+  const landing = landingOf(element)
+  if (!isHarmless(landing)) return { ready: false }
+  // Should it publish after all, it is never clicked again as the publish control.
+  noteUse(landing, 'prepared')
+  return point
 }
 
 export function holdUploadEntry({ nodeId }: { nodeId: number }) {
@@ -42,12 +49,21 @@ export function holdUploadEntry({ nodeId }: { nodeId: number }) {
 export function measureUploadZone() {
   const entry = heldNodes().__vyrAiUploadEntry
   const zone = entry?.closest(DROP_ZONES) ?? entry?.parentElement
-  return zone && !wouldPublish(zone) ? { target: boxOf(zone) } : undefined
+  return zone && isHarmless(landingOf(zone)) ? { target: boxOf(zone) } : undefined
+}
+
+/** Neither its words nor what has been done with it say that a click would publish or destroy. */
+export function isHarmless(control: HTMLElement): boolean {
+  const isNamedForSubmit = heldNodes().__vyrAiSubmitControl?.control.contains(control)
+  if (isNamedForSubmit || wasUsed(control, ['offered', 'submitted'])) return false
+  return !labelsOf(control).some(
+    (label) => isSubmitLikeAiTargetText(label) || isHazardousAiTargetText(label),
+  )
 }
 
 /** A harmless-looking box may have the publish button at its centre. */
-function wouldPublish(element: Element): boolean {
+function landingOf(element: Element): HTMLElement {
   const hit = hitAtCentre(element)
-  const control = (hit?.closest(CONTROLS) ?? hit) as HTMLElement | null
-  return control !== null && !isEditable(control) && isSubmitLikeAiTargetText(shownText(control))
+  const control = hit?.closest<HTMLElement>(CONTROLS)
+  return control ?? ((element.contains(hit) ? hit : element) as HTMLElement)
 }

@@ -8,16 +8,19 @@ import {
 } from '../../../../assist/page/marked-nodes.ts'
 import type { Box } from '../../../../page/hit-test.ts'
 import { hostMarks } from '../../page/host-marks.ts'
-import { CONTROLS, heldNodes } from './named-nodes.ts'
+import { heldNodes } from './named-nodes.ts'
+import { noteUse, wasUsed } from './used-controls.ts'
 
 const PERMIT_MS = 800
 const CLICKED = `[${SUBMIT_CLICKED}="1"]`
 const DISABLED = ':disabled,[aria-disabled="true"],[inert]'
 
 /** The fixed command offers this control, so it isn't missing; once clicked, it has had its turn. */
-export function noteFixedControl(target: Box): void {
+export function noteFixedControl(target: Box) {
   const hit = elementAt(document, target)
-  if (hit) (heldNodes().__vyrAiFixedControls ??= new WeakSet()).add(hit.closest(CONTROLS) ?? hit)
+  if (!hit) return undefined
+  noteUse(hit, 'offered')
+  return { hasSubmitted: hit.closest(CLICKED) !== null || wasUsed(hit, ['submitted']) }
 }
 
 export function holdSubmitControl({ nodeId }: { nodeId: number }) {
@@ -32,6 +35,7 @@ export function openSubmitPermit({ wechatRecord }: { wechatRecord?: object }) {
   if (!aimed?.point.ready) return undefined
   const [held, marks] = [heldNodes(), hostMarks()]
   aimed.control.setAttribute(SUBMIT_CLICKED, '1')
+  noteUse(elementAt(document, aimed.point.target) ?? aimed.control, 'submitted')
   marks.__vyrPublishingManualMode = true
   clearTimeout(held.__vyrAiSubmitPermitTimer)
   held.__vyrAiSubmitPermitTimer = setTimeout(() => {
@@ -51,6 +55,6 @@ function aimAtHeldControl() {
 }
 
 function isOffLimits(element: Element): boolean {
-  const isKnown = heldNodes().__vyrAiFixedControls?.has(element.closest(CONTROLS) ?? element)
-  return isKnown === true || element.closest(`${CLICKED},${DISABLED}`) !== null
+  const isUsed = wasUsed(element, ['offered', 'submitted', 'prepared'])
+  return isUsed || element.closest(`${CLICKED},${DISABLED}`) !== null
 }

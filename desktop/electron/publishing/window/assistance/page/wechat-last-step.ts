@@ -21,7 +21,7 @@ export function judgeWechatLastStep({ nonce }: { nonce: unknown }) {
   const isSwitchedOff = intent?.nonce === nonce && intent?.steps?.join() === STEPS_BEFORE
   if (!isSwitchedOff || !held || NOTIFIES.test(held.label)) return { isDue: false }
   const confirmation = ancestorsOf(held.control, MAX_DEPTH).find((around) =>
-    compact((around as HTMLElement).innerText).includes(UNNOTIFIED),
+    compact(around.innerText).includes(UNNOTIFIED),
   )
   return { isDue: confirmation !== undefined && all(confirmation, FIELDS).length === 0 }
 }
