@@ -14,7 +14,10 @@ function announce({ store }: DemoService, folder: string) {
   truncateSync(path, BYTES)
   const owner = [...store.accounts.values()].find(({ username }) => username === 'client')!
   const video = { ownerId: owner.id, contentType: 'video/mp4', bytes: BYTES } as const
-  return { path, session: prepareVideoUpload(store, video) }
+  return {
+    path,
+    session: prepareVideoUpload(store, { ...video, filename: 'video.mp4', title: '宣传片' }),
+  }
 }
 
 test('a chosen video reaches the service, and the console hears how far it is', async ({
@@ -25,7 +28,7 @@ test('a chosen video reaches the service, and the console hears how far it is', 
   const { path, session } = announce(service, profile)
   const { reply, progress } = await uploadVideo(signedIn, path, session)
   expect(reply).toEqual({ ok: true, status: 200 })
-  expect(service.store.videoUploads.get(session.id)?.isReceived).toBe(true)
+  expect(service.store.videoUploads.get(session.uploadId)?.state).toBe('received')
   expect([progress[0]?.loaded, progress.at(-1)]).toEqual([0, { loaded: BYTES, total: BYTES }])
 })
 

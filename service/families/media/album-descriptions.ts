@@ -10,6 +10,7 @@ import {
 import { caller } from '../../sessions.ts'
 import type { Store } from '../../store.ts'
 import { confirmedPrice } from '../funds/credit-costs.ts'
+import { changeImage } from './album-images.ts'
 
 const KIND = '图片描述'
 
@@ -41,7 +42,8 @@ export function routes(store: Store) {
       total: images.length,
       perform: (index) => {
         const image = images[index]!
-        image.description = `${image.name}：浅色背景下的净水产品画面，主体清晰，适合作为文章配图。`
+        const description = `${image.name}：浅色背景下的净水产品画面，主体清晰，适合作为文章配图。`
+        changeImage(store, image, { description })
         return image.id
       },
     })

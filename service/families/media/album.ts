@@ -23,12 +23,31 @@ export interface AlbumImage {
   categoryId?: string
   /** Typed by the user, or written by a model that looked at the image. */
   description?: string
+  tags?: string[]
+  material?: MaterialInfo
+  bytes: number
+  updatedAt: string
 }
 
+/** What a person has confirmed about an image. Only a photo has a day and a place. */
+export interface MaterialInfo {
+  kind: 'unknown' | 'photo' | 'logo' | 'illustration' | 'screenshot'
+  capturedOn: string
+  location: { name: string; address: string }
+  confirmedAt: string
+}
+
+/** About the size of every drawing. */
+const DRAWING_BYTES = 88_700
+
+type NewImage = Omit<AlbumImage, 'id' | 'url' | 'bytes' | 'updatedAt'>
+
 /** Puts an image into an album. The service has no real ones, so each is a drawing of its own. */
-export function addAlbumImage(store: Store, image: Omit<AlbumImage, 'id' | 'url'>): AlbumImage {
-  const seed = store.uploads.size
-  const file = `${seed.toString(16).padStart(64, '0')}.png`
+export function addAlbumImage(store: Store, image: NewImage): AlbumImage {
+  let seed = store.uploads.size
+  // Purged files leave gaps in the numbers.
+  while (store.uploads.has(drawingName(seed))) seed += 1
+  const file = drawingName(seed)
   store.uploads.set(file, {
     type: 'image/png',
     // Drawn when it is read: most tests never look at a picture.
@@ -36,9 +55,19 @@ export function addAlbumImage(store: Store, image: Omit<AlbumImage, 'id' | 'url'
       return drawRipples(seed)
     },
   })
-  const added = { ...image, id: crypto.randomUUID(), url: `/uploads/${file}` }
+  const stored = { url: `/uploads/${file}`, bytes: DRAWING_BYTES }
+  const added = {
+    ...image,
+    ...stored,
+    id: crypto.randomUUID(),
+    updatedAt: store.now().toISOString(),
+  }
   store.albumImages.set(added.id, added)
   return added
+}
+
+function drawingName(seed: number): string {
+  return `${seed.toString(16).padStart(64, '0')}.png`
 }
 
 export function routes(store: Store) {

@@ -60,11 +60,14 @@ export function routes(store: Store) {
   return app
 }
 
+/** What a task takes from its article, or from its video. */
+type Subject = Pick<PublishTarget['article'], 'id' | 'ownerId' | 'title' | 'via'>
+
 /** A task that nobody has begun. */
 export function newTask(
   userId: string,
-  { article, account }: PublishTarget,
-  options: PublishOptions,
+  { article, account }: { article: Subject; account: PublishTarget['account'] },
+  options: Omit<PublishOptions, 'ctripPublications'>,
 ): Omit<PublishTask, 'scheduledAt' | 'createdAt' | 'updatedAt'> {
   const { mode, imagePolicy } = options
   const { platformKey } = account

@@ -24,8 +24,8 @@ export function articleMaterials(
     version: 2,
     images: article.imageUrls.map((url) => {
       const assetId = article.imageRefs.find((image) => image.url === url)?.assetId ?? ''
-      const name = store.albumImages.get(assetId)?.name ?? ''
-      return { assetId, url, name, material: UNCONFIRMED }
+      const { name = '', material = UNCONFIRMED } = store.albumImages.get(assetId) ?? {}
+      return { assetId, url, name, material }
     }),
     capturedOn: '',
     location: NO_PLACE,

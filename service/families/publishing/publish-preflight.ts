@@ -193,7 +193,7 @@ async function previewSchedule(store: Store, selection: PublishSelection) {
   }
 }
 
-function qualificationWarnings({ accounts }: PublishSelection) {
+export function qualificationWarnings({ accounts }: Pick<PublishSelection, 'accounts'>) {
   return accounts
     .filter(({ qualificationState }) => qualificationState === 'blocked')
     .map(({ id, qualificationState, qualificationCode, qualificationAt }) => ({

@@ -3,7 +3,7 @@ import type { PublishTaskRecord } from '../../../contracts/publishing/publishing
 import { Button } from '../../../ui/controls/Button.tsx'
 import { CheckBox } from '../../../ui/controls/CheckBox.tsx'
 import { Note } from '../../../ui/status/Note.tsx'
-import { MomentFields, momentOf } from '../controls/MomentFields.tsx'
+import { MomentFields, momentOf } from '../../../features/publishing-queue/MomentFields.tsx'
 import { isSubmittedStatus, taskFailureText } from '../tasks/task-status.ts'
 import { TaskSubject } from '../tasks/TaskSubject.tsx'
 import { isScheduleOverdue, type RecoverySteps } from './use-recovery-steps.ts'

@@ -5,7 +5,7 @@ import type { PublishTaskRecord } from '../../../contracts/publishing/publishing
 import { ensure } from '../../../contracts/readers.ts'
 import type { Step } from '../../../session/session-scope.ts'
 import { useAction } from '../../../ui/hooks/use-action.ts'
-import { isFuture } from '../controls/MomentFields.tsx'
+import { isFuture } from '../../../features/publishing-queue/MomentFields.tsx'
 import { readTask } from '../data/full-reads.ts'
 import { expectedState } from '../tasks/task-actions.ts'
 import { hasEndedUnsent, isSubmittedStatus } from '../tasks/task-status.ts'

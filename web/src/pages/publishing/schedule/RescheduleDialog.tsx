@@ -9,7 +9,11 @@ import { ModalDialog } from '../../../ui/dialogs/ModalDialog.tsx'
 import { useAction } from '../../../ui/hooks/use-action.ts'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
 import { DialogForm } from '../controls/DialogForm.tsx'
-import { isFuture, MomentFields, momentOf } from '../controls/MomentFields.tsx'
+import {
+  isFuture,
+  MomentFields,
+  momentOf,
+} from '../../../features/publishing-queue/MomentFields.tsx'
 import { useAccountUpdate } from '../controls/use-account-update.ts'
 import { expectedState } from '../tasks/task-actions.ts'
 import { TaskSubject } from '../tasks/TaskSubject.tsx'

@@ -2,12 +2,12 @@ import { PublishAssistantPanel } from '../../../features/assistant/PublishAssist
 import { Button } from '../../../ui/controls/Button.tsx'
 import { PageHeader } from '../../../ui/layout/PageHeader.tsx'
 import { Note } from '../../../ui/status/Note.tsx'
-import { QueueView } from '../articles/QueueView.tsx'
 import type { CardContext } from '../record-card/PublicationRecordCard.tsx'
 import { RecordsView } from '../records/RecordsView.tsx'
 import { PublishCalendar } from '../schedule/PublishCalendar.tsx'
 import { ScheduledView } from '../schedule/ScheduledView.tsx'
 import { CATEGORY_HEADINGS, type Category } from './categories.ts'
+import { MediaTabs } from './MediaTabs.tsx'
 import { useCommands } from './use-commands.ts'
 import { useWorkspace } from './use-workspace.ts'
 import { WorkspaceDialogs } from './WorkspaceDialogs.tsx'
@@ -46,7 +46,7 @@ export function PublishingWorkspace({ category }: { category: Category }) {
           {actions.notice}
         </Note>
       )}
-      {category === 'queue' && <QueueView workspace={workspace} commands={commands} />}
+      {category === 'queue' && <MediaTabs workspace={workspace} commands={commands} />}
       {category === 'scheduled' && <ScheduledView listing={listing} cards={cards} />}
       {category === 'calendar' && (
         <PublishCalendar

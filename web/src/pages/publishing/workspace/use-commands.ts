@@ -78,6 +78,16 @@ export function useCommands(workspace: Workspace) {
         },
       ),
 
+    recoverTask: (taskId: string) =>
+      readHere(
+        '任务详情暂时无法读取',
+        () => readTask(taskId),
+        (task) => {
+          ensure(task !== undefined, '任务状态已变化，请重新同步后处理')
+          open({ kind: 'recovery', task })
+        },
+      ),
+
     runNow: (task: PublishTaskRecord) =>
       actions.run('操作失败', async (step) => {
         await step(() => ConsoleApi.runScheduled(task.id))

@@ -3,7 +3,7 @@ import { formatBeijingTime } from '../../../../domain/beijing-time.ts'
 import { CheckBox } from '../../../../ui/controls/CheckBox.tsx'
 import { Note } from '../../../../ui/status/Note.tsx'
 import { CountField } from '../../controls/CountField.tsx'
-import { MomentFields } from '../../controls/MomentFields.tsx'
+import { MomentFields } from '../../../../features/publishing-queue/MomentFields.tsx'
 import type { FormProps } from '../creation-form.ts'
 
 interface ScheduleSectionProps extends FormProps {

@@ -1,0 +1,101 @@
+import { useRef, useState } from 'react'
+import { ConsoleApi } from '../../../api/index.ts'
+import { uploadVideoFile } from '../../../api/video-upload.ts'
+import { readVideo } from '../../../contracts/media/video.ts'
+import { asObject, ensure, readId } from '../../../contracts/readers.ts'
+import { newRequestId } from '../../../domain/request-id.ts'
+import { VIDEO_MAX_BYTES } from '../../../domain/videos.ts'
+import { currentOwner, isCurrentOwner } from '../../../session/owner.ts'
+import type { Step } from '../../../session/session-scope.ts'
+import { VideoFileProbe, type VideoProbeResult } from './video-probe.ts'
+
+/** A picked file, while the user gives it a title. */
+export interface StagedVideo {
+  file: File
+  probe: VideoProbeResult
+  title: string
+  description: string
+}
+
+export interface UploadProgress {
+  loaded: number
+  total: number
+}
+
+/** An image that is in the album already, or one that the service is to store. */
+type Poster = { posterImageId: string | null } | { posterDataUrl: string | undefined }
+
+interface VideoUploadOptions {
+  titleOf: (filename: string) => string
+  refusedText: string
+  cancelledText: string
+}
+
+export type VideoUpload = ReturnType<typeof useVideoUpload>
+
+/** A local file's way into the library. `stage` and `send` run inside the page's action. */
+export function useVideoUpload({ titleOf, refusedText, cancelledText }: VideoUploadOptions) {
+  const [staged, setStaged] = useState<StagedVideo>()
+  const [progress, setProgress] = useState<UploadProgress>()
+  const cancellation = useRef<AbortController>(undefined)
+
+  const stage = async (step: Step, file: File) => {
+    const probe = await step(() => VideoFileProbe(file))
+    ensure(probe.mime !== null && file.size <= VIDEO_MAX_BYTES, probe.warning || refusedText)
+    setStaged({ file, probe, title: titleOf(file.name), description: '' })
+  }
+
+  /** Prepares and transfers. Until this has ended, the user or the page's end can call it off. */
+  const transfer = async (step: Step, leaving: AbortSignal, file: File, request: object) => {
+    cancellation.current = new AbortController()
+    const signal = AbortSignal.any([leaving, cancellation.current.signal])
+    const owner = currentOwner()
+    let uploadId = ''
+    try {
+      const prepared = await step(() =>
+        ConsoleApi.prepareVideoUpload(request, newRequestId(), signal),
+      )
+      uploadId = readId(asObject(prepared).uploadId)
+      const onProgress = (loaded: number, total: number) => setProgress({ loaded, total })
+      onProgress(0, file.size)
+      await step(() => uploadVideoFile(prepared, file, { signal, onProgress }))
+      return uploadId
+    } catch (error) {
+      if (!signal.aborted) throw error
+      // Whoever has signed in since has no right to this upload.
+      if (uploadId && isCurrentOwner(owner)) ConsoleApi.abortVideoUpload(uploadId).catch(() => {})
+      throw leaving.aborted ? error : new Error(cancelledText)
+    } finally {
+      setProgress(undefined)
+    }
+  }
+
+  const send = async (step: Step, leaving: AbortSignal, video: StagedVideo, poster: Poster) => {
+    const { file, probe } = video
+    const { mime, durationSec, width, height } = probe
+    const title = video.title.trim()
+    const details = { description: video.description.trim(), durationSec, width, height }
+    const uploadId = await transfer(step, leaving, file, {
+      filename: file.name,
+      mime,
+      bytes: file.size,
+      title: title || file.name,
+      ...details,
+      ...('posterImageId' in poster && poster),
+    })
+    const result = { title: title || undefined, ...details, ...poster }
+    const stored = await step(() => ConsoleApi.completeVideoUpload(uploadId, result))
+    setStaged(undefined)
+    return readVideo(stored)
+  }
+
+  return {
+    staged,
+    progress,
+    stage,
+    send,
+    /** Changes what the user typed, or drops the file. */
+    change: setStaged,
+    cancel: () => cancellation.current?.abort(),
+  }
+}
