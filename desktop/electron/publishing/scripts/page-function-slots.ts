@@ -4,8 +4,27 @@ import type { PlatformKey } from '#bridge/platforms.ts'
 /** Their editors keep the images in a model that only the page's own world can read. */
 const PLATFORMS_WITH_MODEL: readonly PlatformKey[] = ['xiaohongshu', 'bilibili']
 
+/** One function serves all of these on Xiaohongshu's layout page. */
+export const LAYOUT_CONTROL_COMMANDS = [
+  'layout-begin',
+  'layout-start-target',
+  'layout-started',
+  'layout-template-tab-target',
+  'layout-template-select-target',
+  'layout-cover-tab-target',
+  'layout-cover-none-target',
+  'layout-author-off-target',
+  'layout-duration-off-target',
+  'layout-summary-off-target',
+  'layout-controls-state',
+  'layout-next-target',
+  'layout-next-started',
+] as const
+
+export type LayoutControlCommand = (typeof LAYOUT_CONTROL_COMMANDS)[number]
+
 /** Commands that a function of their own serves, in place of the platform's `command`. */
-export const XIAOHONGSHU_ISOLATED_NAMES = [
+const XIAOHONGSHU_ISOLATED_NAMES = [
   'source-previews-begin',
   'source-previews-state',
   'layout-read',
@@ -22,19 +41,7 @@ export const XIAOHONGSHU_ISOLATED_NAMES = [
   'final-form-guard-arm',
   'final-form-guard-revoke',
   'final-form-guard-intent',
-  'layout-begin',
-  'layout-start-target',
-  'layout-started',
-  'layout-template-tab-target',
-  'layout-template-select-target',
-  'layout-cover-tab-target',
-  'layout-cover-none-target',
-  'layout-author-off-target',
-  'layout-duration-off-target',
-  'layout-summary-off-target',
-  'layout-controls-state',
-  'layout-next-target',
-  'layout-next-started',
+  ...LAYOUT_CONTROL_COMMANDS,
 ] as const
 
 export function functionSlotsOf(platformKey: PlatformKey): readonly string[] {

@@ -203,6 +203,13 @@ test.each<[string, { body?: object; response?: object; from?: object }, string]>
   expect([page.observer.snapshot().reason, page.observer.receipt()]).toEqual([reason, undefined])
 })
 
+test('a request of another document fails the batch before any answer', async () => {
+  const { emit, observer } = await begun()
+  const request = { url: GENERATION_URL, method: 'POST', postData: requestBody() }
+  emit('Network.requestWillBeSent', { ...DOCUMENT, loaderId: 'second', requestId: '1', request })
+  expect(observer.snapshot().reason).toBe('document-mismatch')
+})
+
 test('the time in which the run stands still is not taken from the observation', async () => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())

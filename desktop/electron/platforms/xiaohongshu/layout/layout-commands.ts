@@ -1,4 +1,4 @@
-import { LAYOUT_CONTROL_COMMANDS } from './layout-contract.ts'
+import { LAYOUT_CONTROL_COMMANDS } from '../../../publishing/scripts/page-function-slots.ts'
 import layoutControls from './page/controls/layout-controls.page.ts?page'
 import sourcePreviews from './page/previews/source-previews.page.ts?page'
 import layoutReader from './page/reader/layout-reader.page.ts?page'

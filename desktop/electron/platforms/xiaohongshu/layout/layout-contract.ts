@@ -106,21 +106,3 @@ export const COVER_SETTINGS = [
 ] as const
 
 export type CoverFlags = Record<(typeof COVER_SETTINGS)[number]['flag'], boolean>
-
-export const LAYOUT_CONTROL_COMMANDS = [
-  'layout-begin',
-  'layout-start-target',
-  'layout-started',
-  'layout-template-tab-target',
-  'layout-template-select-target',
-  'layout-cover-tab-target',
-  'layout-cover-none-target',
-  'layout-author-off-target',
-  'layout-duration-off-target',
-  'layout-summary-off-target',
-  'layout-controls-state',
-  'layout-next-target',
-  'layout-next-started',
-] as const
-
-export type LayoutControlCommand = (typeof LAYOUT_CONTROL_COMMANDS)[number]

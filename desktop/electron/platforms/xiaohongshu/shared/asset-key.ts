@@ -4,6 +4,7 @@
  */
 import { isWithinDomains, parseSecureAddress } from '../../../core/outside-address.ts'
 import { XIAOHONGSHU } from '../../../core/settings/platforms.ts'
+import { hasUuidForm } from './plain-data.ts'
 
 const MAX_KEY_LENGTH = 2048
 const MAX_SIGNED_LENGTH = 4096
@@ -58,7 +59,12 @@ export function isLocalSource(address: unknown): address is string {
   )
 }
 
-export function hasDuplicates(keys: readonly string[] = []): boolean {
+/** A local preview whose name has a UUID's groups as well as its characters. */
+export function isLocalUuidSource(address: unknown): address is string {
+  return isLocalSource(address) && hasUuidForm(address.slice(LOCAL_ORIGIN.length))
+}
+
+export function hasDuplicates(keys: readonly unknown[] = []): boolean {
   return new Set(keys).size !== keys.length
 }
 

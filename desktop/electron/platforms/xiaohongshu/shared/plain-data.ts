@@ -2,9 +2,10 @@
  * Strict readers for what a proof rests on. They answer copies and never run a getter, which could say
  * one thing to the check and another to whoever reads next. Host and page code use them alike.
  */
+import { isUuid4 } from '#bridge/identifiers.ts'
 
 const LONE_SURROGATE = /\p{Surrogate}/u
-const UUID_V4 = /^[0-9a-f]{8}-[0-9a-f]{4}-4[0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}$/iu
+const UUID_FORM = /^[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}$/iu
 
 /** A copy of an ordinary object that holds all required keys, may hold the optional ones, and no other. */
 export function plainRecord<Key extends string>(
@@ -56,7 +57,12 @@ export function ownValue(holder: unknown, key: string): unknown {
 
 /** What names a source certificate in page commands: a version-4 UUID. */
 export function isBindingId(value: unknown): value is string {
-  return typeof value === 'string' && UUID_V4.test(value)
+  return isUuid4(value)
+}
+
+/** Of any version. */
+export function hasUuidForm(text: string): boolean {
+  return UUID_FORM.test(text)
 }
 
 /** Makes plain data immutable all through. */

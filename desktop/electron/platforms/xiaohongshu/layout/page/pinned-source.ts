@@ -1,8 +1,12 @@
 /** What the warm-up and the layout both require of the draft that the source editor has bound. */
-import { findBindingStore, type BindingStore } from '../../shared/page/source-slots.ts'
+import {
+  findBindingStore,
+  type BindingStore,
+  type ReviewState,
+} from '../../shared/page/source-slots.ts'
+import { ownValue } from '../../shared/plain-data.ts'
 
 export const LAYOUT_ROOT = '.edit-page.edit-page-new'
-export const EDITOR_BODY = '.tiptap.ProseMirror[contenteditable="true"]'
 
 /** Answers a test of whether these members still hold the very values that they hold now. */
 export function pin<Holder>(holder: Holder, keys: readonly (keyof Holder)[]): () => boolean {
@@ -33,8 +37,9 @@ export function pinStore(store: BindingStore): () => boolean {
   return () => findBindingStore() === store && hasItsMembers() && store.entries.length === length
 }
 
-export function titleText(title: HTMLElement): string {
-  return 'value' in title ? String(title.value) : title.innerText
+/** No publish click has passed, and none can. A pack may have installed the guard: silence is no "no". */
+export function isGuardClosed({ expected, submitted, formPermit }: ReviewState): boolean {
+  return ownValue(expected, 'allowConfirm') === false && !submitted && !formPermit
 }
 
 /** It has loaded the one address that it declares. */

@@ -54,7 +54,7 @@ export function enabled(element: Element, alsoDisabled?: string): boolean {
   )
 }
 
-export function selfAndAncestors(element: Element): Element[] {
+function selfAndAncestors(element: Element): Element[] {
   const line: Element[] = []
   for (let next: Element | null = element; next; next = next.parentElement) line.push(next)
   return line

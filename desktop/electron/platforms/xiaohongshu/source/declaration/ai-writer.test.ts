@@ -65,3 +65,16 @@ test.each<[string, Record<string, object>, string, string]>([
   expect(await writeAi()).toMatchObject({ stage, verified: false })
   expect(log.join(' ')).toBe(steps)
 })
+
+test('an attempt sends nothing more once the window shows another address', async () => {
+  const sent: string[] = []
+  const window = {
+    url: () => `https://creator.xiaohongshu.com/${sent.length}`,
+    async command(name: string) {
+      sent.push(name)
+      return BEGUN
+    },
+  } as unknown as AttemptWindow
+  expect(await createXiaohongshuAiWriter(window)()).toMatchObject({ stage: 'document-changed' })
+  expect(sent).toEqual(['ai-native-begin'])
+})

@@ -59,7 +59,7 @@ export function markersLeft({ innerText }: HTMLElement, { images }: SourceSpec):
     .filter((marker) => markerPositions(innerText, marker).length > 0)
 }
 
-export function showsText(field: HTMLElement, text: string): boolean {
+function showsText(field: HTMLElement, text: string): boolean {
   return canonicalText(fieldText(field)) === canonicalText(text)
 }
 

@@ -1,12 +1,14 @@
 /** The source editor's title and body. Every command finds them anew. */
-import { EDITABLE, isTextField, type Editor } from '../../../../page/editing.ts'
-import { only } from '../../../../page/elements.ts'
+import {
+  EDITABLE,
+  editorOf,
+  isTextField,
+  type Editor,
+  type FieldCandidates,
+} from '../../../../page/editing.ts'
 import { attributeText } from '../../../../page/page-text.ts'
 import { allVisible } from '../../../../page/visibility.ts'
-import type { PageClickTarget } from '../../../../publishing/window/command-contract.ts'
-import type { Refusal } from '../../../kit/common-commands.ts'
 import { sameList } from '../../../kit/image-keys.ts'
-import { clickTarget } from '../../../kit/page/controls.ts'
 import { shownImages, sourceOf, type ShownImage } from '../../../kit/page/images.ts'
 import { assetKey } from '../../shared/asset-key.ts'
 import type { SourceSpec } from '../source-commands.ts'
@@ -17,7 +19,7 @@ const NAMES_TITLE = /标题|title/iu
 const NAMES_OTHER_FIELD = /标题|title|搜索|链接|网址|话题|密码/iu
 const MIN_BODY = { width: 200, height: 20 }
 
-export function findCandidates(): { titles: HTMLElement[]; bodies: HTMLElement[] } {
+export function findCandidates(): FieldCandidates {
   const titles = allVisible(document, `input,textarea,${EDITABLE}`).filter(
     (field) =>
       NAMES_TITLE.test(hintOf(field)) &&
@@ -36,9 +38,7 @@ export function findCandidates(): { titles: HTMLElement[]; bodies: HTMLElement[]
 }
 
 export function findEditor(): Editor | undefined {
-  const { titles, bodies } = findCandidates()
-  const [title, body] = [only(titles), only(bodies)]
-  return title && body && { title, body }
+  return editorOf(findCandidates())
 }
 
 export function imageKey(image: HTMLImageElement): string {
@@ -63,14 +63,6 @@ export function showsImages(scope: ParentNode, keys: readonly string[] | undefin
   const rows = imageRows(scope)
   const shownKeys = rows.map(({ key }) => key)
   return rows.every(({ loaded }) => loaded) && sameList(shownKeys, keys)
-}
-
-export function actionTarget(
-  element: Element,
-  action: string,
-  step: string,
-): PageClickTarget | Refusal {
-  return clickTarget(element, action, step) ?? { ready: false, reason: 'obscured' }
 }
 
 function hintOf(field: Element): string {

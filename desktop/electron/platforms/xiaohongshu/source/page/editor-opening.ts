@@ -2,9 +2,9 @@ import { EDITABLE, isBlank } from '../../../../page/editing.ts'
 import { all, only } from '../../../../page/elements.ts'
 import { canonicalText } from '../../../../page/page-text.ts'
 import { allVisible, isVisible } from '../../../../page/visibility.ts'
-import { findPressable, labelled } from '../../../kit/page/controls.ts'
+import { actionTarget, findPressable, labelled } from '../../../kit/page/controls.ts'
 import type { SourceCommands } from '../source-commands.ts'
-import { actionTarget, DIALOGS, findCandidates, findEditor } from './editor-fields.ts'
+import { DIALOGS, findCandidates, findEditor } from './editor-fields.ts'
 
 const PHONE_NOTICE = /你还未绑定手机号.*绑定手机号后才可发布笔记/u
 const MAX_NOTICE_LENGTH = 180

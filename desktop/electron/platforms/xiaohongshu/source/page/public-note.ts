@@ -3,10 +3,11 @@ import { innermost, only, outermost } from '../../../../page/elements.ts'
 import { canonicalText } from '../../../../page/page-text.ts'
 import { allVisible } from '../../../../page/visibility.ts'
 import type { PublicCheck } from '../../../kit/common-commands.ts'
+import { actionTarget } from '../../../kit/page/controls.ts'
 import { showsTitle, textMatch } from '../../../kit/page/text-match.ts'
 import { publicXiaohongshuUrl } from '../../xiaohongshu-addresses.ts'
 import type { SourceCommands, SourceSpec } from '../source-commands.ts'
-import { actionTarget, expectedImageKeys, showsImages } from './editor-fields.ts'
+import { expectedImageKeys, showsImages } from './editor-fields.ts'
 
 const PANELS = '[role="dialog"],[class*="publish-success"],[class*="PublishSuccess"]'
 

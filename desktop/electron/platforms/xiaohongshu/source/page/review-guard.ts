@@ -2,13 +2,13 @@
 import { only } from '../../../../page/elements.ts'
 import { isVisible } from '../../../../page/visibility.ts'
 import type { Expected } from '../../../kit/common-commands.ts'
-import { controlLabel, findControls } from '../../../kit/page/controls.ts'
+import { actionTarget, controlLabel, findControls } from '../../../kit/page/controls.ts'
 import { installSingleUseGuard, type SingleUseGuard } from '../../../kit/page/single-use-guard.ts'
 import { findBindingStore, findReviewState, REVIEW_GLOBAL } from '../../shared/page/source-slots.ts'
 import type { SourceCommands, SourceSpec } from '../source-commands.ts'
 import { readDeclaration } from './declaration/declaration-readback.ts'
 import { checkDraft } from './editor-draft.ts'
-import { actionTarget, expectedImageKeys, findCandidates } from './editor-fields.ts'
+import { expectedImageKeys, findCandidates } from './editor-fields.ts'
 
 interface Verdict {
   holds: boolean

@@ -19,6 +19,17 @@ test('an empty editor is filled, and one that holds anything is left alone', () 
   showMarkup(editor())
   expect(fillDraft({ title: '标题', html: '<p>正文</p>' })).toEqual({ filled: true })
   expect(checkDraft(SPEC)).toMatchObject({ matches: true })
+  expect(checkDraft({ ...SPEC, title: '别的' })).toMatchObject({ matches: false })
+})
+
+test.each([
+  ['nothing', editor(), true],
+  ['a title', editor('旧稿'), false],
+  ['a text', editor('', '旧稿'), false],
+  ['an image', editor('', '<img>'), false],
+])('whether an editor with %s is empty', (_case, markup, empty) => {
+  showMarkup(markup)
+  expect(inspectEditor()).toMatchObject({ ready: true, empty })
 })
 
 test('marker 1 is not found inside marker 10', () => {

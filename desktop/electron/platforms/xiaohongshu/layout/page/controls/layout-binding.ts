@@ -1,8 +1,9 @@
+import type { LayoutControlCommand } from '../../../../../publishing/scripts/page-function-slots.ts'
 import { grant } from '../../../shared/page/grant.ts'
 import { latch, refusal } from '../../../shared/page/latch.ts'
 import { allShown, enabled, shown } from '../../../shared/page/shown.ts'
 import { must, reasonOf, refuse } from '../../../shared/refused.ts'
-import { COVER_SETTINGS, type LayoutControlCommand } from '../../layout-contract.ts'
+import { COVER_SETTINGS } from '../../layout-contract.ts'
 import { reads } from '../layout-elements.ts'
 import { ControlsPending, type CoverSwitch } from './cover-settings.ts'
 import {

@@ -1,10 +1,11 @@
 /** Finds the controls of the platform's layout and tells their state. It never clicks or types. */
+import { LAYOUT_CONTROL_COMMANDS } from '../../../../../publishing/scripts/page-function-slots.ts'
 import { refusal } from '../../../shared/page/latch.ts'
 import { defineSlot, findSlot } from '../../../shared/page/slot.ts'
 import { isBindingId, isSoundText, plainRecord } from '../../../shared/plain-data.ts'
 import { must, reasonOf } from '../../../shared/refused.ts'
 import { CREATOR_ORIGIN } from '../../../xiaohongshu-addresses.ts'
-import { LAYOUT_CONTROL_COMMANDS, XHS_LAYOUT_LIMITS } from '../../layout-contract.ts'
+import { XHS_LAYOUT_LIMITS } from '../../layout-contract.ts'
 import { LayoutBinding, SOURCE_STATE, type ControlInput } from './layout-binding.ts'
 import { bindSource } from './layout-source.ts'
 

@@ -59,6 +59,11 @@ test.each<[string, (road: Road) => unknown, string]>([
   ['a dropped image', ({ page }) => page.find('img').remove(), 'source-changed'],
   ['another start button', ({ page }) => page.remount('button'), 'start-control-changed'],
   ['an opened guard', ({ review }) => (review.expected.allowConfirm = true), 'guard-changed'],
+  [
+    'a publish click that has passed',
+    ({ review }) => Object.assign(review, { submitted: { nonce: 'n' } }),
+    'guard-changed',
+  ],
   ['another key in the store', ({ entry }) => (entry.key += 'x'), 'source-binding-changed'],
   ['another binding', ({ ask }) => ask('started', { bindingId: OTHER_ID }), 'binding-mismatch'],
 ])('after %s the layout never starts', (_name, change, reason) => {

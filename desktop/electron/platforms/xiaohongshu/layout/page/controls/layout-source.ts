@@ -1,19 +1,20 @@
+import { fieldText } from '../../../../../page/editing.ts'
 import { all } from '../../../../../page/elements.ts'
 import { canonicalText } from '../../../../../page/page-text.ts'
 import { assetKey, hasDuplicates, isAssetKey } from '../../../shared/asset-key.ts'
+import { EDITOR_BODY } from '../../../shared/page/editor-selectors.ts'
 import { shown } from '../../../shared/page/shown.ts'
 import { findBindingStore, findReviewState } from '../../../shared/page/source-slots.ts'
 import { textBefore } from '../../../shared/page/text-before.ts'
 import { must } from '../../../shared/refused.ts'
 import { XHS_LAYOUT_LIMITS } from '../../layout-contract.ts'
 import {
-  EDITOR_BODY,
+  isGuardClosed,
   LAYOUT_ROOT,
   pin,
   pinDocument,
   pinStore,
   showsItsSource,
-  titleText,
 } from '../pinned-source.ts'
 
 /** The draft that the layout starts from. */
@@ -40,9 +41,7 @@ export function bindSource(title: string): LayoutSource {
     findReviewState() === review &&
     review.expected.nonce === nonce &&
     review.expected.title === title &&
-    !review.expected.allowConfirm &&
-    !review.submitted &&
-    !review.formPermit
+    isGuardClosed(review)
 
   const showsImages = (images: Element[]) =>
     images.length === entries.length &&
@@ -61,7 +60,7 @@ export function bindSource(title: string): LayoutSource {
     !store.failed &&
     shown(body) &&
     shown(store.title) &&
-    titleText(store.title) === title &&
+    fieldText(store.title) === title &&
     body.textContent === expectedText &&
     showsImages(all(body, 'img'))
 

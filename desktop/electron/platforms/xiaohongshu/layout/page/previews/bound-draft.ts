@@ -1,7 +1,9 @@
 import { isWhole } from '#bridge/shapes.ts'
+import { fieldText } from '../../../../../page/editing.ts'
 import { all, only } from '../../../../../page/elements.ts'
 import { canonicalText } from '../../../../../page/page-text.ts'
-import { assetKey, isLocalSource } from '../../../shared/asset-key.ts'
+import { assetKey, isLocalUuidSource } from '../../../shared/asset-key.ts'
+import { EDITOR_BODY, IMAGE_BLOCK } from '../../../shared/page/editor-selectors.ts'
 import { shown } from '../../../shared/page/shown.ts'
 import {
   findBindingStore,
@@ -11,18 +13,17 @@ import {
   type ReviewState,
 } from '../../../shared/page/source-slots.ts'
 import { textBefore } from '../../../shared/page/text-before.ts'
-import { isSoundText, plainList } from '../../../shared/plain-data.ts'
+import { isSoundText, ownValue, plainList } from '../../../shared/plain-data.ts'
 import { must } from '../../../shared/refused.ts'
 import { MAX_NATURAL_SIZE, XHS_LAYOUT_LIMITS as LIMITS } from '../../layout-contract.ts'
 import type { PreviewRequest } from '../../preview-contract.ts'
 import {
-  EDITOR_BODY,
+  isGuardClosed,
   LAYOUT_ROOT,
   pin,
   pinDocument,
   pinStore,
   showsItsSource,
-  titleText,
 } from '../pinned-source.ts'
 
 const MAX_NODES = 20_000
@@ -53,7 +54,7 @@ export function bindDraft(request: PreviewRequest): BoundDraft {
     const isTheEditor = only(all(document, EDITOR_BODY)) === body
     must(isTheEditor && shown(body) && shown(title), 'source-editor-changed')
     must(!document.querySelector(LAYOUT_ROOT), 'layout-already-present')
-    const hasItsTexts = titleText(title) === request.title && body.textContent === expectedText
+    const hasItsTexts = fieldText(title) === request.title && body.textContent === expectedText
     must(hasItsTexts, 'source-text-changed')
 
     const elements = all(body, '*')
@@ -80,7 +81,7 @@ function holdsRequest(store: BindingStore, { title, text, imageKeys }: PreviewRe
     shown(body) &&
     shown(store.title) &&
     store.titleValue === title &&
-    titleText(store.title) === title &&
+    fieldText(store.title) === title &&
     isSoundText(expectedText, LIMITS.text) &&
     expectedText === body.textContent &&
     store.sourceText === text &&
@@ -108,19 +109,17 @@ function pinGuard(
     hasItsTerms() &&
     expected.title === request.title &&
     expected.text === request.text &&
-    !expected.allowConfirm &&
     review.title === title &&
     review.body === body &&
-    review.submitted === null &&
-    review.formPermit === null &&
-    !review.consumed
+    isGuardClosed(review) &&
+    ownValue(review, 'consumed') === false
 }
 
 /** Answers a test of whether the body's image at this index is still the bound one, in its place. */
 function pinImage(store: BindingStore, index: number, key: string): (image?: Element) => boolean {
   const entry = store.entries[index]
   must(entry?.key === key && isSoundText(entry.prefix, LIMITS.text), 'source-unconfirmed')
-  must(isLocalSource(entry.blob) && isWhole(entry.position, 0), 'source-unconfirmed')
+  must(isLocalUuidSource(entry.blob) && isWhole(entry.position, 0), 'source-unconfirmed')
   const { img, block, prefix } = entry
   const hasItsMembers = pin(entry, ['img', 'block', 'key', 'prefix', 'blob', 'position', 'attempt'])
   const parent = block.parentNode
@@ -134,7 +133,7 @@ function pinImage(store: BindingStore, index: number, key: string): (image?: Ele
     shown(block) &&
     store.body.contains(block) &&
     parent?.childNodes[place] === block &&
-    img.closest('div[data-dom-type="image"]') === block &&
+    img.closest(IMAGE_BLOCK) === block &&
     all(block, 'img').length === 1 &&
     textBefore(store.body, img, { maxNodes: MAX_NODES, maxText: LIMITS.text }) === prefix &&
     showsItsSource(img) &&

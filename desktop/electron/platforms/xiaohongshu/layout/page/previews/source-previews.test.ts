@@ -44,6 +44,19 @@ test('a begin for other images than the bound ones fails for good', () => {
   expect(reasons).toEqual(['source-unconfirmed', 'source-unconfirmed'])
 })
 
+test.each<[string, (draft: Draft) => unknown]>([
+  [
+    'a guard that names no permission',
+    ({ review }) => Reflect.deleteProperty(review.expected, 'allowConfirm'),
+  ],
+  ['a guard whose permission was used', ({ review }) => (review.consumed = true)],
+  ['a preview that no browser has named', ({ entry }) => (entry.blob = BLOB.replaceAll('-', '2'))],
+])('with %s the warm-up never begins', (_name, change) => {
+  const draft = openDraft()
+  change(draft)
+  expect(draft.begin().reason).toBe('source-unconfirmed')
+})
+
 test.each<[string, (draft: Draft) => unknown, string]>([
   ['another binding', ({ state }) => state({}, OTHER_ID), 'binding-mismatch'],
   ['a count that falls', ({ state }) => [state(), state(PENDING)], 'preview-model-regressed'],

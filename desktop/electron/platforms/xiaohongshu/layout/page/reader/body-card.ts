@@ -1,4 +1,5 @@
 import { all, only } from '../../../../../page/elements.ts'
+import { EDITOR_BODY } from '../../../shared/page/editor-selectors.ts'
 import { shown } from '../../../shared/page/shown.ts'
 import { isSoundText } from '../../../shared/plain-data.ts'
 import { must } from '../../../shared/refused.ts'
@@ -9,7 +10,6 @@ import {
   type TextItem,
 } from '../../layout-contract.ts'
 import { isBlank, unique, uniqueChild } from '../layout-elements.ts'
-import { EDITOR_BODY } from '../pinned-source.ts'
 import {
   accountFor,
   isTextOrComment,

@@ -1,5 +1,5 @@
+import { actionTarget } from '../../../../kit/page/controls.ts'
 import type { AttemptAnswer, AttemptTarget } from '../../source-commands.ts'
-import { actionTarget } from '../editor-fields.ts'
 import type { GuideAttempt } from './attempt-slots.ts'
 import type { ImageGuide } from './image-guide.ts'
 

@@ -1,10 +1,9 @@
 import type { CommandHandlers } from '../../../../kit/page/editor-command.ts'
+import { hasUuidForm } from '../../../shared/plain-data.ts'
 import type { AttemptRequest, SourceCommands } from '../../source-commands.ts'
 import { refused } from './attempt-answers.ts'
 import { DECLARATION_ATTEMPT } from './declaration-attempt.ts'
 import { GUIDE_ATTEMPT } from './guide-attempt.ts'
-
-const UUID = /^[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}$/iu
 
 export const ATTEMPT_COMMANDS = {
   'ai-native-begin': (request) => inAttempt(request, (steps) => steps.begin),
@@ -20,6 +19,6 @@ function inAttempt<Answer>(
   { attemptNonce, guideOnly }: AttemptRequest,
   stepOf: (steps: typeof DECLARATION_ATTEMPT) => (nonce: string) => Answer,
 ) {
-  if (!UUID.test(attemptNonce)) return refused('invalid-attempt')
+  if (!hasUuidForm(attemptNonce)) return refused('invalid-attempt')
   return stepOf(guideOnly ? GUIDE_ATTEMPT : DECLARATION_ATTEMPT)(attemptNonce)
 }

@@ -1,6 +1,6 @@
 /** The page's side of the one native choice of the declaration. Reading a target uses nothing up. */
+import { actionTarget } from '../../../../kit/page/controls.ts'
 import type { AttemptAnswer, AttemptPhase, AttemptTarget } from '../../source-commands.ts'
-import { actionTarget } from '../editor-fields.ts'
 import { ATTEMPT_FAILED, guideTarget, isFormInPlace, reached, refused } from './attempt-answers.ts'
 import { attemptSlots, type DeclarationAttempt } from './attempt-slots.ts'
 import { findDeclarationControl, type SelectControl } from './declaration-control.ts'

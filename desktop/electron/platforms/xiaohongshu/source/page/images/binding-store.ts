@@ -3,6 +3,7 @@ import { fieldText } from '../../../../../page/editing.ts'
 import { all } from '../../../../../page/elements.ts'
 import { isLoaded, sourceOf } from '../../../../kit/page/images.ts'
 import { assetKey, hasDuplicates } from '../../../shared/asset-key.ts'
+import { IMAGE_BLOCK } from '../../../shared/page/editor-selectors.ts'
 import type { BindingEntry, BindingStore } from '../../../shared/page/source-slots.ts'
 import { textBefore } from '../../../shared/page/text-before.ts'
 import {
@@ -13,8 +14,6 @@ import {
   type SourceSpec,
 } from '../../source-commands.ts'
 import { findEditor } from '../editor-fields.ts'
-
-export const IMAGE_BLOCK = 'div[data-dom-type="image"]'
 
 /** Answers the store's first failure, which may be an earlier one. */
 export function failStore(store: BindingStore, reason: string): string {

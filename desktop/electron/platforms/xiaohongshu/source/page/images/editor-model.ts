@@ -3,6 +3,7 @@ import { all, only } from '../../../../../page/elements.ts'
 import { allVisible } from '../../../../../page/visibility.ts'
 import { isLoaded, sourceOf } from '../../../../kit/page/images.ts'
 import { assetKey, isLocalSource } from '../../../shared/asset-key.ts'
+import { EDITOR_BODY, IMAGE_BLOCK } from '../../../shared/page/editor-selectors.ts'
 import { textBefore } from '../../../shared/page/text-before.ts'
 import type { ReadRow } from '../../source-commands.ts'
 
@@ -48,13 +49,13 @@ export interface EditorModel {
 }
 
 export function findEditorModel(): EditorModel | undefined {
-  const root = only(allVisible<EditorRoot>(document, '.tiptap.ProseMirror[contenteditable="true"]'))
+  const root = only(allVisible<EditorRoot>(document, EDITOR_BODY))
   const view = root?.editor?.view
   if (!root || !view) return undefined
   const { doc } = view.state
   const content = doc.type.name === 'doc' && isCurrent({ root, view, doc }) && walk(doc)
   if (!content) return undefined
-  const blocks = all(root, 'div[data-dom-type="image"]')
+  const blocks = all(root, IMAGE_BLOCK)
   const isDrawn = [content.images, all(root, 'img')].every(({ length }) => length === blocks.length)
   return isDrawn ? { root, view, doc, ...content, blocks } : undefined
 }

@@ -2,6 +2,7 @@
 import { all } from '../../../../../page/elements.ts'
 import { sourceOf } from '../../../../kit/page/images.ts'
 import { assetKey, isLocalSource } from '../../../shared/asset-key.ts'
+import { IMAGE_BLOCK } from '../../../shared/page/editor-selectors.ts'
 import type { BindingStore } from '../../../shared/page/source-slots.ts'
 import { textBefore } from '../../../shared/page/text-before.ts'
 import {
@@ -13,7 +14,6 @@ import {
 import {
   boundKeys,
   failStore,
-  IMAGE_BLOCK,
   isDecoded,
   readRow,
   showsRow,

@@ -118,6 +118,14 @@ test('images are bound on their second decoded read, and only once they were del
   expect(JSON.stringify(readImageModel('read-source-model', identify))).not.toContain('secret')
 })
 
+test('an image is not bound while its upload goes on, though the model names its asset', () => {
+  showEditor()
+  upload(0)
+  records.set(element('[data-dom-type]'), { src: key(0), percent: 99 })
+  const waiting = { editorBound: false, stage: 'local-preview' }
+  expect([confirm(0), confirm(0)]).toMatchObject([waiting, waiting])
+})
+
 test('a preview that turns hosted between the two reads is pending, and then upgraded', () => {
   showEditor()
   bind(0)

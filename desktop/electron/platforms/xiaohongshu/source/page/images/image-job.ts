@@ -73,7 +73,7 @@ export function selectMarkerPlace(body: HTMLElement, marker: string): MarkerPlac
   return { node, rawPrefix: `${textBefore(body, node)}${before}` }
 }
 
-export function positionRefusal(reason: string): ImageAnswer {
+function positionRefusal(reason: string): ImageAnswer {
   return { opened: false, prepared: false, ready: false, reason, stage: 'position-unconfirmed' }
 }
 

@@ -1,0 +1,25 @@
+/** A sign-in in the middle of a run ends on the creator centre's home page, not in the editor. */
+import { bindAccount } from '../client/accounts.ts'
+import { expect, test } from '../client/fixtures.ts'
+import { addTask, Execution } from '../client/publishing.ts'
+
+test.describe.configure({ timeout: 360_000 })
+
+test('a note whose login had ended goes out once the user has signed in again', async ({
+  signedIn: client,
+  service,
+  sites,
+}) => {
+  const site = sites.platforms.xiaohongshu
+  const account = await bindAccount(client, 'xiaohongshu', '净水日记')
+  site.endLogins()
+  const task = addTask(service, account)
+  const execution = await Execution.start(client, task)
+  await execution.until({ stage: 'login', waitingExternal: true })
+
+  const window = await client.window({ address: /^https:.+\/login/u })
+  await window.type('input[name=name]', '净水日记')
+  await window.click('form button')
+  await execution.until({ phase: 'done' })
+  expect(site.content.published()).toMatchObject([{ title: task.title }])
+})
