@@ -1,10 +1,10 @@
 import type { LoadedImage } from '../../publishing/content/prepared-content.ts'
 import {
   closeGuard,
+  placeImages,
   requireEmptyDraft,
   waitForContent,
   waitForEditor,
-  withArmedImage,
   writeDraft,
 } from '../kit/draft-steps.ts'
 import { imageKeysToPin } from '../kit/image-keys.ts'
@@ -37,11 +37,7 @@ export async function prepareCsdnDraft(run: CsdnRun): Promise<void> {
 }
 
 async function uploadImages(run: CsdnRun): Promise<void> {
-  const { images } = run.content
-  if (images.length > 0) run.stage('images')
-  for (const [index, image] of images.entries()) {
-    await withArmedImage(run.browser, image, () => placeImage(run, image, index + 1))
-  }
+  await placeImages(run, placeImage)
   await waitForContent(run, FAILURES.contentDiffers)
 }
 

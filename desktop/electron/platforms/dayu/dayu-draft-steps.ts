@@ -1,5 +1,5 @@
 import type { LoadedImage } from '../../publishing/content/prepared-content.ts'
-import { waitForContent, withArmedImage } from '../kit/draft-steps.ts'
+import { placeImages, waitForContent, withArmedImage } from '../kit/draft-steps.ts'
 import { imageKeysToPin } from '../kit/image-keys.ts'
 import { declareAi, replaceDraft, showsImage } from '../kit/staged/staged-steps.ts'
 import type { DayuRun } from './dayu-run.ts'
@@ -8,21 +8,13 @@ import { DAYU_TEXTS as TEXTS, FAILURES } from './dayu-texts.ts'
 export function dayuSteps(run: DayuRun) {
   return {
     'write-draft': () => replaceDraft(run, TEXTS),
-    'upload-images': () => uploadImages(run),
+    'upload-images': () => placeImages(run, placeImage),
     async 'set-cover'() {
       const [image] = run.content.images
       if (image) await setCover(run, image)
       await waitForContent(run, ['CONTENT_MISMATCH', TEXTS.contentDiffers])
     },
     'declare-ai': () => declareAi(run, TEXTS, run.waits.declaration),
-  }
-}
-
-async function uploadImages(run: DayuRun): Promise<void> {
-  const { images } = run.content
-  if (images.length > 0) run.stage('images')
-  for (const [index, image] of images.entries()) {
-    await withArmedImage(run.browser, image, () => placeImage(run, image, index + 1))
   }
 }
 

@@ -1,6 +1,6 @@
 import type { PlatformKey } from '#bridge/platforms.ts'
 import type { HttpFetch } from '../../core/http.ts'
-import type { PrepareOptions } from '../../publishing/adapter-contract.ts'
+import type { ExecuteOptions, PrepareOptions } from '../../publishing/adapter-contract.ts'
 import type { LoadedContent, PreparedContent } from '../../publishing/content/prepared-content.ts'
 import { textOnlyPublishingContent } from '../../publishing/content/publishing-content.ts'
 import { loadPublishingImages } from '../../publishing/content/publishing-images.ts'
@@ -25,6 +25,13 @@ export function loadContent(
   const wanted = imagePolicy === 'text-only' ? textOnlyPublishingContent(content) : content
   const { errorPrefix } = PUBLISHING_PLATFORMS[platformKey]
   return loadPublishingImages(wanted, { apiBase, fetch, errorPrefix, signal })
+}
+
+/** Drops the images of content that comes prepared, too, where the task wants text only. */
+export function applyImagePolicy(request: ExecuteOptions): ExecuteOptions {
+  const { prepared, imagePolicy } = request
+  if (!prepared || imagePolicy !== 'text-only') return request
+  return { ...request, prepared: textOnlyPublishingContent(prepared) }
 }
 
 /** What a page is told of the content: of the images only their markers. */

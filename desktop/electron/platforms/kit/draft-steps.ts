@@ -75,6 +75,20 @@ export async function writeDraft(
   })
 }
 
+/** Places the article's images one by one. `place` is told how many the body must then show. */
+export async function placeImages<
+  Run extends AnyRun & { browser: ImageUpload; content: { images: readonly LoadedImage[] } },
+>(
+  run: Run,
+  place: (run: Run, image: LoadedImage, expectedCount: number) => Promise<unknown>,
+): Promise<void> {
+  const { images } = run.content
+  if (images.length > 0) run.stage('images')
+  for (const [index, image] of images.entries()) {
+    await withArmedImage(run.browser, image, () => place(run, image, index + 1))
+  }
+}
+
 /** The image's temporary file exists only while it is being placed. */
 export async function withArmedImage<T>(
   browser: ImageUpload,

@@ -3,8 +3,8 @@ import {
   closeGuard,
   hasReplacedMarker,
   pinImageKeys,
+  placeImages,
   requireEmptyDraft,
-  withArmedImage,
   writeDraft,
 } from '../kit/draft-steps.ts'
 import type { NeteaseInspection } from './netease-commands.ts'
@@ -35,11 +35,7 @@ export async function prepareNeteaseDraft(run: NeteaseRun, editor: NeteaseInspec
 }
 
 async function uploadImages(run: NeteaseRun): Promise<void> {
-  const { images } = run.content
-  if (images.length > 0) run.stage('images')
-  for (const [index, image] of images.entries()) {
-    await withArmedImage(run.browser, image, () => placeImage(run, image, index + 1))
-  }
+  await placeImages(run, placeImage)
   await pinImageKeys(run, FAILURES)
 }
 

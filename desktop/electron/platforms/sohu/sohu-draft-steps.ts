@@ -3,6 +3,7 @@ import {
   closeGuard,
   hasReplacedMarker,
   pinImageKeys,
+  placeImages,
   requireEmptyDraft,
   withArmedImage,
   writeDraft,
@@ -30,11 +31,7 @@ export async function prepareSohuDraft(run: SohuRun): Promise<void> {
 }
 
 async function uploadImages(run: SohuRun): Promise<void> {
-  const { images } = run.content
-  if (images.length > 0) run.stage('images')
-  for (const [index, image] of images.entries()) {
-    await withArmedImage(run.browser, image, () => placeImage(run, image, index + 1))
-  }
+  await placeImages(run, placeImage)
   await pinImageKeys(run, FAILURES)
 }
 

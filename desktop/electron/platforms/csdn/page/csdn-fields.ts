@@ -1,7 +1,7 @@
-import { all, only } from '../../../page/elements.ts'
+import { all } from '../../../page/elements.ts'
 import { attributeText } from '../../../page/page-text.ts'
 import { allVisible } from '../../../page/visibility.ts'
-import { EDITABLE, type Editor } from '../../../page/editing.ts'
+import { EDITABLE, editorOf, type Editor, type FieldCandidates } from '../../../page/editing.ts'
 
 export const SHOWN = { opacity: true }
 export const DIALOG = '[role="dialog"],.dialog,.modal'
@@ -12,12 +12,10 @@ const OTHER_FIELD_HINT = /标题|title|搜索|摘要|关键词|手机号|密码/
 
 /** Title field and body, when each is there exactly once. Looked up anew for every command. */
 export function findEditor(): Editor | undefined {
-  const { titles, bodies } = fieldCandidates()
-  const [title, body] = [only(titles), only(bodies)]
-  return title && body && { title, body }
+  return editorOf(fieldCandidates())
 }
 
-export function fieldCandidates(): { titles: HTMLElement[]; bodies: HTMLElement[] } {
+export function fieldCandidates(): FieldCandidates {
   // The title's input may be hidden: a display of the title stands in its place until that is clicked.
   const titles = all<HTMLInputElement>(
     document,

@@ -1,8 +1,9 @@
 import { all, only } from '../../../page/elements.ts'
-import { uncoveredBox } from '../../../page/hit-test.ts'
+import { scrollToCentre, uncoveredBox } from '../../../page/hit-test.ts'
 import { canonicalText } from '../../../page/page-text.ts'
 import { allVisible, type VisibilityRule } from '../../../page/visibility.ts'
 import type { PageClickTarget } from '../../../publishing/window/command-contract.ts'
+import type { Refusal } from '../common-commands.ts'
 
 export const BUTTONS = 'button,[role="button"]'
 
@@ -68,8 +69,16 @@ export function clickTarget(
   action: string,
   step?: string,
 ): PageClickTarget | undefined {
-  // A page that scrolls smoothly would be measured on its way.
-  element.scrollIntoView({ block: 'center', inline: 'nearest', behavior: 'instant' })
+  scrollToCentre(element)
   const target = uncoveredBox(element)
   return target && { ready: true, hitTest: true, action, ...(step && { step }), target }
+}
+
+/** As `clickTarget`, with a refusal for an element that is covered. */
+export function actionTarget(
+  element: Element,
+  action: string,
+  step?: string,
+): PageClickTarget | Refusal {
+  return clickTarget(element, action, step) ?? { ready: false, reason: 'obscured' }
 }

@@ -1,5 +1,5 @@
 /** Finds title and body by what a page says about its fields, where no selector lasts. */
-import { EDITABLE, type Editor } from '../../../page/editing.ts'
+import { EDITABLE, type FieldCandidates } from '../../../page/editing.ts'
 import { all, only, readableDocument } from '../../../page/elements.ts'
 import { attributeText } from '../../../page/page-text.ts'
 import { allVisible, isVisible } from '../../../page/visibility.ts'
@@ -11,11 +11,6 @@ const TITLE_HINT = /标题|title/iu
 const NO_TITLE_HINT = /作者|摘要|关键词|搜索|密码|手机|链接/u
 const NO_BODY_HINT = /标题|title|作者|搜索|摘要|关键词|手机号|密码/iu
 const EDITOR_FRAME_HINT = /editor|正文|文章|rich|mce|_ifr\b/iu
-
-export interface FieldCandidates {
-  titles: HTMLElement[]
-  bodies: HTMLElement[]
-}
 
 /** A field that holds at most `titleLimit` characters is a title without saying so. */
 export function describedFields(titleFields: string, titleLimit: number): FieldCandidates {
@@ -34,12 +29,6 @@ export function describedFields(titleFields: string, titleLimit: number): FieldC
         !NO_BODY_HINT.test(hintOf(field)),
     )
   return { titles, bodies }
-}
-
-/** Title field and body, when each is there exactly once. */
-export function editorOf({ titles, bodies }: FieldCandidates): Editor | undefined {
-  const [title, body] = [only(titles), only(bodies)]
-  return title && body && { title, body }
 }
 
 /** All that a page says about a field. */

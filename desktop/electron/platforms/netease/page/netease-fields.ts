@@ -1,5 +1,5 @@
-import { EDITABLE, type Editor } from '../../../page/editing.ts'
-import { describedFields, editorOf, type FieldCandidates } from '../../kit/page/described-fields.ts'
+import { EDITABLE, editorOf, type Editor, type FieldCandidates } from '../../../page/editing.ts'
+import { describedFields } from '../../kit/page/described-fields.ts'
 
 export function isEditorRoute(): boolean {
   return /^#\/article-publish(?:$|[/?])/u.test(location.hash)

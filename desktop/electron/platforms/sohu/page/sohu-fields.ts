@@ -1,8 +1,8 @@
 /** Where title, body and cover are. They are looked up anew for every command. */
-import type { Editor } from '../../../page/editing.ts'
+import { editorOf, type Editor, type FieldCandidates } from '../../../page/editing.ts'
 import { all, innermost } from '../../../page/elements.ts'
 import { canonicalText } from '../../../page/page-text.ts'
-import { describedFields, editorOf, type FieldCandidates } from '../../kit/page/described-fields.ts'
+import { describedFields } from '../../kit/page/described-fields.ts'
 import { isTagged, ownText, platformVisible, shown } from './sohu-controls.ts'
 
 const TITLE_LIMIT = 72

@@ -1,10 +1,10 @@
 /** The controls that may publish, and which step of a publication each of them is. */
 import { all, innermost } from '../../../../page/elements.ts'
-import { uncoveredBox, type Box } from '../../../../page/hit-test.ts'
+import { scrollToCentre, uncoveredBox, type Box } from '../../../../page/hit-test.ts'
 import { canonicalText } from '../../../../page/page-text.ts'
 import { allVisible } from '../../../../page/visibility.ts'
 import { isEnabled } from '../../page/controls.ts'
-import { scrollToCentre, SHOWN, wordsOf } from './staged-page.ts'
+import { SHOWN, wordsOf } from './staged-page.ts'
 
 export const BUTTON_LIKE = 'button,[role="button"],a,input[type="submit"],input[type="button"]'
 const FORM_BUTTONS = 'button,input[type="submit"],input[type="button"]'

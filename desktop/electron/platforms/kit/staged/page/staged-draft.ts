@@ -1,8 +1,8 @@
 /** Reading, clearing and filling the editor of a staged platform. */
-import { all, only } from '../../../../page/elements.ts'
+import { all } from '../../../../page/elements.ts'
 import { canonicalText } from '../../../../page/page-text.ts'
 import { allVisible } from '../../../../page/visibility.ts'
-import type { Editor } from '../../../../page/editing.ts'
+import { editorOf, type Editor, type FieldCandidates } from '../../../../page/editing.ts'
 import { areArticleImages, isLoaded, pinnedImages } from '../../page/images.ts'
 import { markersIn } from '../../../../page/markers.ts'
 import type { DraftState, StagedCommands, StagedSpec } from '../staged-commands.ts'
@@ -21,7 +21,7 @@ const UPLOAD_FAILED = /图片上传失败|上传异常|重新上传/gu
 
 export interface DraftRules extends WritingRules {
   /** Looked up anew for every reading. */
-  fields: () => { titles: HTMLElement[]; bodies: HTMLElement[] }
+  fields: () => FieldCandidates
   /** Of a loaded image; empty for one that the platform hasn't taken. */
   imageKey: (image: HTMLImageElement) => string
   /** What shows in the body while an image uploads, and after it has failed. Not all editors tell. */
@@ -32,9 +32,7 @@ export interface DraftRules extends WritingRules {
 
 /** Title field and body, when each is there exactly once. */
 export function findEditor({ fields }: DraftRules): Editor | undefined {
-  const { titles, bodies } = fields()
-  const [title, body] = [only(titles), only(bodies)]
-  return title && body && { title, body }
+  return editorOf(fields())
 }
 
 export function readDraft(rules: DraftRules, spec: Partial<StagedSpec> = {}): DraftState {

@@ -17,8 +17,3 @@ export function refuse(reason: string): Refusal {
 export function documentMarks<Marks>(): Partial<Marks> {
   return document as Document & Partial<Marks>
 }
-
-/** A page that scrolls smoothly would be measured on its way. */
-export function scrollToCentre(element: Element): void {
-  element.scrollIntoView({ block: 'center', inline: 'nearest', behavior: 'instant' })
-}
