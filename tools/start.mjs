@@ -49,12 +49,11 @@ async function start() {
   try {
     console.log(`The client runs on ${client.name}.`)
     if (displayProblem) {
-      browserConsole = await serveConsole(world.api)
+      // The demo's service shows the console itself.
+      if (realService) browserConsole = await serveConsole(world.api)
       console.log(`${displayProblem}, so the client's window stays invisible.`)
-      console.log(
-        `See the console in a browser: ${browserConsole.resolvedUrls?.local[0]}` +
-          (realService ? '' : ' (name: user)'),
-      )
+      const address = browserConsole?.resolvedUrls?.local[0] ?? `${world.api}/ (name: user)`
+      console.log(`See the console in a browser: ${address}`)
     }
     console.log('Ctrl+C ends it.')
     process.exitCode = await follow(client, world)
@@ -89,7 +88,7 @@ async function enterDemo() {
   const { startDemo } = await import(pathToFileURL(`${root}dist/demo/demo.mjs`).href)
   // The stand-ins remember nothing, so an earlier run's accounts and tasks would belong to nobody.
   if (profile) rmSync(profile, { recursive: true, force: true, maxRetries: 5 })
-  const demo = await startDemo()
+  const demo = await startDemo(`${root}web/dist`)
   console.log(`\nDEMO: stand-ins of the service (${demo.api}) and of the sites.`)
   console.log('The client reaches no outside host, and every start begins anew.')
   console.log('Sign in with the name client and the password vyr-demo.')

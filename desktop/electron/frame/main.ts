@@ -1,11 +1,12 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
-import { app, BrowserWindow, protocol, session } from 'electron'
+import { app, BrowserWindow, ipcMain, protocol, session } from 'electron'
 import { externalBrowserUserAgent } from '../accounts/outside-windows/external-browser-identity.ts'
 import { httpFetch } from '../core/http.ts'
 import { desktopConfiguration, type DesktopConfiguration } from './app-configuration.ts'
 import { prepareDesktopProfile, type ProfilePreparation } from './app-profile.ts'
 import { openDebugWindows } from './debug-windows.ts'
+import { refuseLateCalls } from './late-calls.ts'
 import { createMainWindow } from './main-window.ts'
 import { NativeServices } from './native-services.ts'
 import { packageSmoke } from './package-smoke.ts'
@@ -135,14 +136,18 @@ function createWindow({ show = true } = {}): Promise<BrowserWindow> {
 
 function runClient(): void {
   app.on('second-instance', bringForward)
-  app.on('activate', () => {
-    if (BrowserWindow.getAllWindows().length === 0) createWindow().catch(fail)
-  })
   app.on('window-all-closed', () => {
     if (process.platform !== 'darwin') app.quit()
   })
   ready
-    .then(() => createWindow())
+    .then(() => {
+      // Not sooner: macOS activates an application as it starts, when its channels aren't served yet.
+      app.on('activate', () => {
+        if (BrowserWindow.getAllWindows().length === 0) createWindow().catch(fail)
+      })
+      app.once('before-quit', () => refuseLateCalls(ipcMain))
+      return createWindow()
+    })
     .then(() => services.startUpdater())
     .catch(fail)
 }

@@ -16,6 +16,7 @@ export interface EditorWindowOptions {
   cookies: readonly BrowserCookie[]
   signal: AbortSignal
   show: false
+  unattended: true
   /** Lets the platform lead the window wherever it likes. */
   onNavigation: () => Promise<boolean>
 }
@@ -75,7 +76,13 @@ export async function runQualificationProbe(
   let window: EditorWindow | undefined
   try {
     signal.throwIfAborted()
-    window = await openWindow({ cookies, signal, show: false, onNavigation: async () => true })
+    window = await openWindow({
+      cookies,
+      signal,
+      show: false,
+      unattended: true,
+      onNavigation: async () => true,
+    })
     onOpened?.()
     await window.load(address)
     for (;;) {

@@ -74,6 +74,7 @@ test.each([
   'Cookie: flag; SESSDATA=SECRET',
   'Cookie: a=1; token="a<SECRET"',
   'signSecret="-----BEGIN PRIVATE KEY-----"+"SECRET"+"-----END PRIVATE KEY-----"',
+  'private_key: -----BEGIN PRIVATE KEY-----\nSECRET\n-----END PRIVATE KEY-----',
   `${'token=['.repeat(40)}${']'.repeat(39)},SECRET]`,
 ])('a secret does not hide behind its neighbour in %s', async (text) => {
   expect(await redact(text)).not.toContain('SECRET')

@@ -60,6 +60,8 @@ const VALUE_END = /[\r\n,;}\]<>]/gu
  */
 const HEADER_COOKIE = /[\w!#$%&'*+.^`|~-]{1,256}(?:=(?![=>])|; )/uy
 const COOKIES_END = /[\r\n<]/gu
+const KEY_BEGIN = /-----BEGIN [^\r\n-]{0,40}PRIVATE KEY[^\r\n-]{0,40}-----/uy
+const KEY_END = /-----END [^\r\n-]{0,40}PRIVATE KEY[^\r\n-]{0,40}-----/gu
 const ADDRESS_END = /[\s<>"']/gu
 
 /**
@@ -69,11 +71,8 @@ const ADDRESS_END = /[\s<>"']/gu
 export const SECRETS: readonly SecretRule[] = [
   namedValues(`${SECRET_NAME}["']?${IS}`),
   {
-    opening: /-----BEGIN [^\r\n-]{0,40}PRIVATE KEY[^\r\n-]{0,40}-----/gu,
-    replace: () => ({
-      by: '[PRIVATE_KEY_REDACTED]',
-      findEnd: through(/-----END [^\r\n-]{0,40}PRIVATE KEY[^\r\n-]{0,40}-----/gu),
-    }),
+    opening: new RegExp(KEY_BEGIN, 'gu'),
+    replace: () => ({ by: '[PRIVATE_KEY_REDACTED]', findEnd: through(KEY_END) }),
   },
   {
     opening: /https?:(?:\\{0,7}\/){2}(?=[^\s<>"'])/gi,
@@ -118,6 +117,8 @@ function valueEnds({ 0: opening, input, index, groups }: RegExpExecArray): FindE
   if (startsWith(ENCLOSED)) return [enclosedValue()]
   const bare = upTo(VALUE_END)
   if (startsWith(QUOTED)) return [bare, enclosedValue()]
+  // Without its first line, the rule for private keys would no longer know the rest.
+  if (startsWith(KEY_BEGIN)) return [bare, through(KEY_END)]
   return groups?.cookie && startsWith(HEADER_COOKIE) ? [bare, upTo(COOKIES_END)] : [bare]
 }
 

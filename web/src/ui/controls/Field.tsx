@@ -2,6 +2,8 @@ import { createContext, useContext, useId, type ComponentProps, type ReactNode }
 import { classNames } from '../class-names.ts'
 
 interface FieldProps {
+  /** The control's id, where tools look for it by one. */
+  id?: string
   label: ReactNode
   hint?: ReactNode
   /** Takes the place of the hint and marks the control as wrong. */
@@ -20,8 +22,9 @@ interface ControlAttributes {
 const ControlContext = createContext<ControlAttributes>({})
 
 /** A control with its label above, and its hint or error below. */
-export function Field({ label, hint, error = '', className, children }: FieldProps) {
-  const id = useId()
+export function Field({ id: givenId, label, hint, error = '', className, children }: FieldProps) {
+  const ownId = useId()
+  const id = givenId ?? ownId
   const noteId = `${id}-note`
   const control: ControlAttributes = {
     id,

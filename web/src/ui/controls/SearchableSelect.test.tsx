@@ -25,6 +25,7 @@ function KeywordForm() {
           allowCustom
           onChange={setKeyword}
         />
+        <input aria-label="备注" />
         <output>{JSON.stringify(keyword)}</output>
       </ModalDialog>
     )
@@ -57,6 +58,18 @@ test('chooses by keyboard, offers the search text itself, and Escape closes only
   await userEvent.keyboard('滤芯{Escape}')
   await expect.element(list).not.toBeInTheDocument()
   await expect.element(page.getByRole('dialog', { name: '表单' })).toBeVisible()
+})
+
+test('Tab leads through the list and out of it, which closes it', async () => {
+  await render(<KeywordForm />)
+  const button = page.getByRole('button', { name: '选择关键词' })
+  await button.click()
+  await page.getByRole('searchbox').fill('商用直饮机')
+  await userEvent.tab()
+  await expect.element(page.getByRole('option')).toHaveFocus()
+  await userEvent.tab()
+  await expect.element(button).toHaveAttribute('aria-expanded', 'false')
+  await expect.element(page.getByRole('textbox', { name: '备注' })).toHaveFocus()
 })
 
 test.each(['ArrowDown', 'Enter', 'Escape'])('%s is left to the input method', async (key) => {

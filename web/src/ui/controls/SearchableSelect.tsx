@@ -1,5 +1,6 @@
 import { useRef, useState, type KeyboardEvent } from 'react'
 import { classNames } from '../class-names.ts'
+import { closeWhenLeft } from '../focus/close-when-left.ts'
 import { focusNeighbour } from '../focus/focus-neighbour.ts'
 import { Icon } from '../Icon.tsx'
 
@@ -22,7 +23,9 @@ interface SearchableSelectProps {
   allowCustom?: boolean
   /** Accessible name of the list. */
   listLabel?: string
-  width?: number
+  /** That of the button, where no label points at it. */
+  ariaLabel?: string
+  width?: number | '100%'
   disabled?: boolean
   onChange: (option: SelectOption) => void
 }
@@ -37,6 +40,7 @@ export function SearchableSelect({
   searchPlaceholder,
   allowCustom = false,
   listLabel = placeholder,
+  ariaLabel,
   width,
   disabled,
   onChange,
@@ -45,7 +49,7 @@ export function SearchableSelect({
   const [open, setOpen] = useState(false)
   const [search, setSearch] = useState('')
 
-  const wanted = search.toLocaleLowerCase()
+  const wanted = search.trim().toLocaleLowerCase()
   const matching = options.filter((option) => option.label.toLocaleLowerCase().includes(wanted))
   const text = search.trim()
   const custom =
@@ -76,17 +80,28 @@ export function SearchableSelect({
   }
 
   return (
-    <span role="presentation" className="inline-flex max-w-full" onKeyDown={handleKey}>
+    <span
+      role="presentation"
+      className="inline-flex max-w-full"
+      onKeyDown={handleKey}
+      onBlur={closeWhenLeft}
+    >
       <button
         type="button"
         id={id}
         className="vyr-btn-secondary"
         style={{ width }}
         disabled={disabled}
+        aria-label={ariaLabel}
         aria-haspopup="listbox"
         aria-expanded={open}
         aria-controls={`${id}-options`}
         popoverTarget={`${id}-panel`}
+        onKeyDown={(event) => {
+          if (open || event.key !== 'ArrowDown') return
+          event.preventDefault()
+          event.currentTarget.click()
+        }}
       >
         <span className={classNames('truncate', !label && 'muted')}>{label || placeholder}</span>
         <Icon name="chevron-down" size={14} className="ml-auto" />

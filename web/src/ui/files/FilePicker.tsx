@@ -6,12 +6,21 @@ interface FilePickerProps extends Omit<ButtonProps, 'onClick'> {
   accept: string
   multiple?: boolean
   inputId?: string
+  /** Accessible name of the hidden field. */
+  inputLabel?: string
   /** Gets at least one file. */
   onPick: (files: [File, ...File[]]) => void
 }
 
 /** A button that asks for files. The same file can be picked twice in a row. */
-export function FilePicker({ accept, multiple, inputId, onPick, ...button }: FilePickerProps) {
+export function FilePicker({
+  accept,
+  multiple,
+  inputId,
+  inputLabel,
+  onPick,
+  ...button
+}: FilePickerProps) {
   const input = useRef<HTMLInputElement>(null)
   return (
     <>
@@ -19,6 +28,7 @@ export function FilePicker({ accept, multiple, inputId, onPick, ...button }: Fil
       <input
         ref={input}
         id={inputId}
+        aria-label={inputLabel}
         type="file"
         hidden
         accept={accept}

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { useLocalPaging } from './ListPagination.tsx'
+import { DEFAULT_PAGE_SIZE, PAGE_SIZE_OPTIONS, useLocalPaging } from './ListPagination.tsx'
 
 /**
  * Searches and pages a list that is wholly in memory. A row matches when one of its texts holds the
@@ -10,6 +10,7 @@ export function useFilteredPaging<Row>(
   rows: readonly Row[],
   textsOf: (row: Row) => readonly (string | undefined)[],
   filters = '',
+  pageSizeOptions = PAGE_SIZE_OPTIONS,
 ) {
   const [search, setSearch] = useState('')
   const wanted = search.trim().toLocaleLowerCase()
@@ -19,6 +20,8 @@ export function useFilteredPaging<Row>(
   const { items, total, page, pageSize, setPage, setPageSize } = useLocalPaging(
     matching,
     JSON.stringify([wanted, filters]),
+    DEFAULT_PAGE_SIZE,
+    pageSizeOptions,
   )
   return {
     /** The search text as it is compared. */
@@ -29,6 +32,13 @@ export function useFilteredPaging<Row>(
     /** For `SearchBox`. */
     search: { value: search, onChange: setSearch },
     /** For `PagerBar`. */
-    pager: { total, page, pageSize, onPageChange: setPage, onPageSizeChange: setPageSize },
+    pager: {
+      total,
+      page,
+      pageSize,
+      pageSizeOptions,
+      onPageChange: setPage,
+      onPageSizeChange: setPageSize,
+    },
   }
 }

@@ -29,11 +29,13 @@ const ENTITIES: Readonly<Record<string, string>> = {
   '&nbsp;': ' ',
 }
 
+/** One pass decodes, so "&amp;lt;" stays "&lt;". */
+export function decodeEntities(text: string): string {
+  return text.replace(/&(?:amp|lt|gt|quot|#39|nbsp);/gu, (entity) => ENTITIES[entity] ?? entity)
+}
+
 function articlePlainText(html: string): string {
   // Brackets that nothing closes are one match: looking on from each of them could take minutes.
-  return html
-    .replace(/<[^>]*(>?)/gu, (tag, end) => (end ? ' ' : tag))
-    .replace(/&(?:amp|lt|gt|quot|#39|nbsp);/gu, (entity) => ENTITIES[entity] ?? entity)
-    .replace(/\s+/gu, ' ')
-    .trim()
+  const text = html.replace(/<[^>]*(>?)/gu, (tag, end) => (end ? ' ' : tag))
+  return decodeEntities(text).replace(/\s+/gu, ' ').trim()
 }

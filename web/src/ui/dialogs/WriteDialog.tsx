@@ -1,0 +1,49 @@
+import { Button, type ButtonProps } from '../controls/Button.tsx'
+import { ModalDialog, type ModalDialogProps } from './ModalDialog.tsx'
+import { InlineMessage } from '../status/InlineMessage.tsx'
+
+interface WriteDialogProps extends Omit<ModalDialogProps, 'busy'> {
+  /** The write that the form starts. */
+  action: { busy: boolean; error: string }
+  /** Without it there is nothing to send yet, and the dialog has no buttons. */
+  submit?: {
+    text: string
+    busyText: string
+    run: () => unknown
+    button?: ButtonProps & { 'data-testid'?: string }
+  }
+}
+
+/** A form in a dialog: locked while it writes, and still open when that fails. */
+export function WriteDialog({ action, submit, children, ...dialog }: WriteDialogProps) {
+  const { busy, error } = action
+  return (
+    <ModalDialog closeOnBackdrop busy={busy} {...dialog}>
+      <form
+        className="contents"
+        onSubmit={(event) => {
+          event.preventDefault()
+          submit?.run()
+        }}
+      >
+        <fieldset className="grid min-w-0 grid-cols-1 gap-4" disabled={busy}>
+          {children}
+        </fieldset>
+        {submit && (
+          <div className="vyr-feedback-actions">
+            {/* Beside the buttons it is seen however far the form is scrolled. */}
+            <div className="w-full empty:hidden">
+              <InlineMessage ok={false} text={error} />
+            </div>
+            <Button disabled={busy} onClick={dialog.onClose}>
+              取消
+            </Button>
+            <Button type="submit" kind="primary" busy={busy} {...submit.button}>
+              {busy ? submit.busyText : submit.text}
+            </Button>
+          </div>
+        )}
+      </form>
+    </ModalDialog>
+  )
+}
