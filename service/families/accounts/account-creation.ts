@@ -2,7 +2,7 @@ import { isText, isWhole, oneOf } from '#bridge/shapes.ts'
 import { findByName, hasExpired, manages, type Account, type Role } from './accounts.ts'
 import { fromBeijing } from '../../support/beijing-time.ts'
 import { found, Refusal } from '../../http.ts'
-import { balanceOf, moveMoney, readAmount } from '../funds/money.ts'
+import { moveMoney, readAmount, walletKey } from '../funds/money.ts'
 import type { Store } from '../../store.ts'
 
 type Body = Record<string, unknown>
@@ -108,8 +108,12 @@ function giveBalances(store: Store, operator: Account, account: Account, body: B
     .filter((asset) => body[GIFTS[asset]] !== undefined)
     .map((asset) => ({ asset, cents: readAmount(body[GIFTS[asset]]) }))
   const shares = operator.role !== 'platform'
+  if (shares && operator.officialMediaEnabled === false && body.initialMedia !== undefined) {
+    throw new Refusal(403, '当前账号未开通媒体投放', 'FORBIDDEN')
+  }
   const isShort = gifts.some(
-    ({ asset, cents }) => balanceOf(store, operator.id, asset) * 100 < cents,
+    ({ asset, cents }) =>
+      (store.wallets.get(walletKey(operator.id, asset))?.balanceCents ?? 0) < cents,
   )
   if (shares && isShort) {
     throw new Refusal(402, '你的余额不足，账号未创建', 'INSUFFICIENT_BALANCE')

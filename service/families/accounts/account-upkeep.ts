@@ -5,7 +5,7 @@ import type { Store } from '../../store.ts'
 import { checkQuota } from './account-creation.ts'
 import { loginAccount, type Account } from './accounts.ts'
 import { clientsOf } from './login-groups.ts'
-import { logOperation } from './operation-logs.ts'
+import { describeWrite } from '../settings/write-log.ts'
 
 /** What operators do to several accounts at once. */
 export function routes(store: Store) {
@@ -29,7 +29,7 @@ export function routes(store: Store) {
     if (confirm !== true) throw new Refusal(400, '请确认后再清除')
     for (const user of marked) user.independentModel = false
     const detail = `${marked.length} 个网页用户`
-    logOperation(store, operator, { category: 'accounts', action: '清除独立模型误标', detail })
+    describeWrite(c, { category: 'accounts', action: '清除独立模型误标', detail })
     return c.json({ cleared: marked.length })
   })
 
@@ -40,7 +40,7 @@ export function routes(store: Store) {
   })
 
   app.post('/auth/migrate-account', async (c) => {
-    const operator = caller(c, 'platform')
+    caller(c, 'platform')
     const { sourceAgentId, targetAgentId, accountId, accountType } = await readBody(c)
     const [source, target] = [agentNamed(sourceAgentId), agentNamed(targetAgentId)]
     const account = found(
@@ -57,7 +57,7 @@ export function routes(store: Store) {
     for (const one of moved) Object.assign(one, owners)
     endSessions(store, login)
     const detail = `${login.username}：${source.username} → ${target.username}`
-    logOperation(store, operator, { category: 'accounts', action: '迁移账号', detail })
+    describeWrite(c, { category: 'accounts', action: '迁移账号', detail })
     return c.json({ affectedCount: moved.length })
   })
 

@@ -15,7 +15,7 @@ import { caller, endSessions, type Device } from '../../sessions.ts'
 import type { Store } from '../../store.ts'
 import { randomSecret } from '../../support/bytes.ts'
 import { userRecord, type Account } from './accounts.ts'
-import { logOperation } from './operation-logs.ts'
+import { describeWrite } from '../settings/write-log.ts'
 
 /** The web user that the route names. Only the platform looks into login groups. */
 export function groupOwner(store: Store, c: ServiceContext): Account {
@@ -38,7 +38,7 @@ export function routes(store: Store, control: ControlChannel) {
 
   const changed = (c: ServiceContext, user: Account, action: string) => {
     user.loginGroupRevision = revisionOf(user) + 1
-    logOperation(store, caller(c), { category: 'accounts', action, detail: user.username })
+    describeWrite(c, { category: 'accounts', action, detail: user.username })
     return c.json(groupRecord(store, user))
   }
 

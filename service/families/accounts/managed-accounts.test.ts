@@ -77,3 +77,19 @@ test('users decide alone whether posts need their confirmation, and nothing else
   expect((await change({ manualPublishConfirm: true })).body.manualPublishConfirm).toBe(true)
   expect((await change({ platformAccountLimit: 99 })).status).toBe(403)
 })
+
+test('an operator can give a new account all that it has, to the last cent', async () => {
+  service.store.wallets.get(`${DEMO_IDS.partner}/media`)!.balanceCents = 115
+  const { token } = await signIn(service, 'partner')
+  const body = { ...newUser, initialMedia: '1.15' }
+  expect((await call(service, 'POST', '/api/auth/users', { token, body })).status).toBe(201)
+})
+
+test.each([
+  ['/api/media-balance/transfer', { toUserId: DEMO_IDS.shop, amount: 1 }],
+  ['/api/auth/users', { ...newUser, initialMedia: '1.00' }],
+])('an agent whose media placement is off hands no media balance on: %s', async (path, body) => {
+  service.store.accounts.get(DEMO_IDS.agent)!.officialMediaEnabled = false
+  const { token } = await signIn(service, 'agent')
+  expect((await call(service, 'POST', path, { token, body })).status).toBe(403)
+})

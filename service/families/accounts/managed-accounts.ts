@@ -12,7 +12,7 @@ import {
 import { found, readBody, Refusal, type ServiceContext, type ServiceEnv } from '../../http.ts'
 import { caller, endSessions } from '../../sessions.ts'
 import type { Store } from '../../store.ts'
-import { logOperation } from './operation-logs.ts'
+import { describeWrite } from '../settings/write-log.ts'
 
 /** The accounts that pages list, and change, role by role. */
 const LISTS = {
@@ -43,7 +43,7 @@ export function routes(store: Store) {
     const body = await readBody(c)
     const account = createAccount(store, operator, listed ?? body.role, body)
     const { username: detail } = account
-    logOperation(store, operator, { category: 'accounts', action: '创建账号', detail })
+    describeWrite(c, { category: 'accounts', action: '创建账号', detail })
     return c.json(row(account), 201)
   }
 
@@ -66,7 +66,7 @@ export function routes(store: Store) {
     const signsOut = fields.password ?? fields.expiresAt ?? fields.status
     if (signsOut !== undefined && account !== operator) endSessions(store, account)
     const detail = `${account.username}：${Object.keys(fields).join('、')}`
-    logOperation(store, operator, { category: 'accounts', action: '修改账号', detail })
+    describeWrite(c, { category: 'accounts', action: '修改账号', detail })
     return c.json(row(account))
   }
 
@@ -103,13 +103,13 @@ export function routes(store: Store) {
     app.post(`/auth/${path}`, (c) => create(c, role))
     app.put(`/auth/${path}/:id`, (c) => update(c, role))
     app.delete(`/auth/${path}/:id`, (c) => {
-      const operator = operatorOf(c)
+      operatorOf(c)
       const { id, username: detail } = named(c, role)
       for (const account of store.accounts.values()) {
         const owners = [account.id, account.agentId, account.partnerId, account.webAccountId]
         if (owners.includes(id)) store.accounts.delete(account.id)
       }
-      logOperation(store, operator, { category: 'accounts', action: '删除账号', detail })
+      describeWrite(c, { category: 'accounts', action: '删除账号', detail })
       return c.json({ ok: true })
     })
   }

@@ -27,6 +27,11 @@ const DEFAULT_BRAND = {
   updatedAt: '',
 }
 
+export function setLoginDomain(store: Store, agentId: string, loginDomain: string): void {
+  const brand = store.platformBrands.get(agentId) ?? DEFAULT_BRAND
+  store.platformBrands.set(agentId, { ...brand, loginDomain, version: brand.version + 1 })
+}
+
 export function routes(store: Store) {
   const app = new Hono<ServiceEnv>()
 

@@ -20,7 +20,7 @@ import {
   type Session,
 } from '../../sessions.ts'
 import type { Store } from '../../store.ts'
-import { logOperation } from './operation-logs.ts'
+import { describeWrite } from '../settings/write-log.ts'
 
 /** Whom each kind of impersonation may act as. */
 const IMPERSONATED: Record<string, Role[]> = {
@@ -81,7 +81,7 @@ export function routes(store: Store) {
       (account) => roles.includes(account.role) && manages(operator, account),
     )
     assertUsable(store, target)
-    logOperation(store, operator, { category: 'auth', action: `切换身份为 ${target.username}` })
+    describeWrite(c, { category: 'auth', action: `切换身份为 ${target.username}` })
     return c.json(signedIn(store, openSession(store, target, { operatorId: operator.id })))
   })
 

@@ -37,7 +37,10 @@ export interface PaidRequest {
   perform: (index: number) => string
 }
 
-type NewRequest = Pick<PaidRequest, 'kind' | 'request' | 'unitCost' | 'total' | 'stepMs' | 'perform'>
+type NewRequest = Pick<
+  PaidRequest,
+  'kind' | 'request' | 'unitCost' | 'total' | 'stepMs' | 'perform'
+>
 
 /** Starts the work that the caller asks for, under the request id that came with it. */
 export function startPaidRequest(c: ServiceContext, store: Store, asked: NewRequest): PaidRequest {

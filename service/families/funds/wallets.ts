@@ -1,7 +1,7 @@
 import { isText, isWhole } from '#bridge/shapes.ts'
 import { Hono } from 'hono'
 import { hasExpired, manages, setExpiry, type Account } from '../accounts/accounts.ts'
-import { logOperation } from '../accounts/operation-logs.ts'
+import { describeWrite } from '../settings/write-log.ts'
 import {
   found,
   pageOf,
@@ -53,7 +53,11 @@ const OPERATIONS: Operation[] = [
   },
   { path: '/media-balance/grant', asset: 'media', kind: byPlatform('grant') },
   { path: '/media-balance/deduct', asset: 'media', kind: byPlatform('deduct') },
-  { path: '/media-balance/transfer', asset: 'media', kind: () => 'transfer' },
+  {
+    path: '/media-balance/transfer',
+    asset: 'media',
+    kind: ({ officialMediaEnabled }) => (officialMediaEnabled === false ? undefined : 'transfer'),
+  },
 ]
 
 export function routes(store: Store) {
@@ -127,7 +131,7 @@ export function routes(store: Store) {
         endSessions(store, target)
       }
       const detail = `${target.username}：${(cents / 100).toFixed(2)} ${UNITS[asset]}`
-      logOperation(store, operator, { category: 'balances', action: kind, detail })
+      describeWrite(c, { category: 'balances', action: kind, detail })
       const touched = kind === 'transfer' ? [target, operator] : [target]
       return c.json({
         ok: true,

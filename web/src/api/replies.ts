@@ -37,6 +37,15 @@ export function parseEach<T>(
   }
 }
 
+/**
+ * For a write whose reply has no check of its own. A proxy's page arrives as an `error` whatever its
+ * status, and is no success: it counts as no answer, so the page shows its own sentence.
+ */
+export function requireAnswer<Reply>(reply: Reply): Reply {
+  if (isRecord(reply) && reply.error) throw new SyntaxError('not a reply of the service')
+  return reply
+}
+
 /** The record of a reply that may hold it under a name or be it. */
 export function unwrap(reply: unknown, name: string): unknown {
   return isRecord(reply) && name in reply ? reply[name] : reply

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { continuePaidRequests } from '../../../service/families/funds/paid-requests.ts'
 import { DEMO_IDS } from '../../../service/seed/accounts.ts'
 import { asObject } from '../contracts/readers.ts'
 import { newRequestId } from '../domain/request-id.ts'
@@ -30,7 +31,7 @@ const updatedAt = () => service.store.commandTemplates.get('template-1')!.update
 const { agent, partner, user, client } = DEMO_IDS
 
 test.each<[Account, Method, (() => unknown[]) | undefined, unknown]>([
-  ['platform', 'accountDirectory', undefined, { accounts: { length: 6 }, parents: { length: 2 } }],
+  ['platform', 'accountDirectory', undefined, { accounts: { length: 44 }, parents: { length: 7 } }],
   ['platform', 'createManagedAccount', undefined, { username: 'new-user', role: 'user' }],
   ['platform', 'updateManagedAccount', () => [user, { maxUsers: 3 }], { id: user, maxUsers: 3 }],
   ['platform', 'updateAgent', () => [agent, { phone: '13900000000' }], { phone: '13900000000' }],
@@ -61,7 +62,7 @@ test.each<[Account, Method, (() => unknown[]) | undefined, unknown]>([
   ['user', 'addSuffixes', () => [['哪里修']], { added: 1, skipped: 0 }],
   ['user', 'wordLibraryClearPreview', undefined, { counts: { prefixes: 7, suffixes: 0 } }],
 
-  ['user', 'commandTemplates', undefined, { length: 4, 3: { missingQuestionCount: 1 } }],
+  ['user', 'commandTemplates', undefined, { length: 12, 3: { missingQuestionCount: 1 } }],
   ['user', 'getTemplate', undefined, { name: '三口之家选购指南', needsReview: false }],
   ['user', 'createTemplate', () => changed('createTemplate', { promptText }), { name: '选购指南' }],
   [
@@ -75,7 +76,7 @@ test.each<[Account, Method, (() => unknown[]) | undefined, unknown]>([
   ],
   ['user', 'biomimicExtract', undefined, { source: 'https://news.example/article' }],
 
-  ['user', 'imageTextWorks', undefined, { length: 4, 2: { status: 'partial', refunded: 7 } }],
+  ['user', 'imageTextWorks', undefined, { length: 8, 2: { status: 'partial', refunded: 7 } }],
   ['user', 'imageTextWork', undefined, { title: '滤芯三年账本', items: { length: 2 } }],
   ['user', 'imageTextGeneration', () => ['work-4'], { status: 'failed', settled: 0 }],
 
@@ -182,7 +183,9 @@ test('work that the model gives up costs only what was done', async () => {
   const before = await credit()
   const key = newRequestId()
   await callSample('albumDescribe', [images(), key])
-  while (asObject(await callSample('albumDescriptionRequest', [key])).completed === 0);
+  // Not through a request, which looks at the clock so often that a second image could be done.
+  const paid = service.store.paidRequests.at(-1)!
+  while (paid.results.length === 0) continuePaidRequests(service.store)
   service.store.modelFailure = { error: '模型暂时不可用', code: 'MODEL_UNAVAILABLE' }
   now += 60_000
   expect(await callSample('albumDescriptionRequests', [])).toMatchObject([

@@ -18,7 +18,7 @@ export interface FundsRequest {
   /** Plain decimal text. */
   readonly amount: string
   readonly reason: string
-  /** Days after which recharged credit is lost; without it the credit stays. */
+  /** Makes the account end so many days from now; without it the expiry stays. */
   readonly expiryDays?: number
 }
 
@@ -61,12 +61,12 @@ export const funds = {
 
   expiryOptions: (signal?: AbortSignal) => call('GET', '/credits/expiry-options', { signal }),
 
-  recharge: (userId: string, amount: string, idempotencyKey: string, expiryDays?: number) =>
+  recharge: (userId: string, amount: number, idempotencyKey: string, expiryDays?: number) =>
     call('POST', '/credits/recharge', { body: { userId, amount, expiryDays }, idempotencyKey }),
 
-  deduct: (userId: string, amount: string, idempotencyKey: string, reason?: string) =>
+  deduct: (userId: string, amount: number, idempotencyKey: string, reason?: string) =>
     call('POST', '/credits/deduct', { body: { userId, amount, reason }, idempotencyKey }),
 
-  mediaTransfer: (toUserId: string, amount: string, idempotencyKey: string) =>
+  mediaTransfer: (toUserId: string, amount: number, idempotencyKey: string) =>
     call('POST', '/media-balance/transfer', { body: { toUserId, amount }, idempotencyKey }),
 }

@@ -1,11 +1,12 @@
-import { call, type Version } from '../call.ts'
+import { call } from '../call.ts'
 
 interface DesktopUpdateChange {
   enabled: boolean
   title: string
   notes: string
   releaseId: string
-  expectedVersion: Version
+  /** Whatever the service sent as the policy’s version. */
+  expectedVersion: unknown
 }
 
 /** Where the AI help may be asked when a page has changed. Targets are platforms and engines. */

@@ -13,6 +13,7 @@ export const signIn = {
 
   me: (options?: CallOptions) => call('GET', '/auth/me', options),
 
+  /** A wrong password is answered with 401, which must not sign the user out. */
   changePassword: (oldPassword: string, newPassword: string) =>
-    call('PUT', '/auth/password', { body: { oldPassword, newPassword } }),
+    call('PUT', '/auth/password', { body: { oldPassword, newPassword }, retainSession: true }),
 }

@@ -178,9 +178,9 @@ const SAMPLES: Samples = {
   creditsTransactions: [{ page: 2, pageSize: 50, userId: 'account-1' }, signal],
   saveCreditCosts: [{ articleGeneration: 2 }],
   expiryOptions: [signal],
-  recharge: ['account-1', '100.00', KEY, 365],
-  deduct: ['account-1', '5.00', KEY, '更正'],
-  mediaTransfer: ['account-1', '100.00', KEY],
+  recharge: ['account-1', 100, KEY, 365],
+  deduct: ['account-1', 5, KEY, '更正'],
+  mediaTransfer: ['account-1', 100, KEY],
 
   // Settings
   saveDesktopUpdateSettings: [

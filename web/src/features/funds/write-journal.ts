@@ -44,6 +44,8 @@ export interface WriteJournalOptions<Attempt, Receipt> {
   storage: Pick<Storage, 'getItem' | 'setItem' | 'removeItem'>
   storageKey: string
   texts: JournalTexts
+  /** The statuses that end a first send, where they are not those of money. */
+  refusals?: readonly number[]
   /** Both throw unless the value is what they read; the receipt also when it is of another write. */
   parseAttempt: (value: unknown) => Attempt
   parseReceipt: (value: unknown, attempt: Attempt) => Receipt
@@ -164,7 +166,9 @@ export class WriteJournal<Attempt extends { readonly actorId: string }, Receipt>
   ): JournalRecord<Attempt, Receipt> {
     const error = this.explain(failure)
     // Once in doubt, a refusal may only be about the repetition: the first request can have worked.
-    if (!uncertain && isRefusal(failure)) return { status: 'rejected', attempt, error }
+    if (!uncertain && isRefusal(failure, this.options.refusals)) {
+      return { status: 'rejected', attempt, error }
+    }
     return { status: 'pending', attempt, uncertain: true, error }
   }
 
@@ -229,10 +233,10 @@ type PendingRecord<Attempt, Receipt> = Extract<
   { status: 'pending' }
 >
 
-function isRefusal(failure: unknown): boolean {
+function isRefusal(failure: unknown, refusals: readonly number[] = REFUSALS): boolean {
   return (
     failure instanceof ApiError &&
-    REFUSALS.includes(failure.status) &&
+    refusals.includes(failure.status) &&
     // The service has seen the id before, with another content.
     failure.details.code !== 'IDEMPOTENCY_CONFLICT'
   )

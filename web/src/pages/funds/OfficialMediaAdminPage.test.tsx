@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
-import { button, clickTwice, open, see, signedIn, tick } from './testing.tsx'
+import { clickTwice } from '../../features/testing/page-steps.tsx'
+import { button, open, see, signedIn, tick } from './testing.tsx'
 
 const ADMIN = '/api/official-media/admin'
 const field = (label: string) => page.getByRole('dialog').getByLabelText(label, { exact: true })
@@ -38,6 +39,16 @@ test('a price whose answer was lost shows in the list', async () => {
   await button('关闭编辑媒体资源').click()
   await expect.element(firstRow).toHaveTextContent('售价 ¥87.50')
   expect(service.requests.filter(({ method }) => method === 'PATCH')).toEqual([])
+})
+
+test.each([
+  [409, '媒体资源未保存'],
+  [402, '目录保存结果待核对'],
+])('a first save that is answered with %i ends as %s', async (status, outcome) => {
+  const service = await signedIn('platform')
+  service.faults.add(`PATCH ${ADMIN}/resources/:id`, { kind: 'refused', status })
+  await (await repriceFirst()).click()
+  await expect.element(page.getByRole('dialog')).toHaveTextContent(outcome)
 })
 
 test('a new medium in doubt is looked up, whatever was filtered, and never sent again', async () => {
@@ -113,4 +124,14 @@ test('a batch markup is applied as previewed, and once', async () => {
   await button('确认写入').click()
   await expect.element(firstRow).toHaveTextContent('售价 ¥293.00')
   expect(service.store.officialMedia.catalogue.get('medium-15')?.version).toBe(2)
+})
+
+test('deliverable media are enabled and counted, but not by the page of a proxy', async () => {
+  const service = await signedIn('platform')
+  await open('/admin')
+  await button('启用公众号/微博').click()
+  await see('个微博可投递资源')
+  service.faults.add(`POST ${ADMIN}/resources/enable-deliverable`, { kind: 'garbled' })
+  await button('启用可投递自媒体').click()
+  await expect.element(page.getByRole('alert')).toHaveTextContent('启用可投递媒体失败，请重试')
 })

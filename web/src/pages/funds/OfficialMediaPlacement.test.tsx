@@ -2,7 +2,8 @@ import { expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import type { Fault } from '../../../../service/faults.ts'
 import { DEMO_IDS } from '../../../../service/seed/accounts.ts'
-import { button, clickTwice, open, see, signedIn, tick } from './testing.tsx'
+import { clickTwice } from '../../features/testing/page-steps.tsx'
+import { button, open, see, signedIn, tick } from './testing.tsx'
 
 const SUBMIT = 'POST /api/official-media/submit'
 const JOURNAL = `vyr-official-media-write:${DEMO_IDS.user}`
@@ -118,6 +119,38 @@ test.each<[string, Fault, string]>([
   const [first, ...repeats] = await service.writesTo('/submit')
   expect(repeats).toEqual([first, first])
   expect(service.movements()).toEqual([FROZEN])
+})
+
+test('a withdrawal reaches the supplier once, and frees the money only with its answer', async () => {
+  const service = await signedIn('user')
+  const item = service.store.officialMedia.items.find(({ mediaId }) => mediaId === 'medium-75')!
+  const card = page.getByRole('region', { name: item.mediaName })
+  await open('/orders')
+  await page.getByRole('listitem').filter({ hasText: item.mediaName }).getByText('查看详情').click()
+  await expect.element(card.getByRole('button', { name: '催稿' })).toBeVisible()
+  expect(card.getByRole('button', { name: '申请供应商退款' }).query()).toBeNull()
+
+  await card.getByRole('button', { name: '申请撤稿' }).click()
+  await button('核对操作').click()
+  await see('请填写 1 至 200 字原因')
+  await card.getByLabelText('申请原因').fill('活动取消')
+  await button('核对操作').click()
+  await tick('已核对该媒体')
+  service.faults.add('POST /api/official-media/items/:id/supplier-command', { kind: 'reply-lost' })
+  await clickTwice(button('确认申请撤稿'))
+  await see('网络连接中断')
+  await button('重试原操作').click()
+  await see('供应商指令已提交排队')
+  await button('已确认，继续').click()
+  await expect.element(button('申请撤稿（处理中）')).toBeDisabled()
+  await expect.element(card).toHaveTextContent('已提交 1/2 次 · 活动取消')
+  expect(service.movements()).toEqual([])
+
+  const withdrawal = item.commands.find(({ action }) => action === 'withdraw')!
+  withdrawal.nextAttemptAt = service.store.now().toISOString()
+  await open('/orders')
+  await see('供应商已撤稿')
+  expect(service.movements()).toEqual([['release', 5250, -5250]])
 })
 
 test('a submission under way is neither shown to the next user nor lost to its own', async () => {

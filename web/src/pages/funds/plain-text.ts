@@ -1,16 +1,7 @@
-const ENTITIES: Readonly<Record<string, string>> = {
-  '&amp;': '&',
-  '&lt;': '<',
-  '&gt;': '>',
-  '&quot;': '"',
-  '&#39;': "'",
-  '&nbsp;': ' ',
-}
+import { decodeEntities } from '../../ui/rich-text/article-html.ts'
 
-/** The words of an article, to be shown as text. One pass decodes, so "&amp;lt;" stays "&lt;". */
+/** The words of an article, to be shown as text. */
 export function htmlToPlainText(html: string): string {
-  return html
-    .replace(/<(script|style)\b[^>]*>[\s\S]*?<\/\1\s*>/giu, '')
-    .replace(/<[^>]*>/gu, ' ')
-    .replace(/&#?\w+;/gu, (entity) => ENTITIES[entity] ?? entity)
+  const withoutCode = html.replace(/<(script|style)\b[^>]*>[\s\S]*?<\/\1\s*>/giu, '')
+  return decodeEntities(withoutCode.replace(/<[^>]*>/gu, ' '))
 }

@@ -1,10 +1,10 @@
 import { StrictMode } from 'react'
 import { MemoryRouter, Route, Routes } from 'react-router'
-import { expect, onTestFinished, vi } from 'vitest'
+import { expect } from 'vitest'
 import { cleanup, render } from 'vitest-browser-react'
-import { page, type Locator } from 'vitest/browser'
+import { page } from 'vitest/browser'
 import { DEMO_IDS } from '../../../../service/seed/accounts.ts'
-import { useStandIn as startStandIn } from '../../api/testing/stand-in.ts'
+import { recordedStandIn } from '../../features/testing/recorded-stand-in.ts'
 import { WalletProvider } from '../../features/wallets/WalletProvider.tsx'
 import { MediaBalancePage } from './MediaBalancePage.tsx'
 import { OfficialMediaAdminPage } from './OfficialMediaAdminPage.tsx'
@@ -13,34 +13,15 @@ import { OfficialMediaPlacement } from './OfficialMediaPlacement.tsx'
 
 /** Signs in to a new stand-in of the service, whose time stands still. */
 export async function signedIn(account: 'user' | 'platform') {
-  const requests: Request[] = []
   // Quotes expire by the browser's clock too, so the service is well ahead of it.
   const now = Date.now() + 3_600_000
-  const service = startStandIn({ clock: () => now, onRequest: (request) => requests.push(request) })
-  onTestFinished(async () => {
-    await cleanup()
-    vi.unstubAllGlobals()
-    vi.restoreAllMocks()
-    sessionStorage.clear()
-    localStorage.clear()
-  })
+  const service = recordedStandIn(() => now)
   await service.signIn(account)
   const { ledger, wallets } = service.store
   const seeded = ledger.length
 
   return {
     ...service,
-    requests,
-    /** Key and body of each write to an address that ends like this. */
-    writesTo: (ending: string) =>
-      Promise.all(
-        requests
-          .filter(({ method, url }) => method !== 'GET' && url.endsWith(ending))
-          .map(async (request) => ({
-            key: request.headers.get('Idempotency-Key'),
-            body: await request.clone().text(),
-          })),
-      ),
     /** What has moved since the start, once the brand's wallet is found to be its ledger's sum. */
     movements: () => {
       const own = ledger.filter((one) => one.accountId === DEMO_IDS.user && one.asset === 'media')
@@ -76,11 +57,3 @@ export async function open(address: string) {
 export const button = (name: string) => page.getByRole('button', { name, exact: true })
 export const tick = (name: string) => page.getByRole('checkbox', { name }).click()
 export const see = (text: string) => expect.element(page.getByText(text).first()).toBeVisible()
-
-/** Two clicks before the page can have drawn anything in between. */
-export async function clickTwice(control: Locator) {
-  await expect.element(control).toBeEnabled()
-  const element = control.element()
-  element.dispatchEvent(new MouseEvent('click', { bubbles: true }))
-  element.dispatchEvent(new MouseEvent('click', { bubbles: true }))
-}

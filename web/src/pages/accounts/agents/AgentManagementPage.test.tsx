@@ -1,8 +1,15 @@
 import { expect, test } from 'vitest'
-import { page } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { DEMO_IDS } from '../../../../../service/seed/accounts.ts'
 import { seededId } from '../../../../../service/seed/organisation.ts'
-import { button, clickTwice, open, rowOf, see, signedIn } from '../testing.tsx'
+import {
+  button,
+  clickTwice,
+  open,
+  rowOf,
+  see,
+  signedIn,
+} from '../../../features/testing/page-steps.tsx'
 import { AgentManagementPage } from './AgentManagementPage.tsx'
 
 const field = (label: string) => page.getByLabelText(label, { exact: true })
@@ -23,6 +30,19 @@ test('a grant is never rounded, and one whose answer was lost is paid once', asy
   const [first, ...repeats] = await service.writesTo('/media-balance/grant')
   expect(first?.body).toEqual({ userId: DEMO_IDS.agent, amount: '12.50', reason: '平台媒体划拨' })
   expect(repeats).toEqual([first])
+})
+
+test('an Enter that is held down opens the grant, and does not confirm it', async () => {
+  const service = await signedIn('platform')
+  await open(<AgentManagementPage />)
+  const grant = button('媒体划拨', rowOf('agent'))
+  await expect.element(grant).toBeEnabled()
+  grant.element().focus()
+  await userEvent.keyboard('{Enter>4/}')
+  await field('划拨金额').fill('1')
+  await userEvent.keyboard('{Enter}')
+  await expect.element(rowOf('agent')).toHaveTextContent('25,301.50')
+  expect(await service.writesTo('/media-balance/grant')).toHaveLength(1)
 })
 
 test('an agent is created without the media that was switched off, and deleted again', async () => {

@@ -28,9 +28,13 @@ import { AgentTable } from './AgentTable.tsx'
 
 export function AgentManagementPage() {
   const mediaOn = getSessionUser()?.officialMediaEnabled !== false
-  const list = useResource('agents', () => ConsoleApi.agents().then(normalizeAccountList), {
-    failure: '代理商列表加载失败',
-  })
+  const list = useResource(
+    'agents',
+    async () => normalizeAccountList(await ConsoleApi.agents(), 'agent'),
+    {
+      failure: '代理商列表加载失败',
+    },
+  )
   const agents = list.error ? undefined : list.data
   const [status, setStatus] = useState('all')
   const { items, search, pager, wanted } = useFilteredPaging(

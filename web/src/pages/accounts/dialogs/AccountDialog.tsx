@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { requireAnswer } from '../../../api/replies.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { ModalDialog } from '../../../ui/dialogs/ModalDialog.tsx'
 import { useAction } from '../../../ui/hooks/use-action.ts'
@@ -27,7 +28,7 @@ interface AccountDialogProps<Reply> {
 export function AccountDialog<Reply>(props: AccountDialogProps<Reply>) {
   const { title, width, send, failure, button, onClose, onDone, children } = props
   const { run, busy, message } = useAction()
-  const submit = () => run(failure, async (step) => onDone(await step(send)))
+  const submit = () => run(failure, async (step) => onDone(requireAnswer(await step(send))))
 
   return (
     <ModalDialog
@@ -38,9 +39,14 @@ export function AccountDialog<Reply>(props: AccountDialogProps<Reply>) {
       closeOnBackdrop
       onClose={onClose}
     >
+      {/* oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions -- the keys are its fields' */}
       <form
         className="contents"
         noValidate
+        onKeyDown={(event) => {
+          // The Enter that opened the dialog, still held, would confirm the amount it starts with.
+          if (event.repeat && event.key === 'Enter') event.preventDefault()
+        }}
         onSubmit={(event) => {
           event.preventDefault()
           void submit()

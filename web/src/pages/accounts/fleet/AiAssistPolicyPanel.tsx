@@ -1,4 +1,5 @@
 import { ConsoleApi } from '../../../api/index.ts'
+import { requireAnswer } from '../../../api/replies.ts'
 import {
   readAiAssistStatus,
   type AiAssistBreaker,
@@ -35,7 +36,8 @@ export function AiAssistPolicyPanel() {
         probeDisabledTargets: probe.disabledTargets,
         ...change,
       }
-      replace(readAiAssistStatus(await step(() => ConsoleApi.saveAiAssistPolicy(policy))))
+      const reply = await step(() => ConsoleApi.saveAiAssistPolicy(policy))
+      replace(readAiAssistStatus(requireAnswer(reply)))
     })
 
   const state = (breaker: AiAssistBreaker) => (breaker.enabled ? '已开启' : '已熔断')

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
 import { publishPacks } from '../../../../../service/families/desktop/script-packs.ts'
 import { seededId } from '../../../../../service/seed/organisation.ts'
-import { button, clickTwice, open, see, signedIn } from '../testing.tsx'
+import { button, clickTwice, open, see, signedIn } from '../../../features/testing/page-steps.tsx'
 import { ClientMonitoringPanel } from './ClientMonitoringPanel.tsx'
 
 const READ = 'GET /api/auth/accounts/:id/client-monitoring'

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
 import { seededId } from '../../../../../service/seed/organisation.ts'
 import { AccountCenterPage } from '../centre/AccountCenterPage.tsx'
-import { button, open, rowOf, see, signedIn } from '../testing.tsx'
+import { button, open, rowOf, see, signedIn } from '../../../features/testing/page-steps.tsx'
 
 test('the default follows the ticks, a revocation is final, and an old copy is refused', async () => {
   const service = await signedIn('platform')
@@ -29,4 +29,20 @@ test('the default follows the ticks, a revocation is final, and an old copy is r
   await button('保存关联').click()
   await see('内容已被更新，请刷新后重试')
   await expect.element(page.getByLabelText('每台电脑的平台账号上限')).toHaveValue(7)
+})
+
+test("a proxy's page is taken for no saved link, revoked computer or broken circuit", async () => {
+  const { faults } = await signedIn('platform')
+  await open(<AccountCenterPage />)
+  await button('统一登录', rowOf('示例家居连锁')).click()
+  faults.add('PUT /api/auth/accounts/:id/login-group', { kind: 'garbled' })
+  await button('保存关联').click()
+  await see('保存失败，请刷新关联配置后重试')
+  faults.add('PATCH /api/auth/accounts/:id/login-group/devices/:device', { kind: 'garbled' })
+  await button('撤销设备', rowOf('华南-广州门店')).click()
+  await see('设备分配失败，请刷新后重试')
+  faults.add('PUT /api/settings/desktop-ai-assist', { kind: 'garbled' })
+  await page.getByText('AI 自愈兜底与熔断控制').click()
+  await button('一键全局熔断关闭发布/监控 AI 兜底').click()
+  await expect.element(page.getByText('保存 AI 兜底熔断开关失败')).toBeVisible()
 })

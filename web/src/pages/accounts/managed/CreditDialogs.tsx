@@ -1,3 +1,4 @@
+import { useState } from 'react'
 import { ConsoleApi } from '../../../api/index.ts'
 import type { UserRecord } from '../../../contracts/accounts/user-record.ts'
 import { Field, Input, Select } from '../../../ui/controls/Field.tsx'
@@ -122,14 +123,19 @@ interface CreditInputProps {
 
 /** Credit is handed out in whole units. */
 function CreditInput({ amount, onChange, ...props }: CreditInputProps) {
+  // Kept beside the amount: cut back to "25" while it is typed, "25.50" would end as 250.
+  const [typed, setTyped] = useState(String(amount || ''))
   return (
     <Input
       data-autofocus
       type="number"
       min={1}
       step={1}
-      value={amount || ''}
-      onChange={(event) => onChange({ amount: Number.parseInt(event.target.value, 10) || 0 })}
+      value={typed}
+      onChange={({ target }) => {
+        setTyped(target.value)
+        onChange({ amount: Number.parseInt(target.value, 10) || 0 })
+      }}
       {...props}
     />
   )

@@ -22,7 +22,7 @@ export function PartnerUsersDialog({
 }) {
   const source = useResource(
     `users of ${partner.id}`,
-    () => ConsoleApi.partnerUsers(partner.id).then(normalizeAccountList),
+    async () => normalizeAccountList(await ConsoleApi.partnerUsers(partner.id), 'user'),
     { failure: '获取合伙人用户失败' },
   )
   const users = source.data ?? []

@@ -4,7 +4,14 @@ import type { Fault } from '../../../../../service/faults.ts'
 import { DEMO_IDS } from '../../../../../service/seed/accounts.ts'
 import { seededId } from '../../../../../service/seed/organisation.ts'
 import { getSessionToken, readOperatorSession } from '../../../session/session-store.ts'
-import { button, clickTwice, open, rowOf, see, signedIn } from '../testing.tsx'
+import {
+  button,
+  clickTwice,
+  open,
+  rowOf,
+  see,
+  signedIn,
+} from '../../../features/testing/page-steps.tsx'
 import { PartnerManagementPage, UserManagementPage } from './UserManagementPage.tsx'
 
 const RECHARGE = 'POST /api/credits/recharge'
@@ -18,6 +25,7 @@ async function choose(username: string, action: string) {
 test.each<[string, Fault]>([
   ['lost before it arrived', { kind: 'request-lost' }],
   ['whose answer was lost', { kind: 'reply-lost' }],
+  ["answered with a proxy's page", { kind: 'garbled' }],
   ['refused with 409', { kind: 'refused', status: 409 }],
   ['refused with 429', { kind: 'refused', status: 429 }],
 ])('a recharge %s is pressed again and moves the money once', async (_how, fault) => {
@@ -32,6 +40,24 @@ test.each<[string, Fault]>([
   const [first, ...repeats] = await service.writesTo('/credits/recharge')
   expect([first?.body, repeats]).toEqual([{ userId: DEMO_IDS.shop, amount: 10 }, [first]])
   expect([service.balance(DEMO_IDS.agent), service.balance(DEMO_IDS.shop)]).toEqual([86_390, 106])
+})
+
+test('credit that is typed with decimals counts by its whole part', async () => {
+  await signedIn('agent')
+  await open(<UserManagementPage />)
+  await button('充值', rowOf('shop')).click()
+  await userEvent.clear(page.getByLabelText('充值数量'))
+  await userEvent.keyboard('25.50')
+  await expect.element(button('确认充值 25 算力')).toBeEnabled()
+})
+
+test('accounts whose rows name no role have that of their list', async () => {
+  const { faults } = await signedIn('agent')
+  const rows = [{ id: 'u1', username: 'plain', creditBalance: 7, independentModel: true }]
+  faults.add('GET /api/auth/users', { kind: 'garbled', text: JSON.stringify(rows) })
+  await open(<UserManagementPage />)
+  await expect.element(rowOf('plain')).toBeVisible()
+  await see('清除独立模型误标 (1)')
 })
 
 test('a transfer takes amounts below one, and a change and back is another request', async () => {

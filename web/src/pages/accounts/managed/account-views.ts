@@ -36,9 +36,9 @@ export async function loadAccountLists(
     isAgent ? ConsoleApi.partners() : [],
   ])
   return {
-    web: normalizeAccountList(web),
-    client: normalizeAccountList(client),
-    partner: normalizeAccountList(partner),
+    web: normalizeAccountList(web, 'user'),
+    client: normalizeAccountList(client, 'client'),
+    partner: normalizeAccountList(partner, 'partner'),
   }
 }
 

@@ -1,11 +1,16 @@
-import { parseUserRecord, type UserRecord } from '../../../contracts/accounts/user-record.ts'
+import { isRecord } from '#bridge/shapes.ts'
+import {
+  parseUserRecord,
+  type Role,
+  type UserRecord,
+} from '../../../contracts/accounts/user-record.ts'
 import { beijingDay, beijingFields } from '../../../domain/beijing-time.ts'
 
-/** Reads a list that has no check of its own. An account without a status is active. */
-export function normalizeAccountList(reply: unknown): UserRecord[] {
+/** Reads a list of one role, which its rows needn't repeat. An account without a status is active. */
+export function normalizeAccountList(reply: unknown, role: Role): UserRecord[] {
   const records: unknown[] = Array.isArray(reply) ? reply : []
   return records.flatMap((record) => {
-    const account = parseUserRecord(record)
+    const account = isRecord(record) ? parseUserRecord({ role, ...record }) : undefined
     return account ? [{ ...account, status: account.status || 'active' }] : []
   })
 }

@@ -61,6 +61,8 @@ const openJournal: OpenJournal<SaveAttempt, SaveReceipt> = (onChange) => {
     storage: sessionStorage,
     storageKey: `vyr-media-resource-write:${encodeURIComponent(owner.userId)}`,
     texts: TEXTS,
+    // A save costs nothing, so a 402 is not the catalogue's answer.
+    refusals: [400, 403, 404, 409, 422],
     parseAttempt: (value) => parseStoredSave(value, owner.userId),
     parseReceipt: checkSaveReceipt,
     parseStoredReceipt: (value) => ({ resourceId: readName(readObject(value).resourceId) }),
