@@ -52,11 +52,14 @@ test('from nothing to a public site: generate, edit beside the preview, save, pu
   await expect.poll(frames).toEqual([expect.stringContaining('<h1>一杯好水</h1>')])
 })
 
-test('a design is paid once through a lost request, a throttled resend and a reload', async () => {
+test('a design is paid once through a lost request, a throttled resend and reloads', async () => {
   const service = await newOwner()
   service.faults.add(GENERATE, { kind: 'request-lost' })
   await visit(DESIGN)
   await generateDesign()
+  await shows('暂未查到原请求')
+  // The service knows nothing of it, so only the tab's storage can bring it back.
+  await visit(DESIGN)
   await shows('暂未查到原请求')
 
   service.faults.add(GENERATE, { kind: 'refused', status: 429 })
@@ -206,4 +209,67 @@ test('a typed banner address drops its album image; a dropped category drops its
   await press('保存配置')
   await agree('知道了')
   expect(service.website().gallery).toEqual({ categories: [], imageIds: [] })
+})
+
+test('a draft outlasts a lost save and a price change, and never overwrites a newer one', async () => {
+  const service = await websiteOwner()
+  service.store.albumImages.clear()
+  const title = page.getByLabelText('标题', { exact: true }).first()
+  await visit(DESIGN)
+  await press('定位编辑')
+  await expect.element(page.getByRole('button', { name: '知识已更新' })).toHaveFocus()
+  await title.fill('一杯好水')
+  service.faults.add('PUT /api/website/design/draft', { kind: 'request-lost' })
+  await press('保存草稿')
+  await shows('操作未确认，输入已保留')
+
+  // Another window saves, and the price that is read again comes with that window's version.
+  service.website().version += 1
+  service.store.creditCosts.set(DEMO_IDS.agent, { ...CREDIT_COSTS, website_design: 260 })
+  await press('展开重新生成')
+  await generateDesign()
+  await shows('生成设计草稿（260 算力）')
+  service.faults.add('PUT /api/website/design/draft', { kind: 'silent' })
+  await press('保存草稿')
+  // What was typed now would be gone when the saved draft is read back.
+  await expect.element(title).toBeDisabled()
+  await expect.element(title).toHaveValue('一杯好水')
+  // The id is that of the body, so the same id tells that the version is still the old one.
+  await expect.poll(() => service.keysSentTo('/draft')).toHaveLength(2)
+  expect(new Set(service.keysSentTo('/draft')).size).toBe(1)
+})
+
+test('the studio publishes only what its preview showed', async () => {
+  const service = await newOwner()
+  const publish = async () => {
+    await press('发布已预览草稿')
+    await agree('发布')
+  }
+  await visit(DESIGN)
+  await generateDesign()
+  await service.finishPaidWork()
+  await expect.poll(frames).toHaveLength(1)
+  service.website().profile.content = '<p>别处改的</p>'
+  await publish()
+  await shows('官网内容已变化')
+  expect(service.website().published).toBeUndefined()
+  await publish()
+  await shows('官网已发布。')
+})
+
+test('stored HTML is text in the editor, and without scripts in the public frame', async () => {
+  const service = await websiteOwner()
+  const code = `top.document.title='taken'`
+  const html = `<p>正文</p><img src="x:" onerror="${code}"><script>${code}</script>`
+  service.website().profile.content = html
+  await visit('/website?tab=about')
+  const editor = page.getByLabelText('企业简介内容')
+  await expect.element(editor).toHaveTextContent('正文')
+  expect(editor.element().querySelector('script, [onerror]')).toBeNull()
+
+  service.faults.add('GET /site/:userId', { kind: 'garbled', text: html }, Infinity)
+  await visit(`/site/${DEMO_IDS.user}`)
+  await expect.poll(frames).toEqual([expect.stringContaining('<p>正文</p>')])
+  expect(document.querySelector('iframe')?.getAttribute('sandbox')).toBe('allow-popups allow-forms')
+  expect(document.title).not.toBe('taken')
 })

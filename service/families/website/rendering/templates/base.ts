@@ -23,11 +23,11 @@ img, video { display: block; width: 100%; object-fit: cover }
 header { position: relative; z-index: 3 }
 header .wrap { display: flex; align-items: center; gap: 0 36px; min-height: 78px }
 header .button { flex: none; padding: 7px 20px; font-size: 14px }
-.site-brand { display: flex; align-items: center; gap: 10px; font-size: 21px; font-weight: 700 }
+.site-brand { display: flex; flex: none; max-width: 50%; align-items: center; gap: 10px; font-size: 21px; font-weight: 700 }
 .site-brand i { display: grid; flex: none; place-items: center; width: 36px; height: 36px;
   border-radius: var(--radius); background: var(--accent); color: #fff; font-size: 18px; font-style: normal }
 .site-brand-logo { width: auto; max-width: 120px; height: 38px; object-fit: contain }
-nav { display: flex; flex: none; gap: 0 30px; margin-left: auto; font-size: 15px }
+nav { display: flex; flex-wrap: wrap; gap: 0 30px; margin-left: auto; font-size: 15px }
 nav > * { flex: none; padding: 6px 0 }
 nav [aria-current=page] { font-weight: 700 }
 .menu { position: relative; cursor: default }
@@ -121,7 +121,8 @@ footer dl { row-gap: 10px }
 export const PHONE = `
 @media (max-width: 860px) {
   header .wrap { flex-wrap: wrap; justify-content: space-between; column-gap: 12px; padding-top: 14px }
-  html body nav { order: 3; width: 100%; margin: 8px 0 4px; gap: 0 20px; overflow-x: auto; font-size: 14px; scrollbar-width: none }
+  .site-brand { max-width: 100% }
+  html body nav { flex-wrap: nowrap; order: 3; width: 100%; margin: 8px 0 4px; gap: 0 20px; overflow-x: auto; font-size: 14px; scrollbar-width: none }
   .menu { position: static }
   .menu > div { left: 20px }
 }

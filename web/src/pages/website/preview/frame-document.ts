@@ -1,9 +1,10 @@
 import { parseInertHtml } from '../../../features/previews/preview-images.ts'
 
-/** The section at which a page opens. */
-export type OpeningPlace = { heading: string } | { id: string }
+/** The section at which a page opens: the one with this id, or that shows most of these texts. */
+export type OpeningPlace = { id: string } | { texts: string[] }
 
 const LINK_ATTRIBUTES = ['href', 'xlink:href']
+const TEXT_BLOCKS = 'h1, h2, h3, h4, p, summary'
 
 /** A page in which only the links within the page lead anywhere. */
 export function previewDocument(html: string, openAt?: OpeningPlace): string {
@@ -44,9 +45,16 @@ function rewriteLinks(page: Document, outward: (target: string) => string | unde
 
 function findSection(page: Document, place: OpeningPlace): Element | null | undefined {
   if ('id' in place) return page.getElementById(place.id)
-  return Array.from(page.querySelectorAll('h2'))
-    .find((heading) => heading.textContent.trim() === place.heading.trim())
-    ?.closest('section')
+  // The title alone would lose the section while it is empty, or the same as another's.
+  const wanted = place.texts.map((text) => text.trim()).filter(Boolean)
+  const candidates = Array.from(page.querySelectorAll('section'), (section) => {
+    const shown = Array.from(section.querySelectorAll(TEXT_BLOCKS), (block) =>
+      block.textContent.trim(),
+    )
+    return { section, matches: wanted.filter((text) => shown.includes(text)).length }
+  })
+  const [best] = candidates.toSorted((one, other) => other.matches - one.matches)
+  return best?.matches ? best.section : undefined
 }
 
 function serialise(page: Document): string {

@@ -118,7 +118,11 @@ function ManagedContentRow({
   }
 
   return (
-    <fieldset className="grid min-w-0 gap-2" aria-label={label} disabled={workspace.locked}>
+    <fieldset
+      className="grid min-w-0 grid-cols-1 gap-2"
+      aria-label={label}
+      disabled={workspace.locked}
+    >
       <div className="vyr-actions">
         <span className="muted dense num">{index + 1}</span>
         <b>{label}</b>
@@ -146,10 +150,10 @@ function ManagedContentRow({
         {!isHere && (
           <Button
             small
-            className="mr-auto"
+            className="mr-auto max-w-full"
             onClick={() => place({ page: slug, placement: isHidden ? 'middle' : entry.placement })}
           >
-            移至「{title}」
+            <span className="truncate">移至「{title}」</span>
           </Button>
         )}
         {moveButton(-1, '同区上移')}

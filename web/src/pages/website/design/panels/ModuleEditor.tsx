@@ -81,13 +81,16 @@ function DesignSectionEditor({
   const entries = section.items?.length ?? 0
   const others = openModules.filter((position) => position !== index)
 
-  const store = (sections: DesignSection[], heading: string) => {
+  const store = (sections: DesignSection[], { title, body, items = [] }: DesignSection) => {
+    const openAt = { texts: [title, body, ...items.flatMap((item) => [item.title, item.text])] }
     // A module that was only held open by its missing image mustn't close under the user's hands.
-    view.change({ openAt: { heading }, openModules: missing ? [...others, index] : openModules })
+    view.change({ openAt, openModules: missing ? [...others, index] : openModules })
     workspace.editDraft(withSections(draft, page, sections))
   }
-  const edit = (changes: Partial<DesignSection>) =>
-    store(page.sections.with(index, patched(section, changes)), changes.title ?? section.title)
+  const edit = (changes: Partial<DesignSection>) => {
+    const edited = patched(section, changes)
+    store(page.sections.with(index, edited), edited)
+  }
   const moveButton = (direction: -1 | 1, text: string) => {
     const moved = movedSections(page, index, direction)
     return (
@@ -95,7 +98,7 @@ function DesignSectionEditor({
         small
         kind="quiet"
         disabled={workspace.locked || !moved}
-        onClick={() => moved && store(moved, section.title)}
+        onClick={() => moved && store(moved, section)}
       >
         {text}
       </Button>
@@ -108,6 +111,7 @@ function DesignSectionEditor({
         <button
           type="button"
           className="grid min-w-0 flex-1 grid-cols-1 text-left"
+          data-module={index}
           aria-expanded={open}
           onClick={() => view.change({ openModules: open ? others : [...others, index] })}
         >

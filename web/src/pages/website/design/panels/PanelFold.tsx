@@ -20,8 +20,10 @@ export function PanelFold({ title, badge, children, ...details }: PanelFoldProps
   return (
     <details className="vyr-card vyr-design-fold" {...details}>
       <summary>
-        <b className="mr-auto">{title}</b>
-        <Chip>{badge}</Chip>
+        <b className="mr-auto flex-none">{title}</b>
+        <Chip className="min-w-0 shrink" title={badge}>
+          <span className="truncate">{badge}</span>
+        </Chip>
       </summary>
       {children}
     </details>

@@ -47,10 +47,11 @@ export function Studio({ workspace, draft, writes, onOpenGallery }: StudioProps)
     const editor = moduleEditor.current
     if (editor) editor.open = true
     view.openModule(slug, index)
-    setTimeout(
-      () => editor?.scrollIntoView({ behavior: 'smooth', block: 'nearest' }),
-      LOCATE_DELAY_MS,
-    )
+    setTimeout(() => {
+      // By keyboard, stage and panels in between are some eighty stops.
+      editor?.querySelector<HTMLElement>(`[data-module="${index}"]`)?.focus({ preventScroll: true })
+      editor?.scrollIntoView({ behavior: 'smooth', block: 'nearest' })
+    }, LOCATE_DELAY_MS)
   }
 
   const pages = draft.pages.map((page) => {

@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest'
+import { parseInertHtml } from '../../../features/previews/preview-images.ts'
+import { previewDocument, publicDocument } from './frame-document.ts'
+
+const PAGE = `
+  <section id="products"><h2>产品与服务</h2></section>
+  <section id="hero"><h1>一杯好水</h1></section>
+  <section id="twin"><h2>产品与服务</h2><p>上门测水</p></section>
+  <section id="untitled"><h2></h2><h3>次日安装</h3></section>`
+
+test.each([
+  ['a first screen further down', ['一杯好水 ', ''], 'hero'],
+  ['a module with the title of another', ['产品与服务', '上门测水'], 'twin'],
+  ['a module whose title has just been cleared', ['', '', '次日安装'], 'untitled'],
+  ['the top, when nothing tells the module', ['', ''], undefined],
+])('a preview opens at %s', (_place, texts, id) => {
+  const page = parseInertHtml(previewDocument(PAGE, { texts }))
+  expect(page.querySelector('[style*="scroll-initial-target"]')?.id).toBe(id)
+})
+
+test.each([
+  ['an article about /src/main', '<p>代码放在 /src/main/java</p>', true],
+  ['the console in development', '<script type="module" src="/src/main.tsx"></script>', false],
+  ['a reply that is no page', '{"error":"<none>"}', false],
+])('tells whether %s is a published page', (_what, html, isPage) => {
+  expect(publicDocument(html) !== undefined).toBe(isPage)
+})
