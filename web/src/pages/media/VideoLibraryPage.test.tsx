@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { page } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { DEMO_CLIP } from '../../../../service/seed/demo-clip.ts'
 import { fromBase64 } from '../../../../service/support/bytes.ts'
 import { acknowledge, click, open, pick, see, signedIn } from './testing.tsx'
@@ -30,6 +30,24 @@ test('an upload that is cancelled or left is aborted at the service and adds no 
   expect(store.videos.size).toBe(12)
 })
 
+test('a video whose completion lost its answer is seen in the list before it is sent again', async () => {
+  const { store, faults } = await signedIn()
+  // The stand-in hears only `fetch`, so the bytes are handed to it here.
+  vi.spyOn(XMLHttpRequest.prototype, 'send').mockImplementation(function (this: XMLHttpRequest) {
+    const [upload] = store.videoUploads.values()
+    Object.assign(upload!, { state: 'received', content: fromBase64(DEMO_CLIP.base64) })
+    vi.spyOn(this, 'status', 'get').mockReturnValue(200)
+    this.dispatchEvent(new Event('loadend'))
+  })
+  faults.add('POST /api/videos/uploads/:id/complete', { kind: 'reply-lost' })
+  await open(<VideoLibraryPage />)
+  await see('共 12 个视频')
+  await pick([clip('片段.mp4')])
+  await click('开始上传')
+  await acknowledge('视频上传失败，请重试')
+  await expect.element(page.getByText('共 13 个视频', { exact: true })).toBeVisible()
+})
+
 test('a file that cannot be decoded is staged with a warning, and an empty one left to the service', async () => {
   const { store } = await signedIn()
   await open(<VideoLibraryPage />)
@@ -49,6 +67,10 @@ test('a video goes to an account once, also when the answer is lost and the form
   await see('本次将创建 1 条视频任务')
   await click('+ #产品演示')
   await click('使用抖音自动截帧封面')
+  await click('从企业相册选封面')
+  await page.getByLabelText('搜索视频封面图片').fill('产品')
+  // It ends a search, or confirms the letters of an input method, and publishes nothing.
+  await userEvent.keyboard('{Enter}')
   faults.add('POST /api/publishing/douyin-videos', { kind: 'reply-lost' })
   await click('立即加入发布队列')
   await see('创建抖音视频发布任务失败，请重试')

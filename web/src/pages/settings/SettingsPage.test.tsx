@@ -1,6 +1,6 @@
 import '../../styles/index.css'
 import { MemoryRouter } from 'react-router'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { cleanup, render } from 'vitest-browser-react'
 import { page } from 'vitest/browser'
 import { publishRelease } from '../../../../service/families/desktop/desktop-updates.ts'
@@ -171,6 +171,10 @@ test('an agent saves a brand with a logo, and gets its sign-in domain once that 
   })
 
   await field('登录域名').fill('login.qingyuan.example')
+  const writeText = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue()
+  onTestFinished(() => writeText.mockRestore())
+  await button('复制记录').click()
+  expect(writeText.mock.lastCall?.[0]).toMatch(/^主机记录：login\n记录类型：\w+\n记录值：.+$/u)
   await button('提交绑定申请').click()
   await expect.element(button('已有申请待处理')).toBeDisabled()
   const { token } = await signIn(service, 'platform')

@@ -25,17 +25,18 @@ export function useVideoLibrary() {
   const album = useResource('video-covers', loadAlbumView)
   const action = useAction()
   const { confirm, dialog } = useConfirm()
-  const upload = useVideoUpload({
-    titleOf: (filename) => cutText(withoutExtension(filename), 200) || filename,
-    refusedText: '视频文件格式或大小不符合要求',
-    cancelledText: '已取消本次视频上传',
-  })
 
   const reload = () => {
     videos.reload()
     capacity.reload()
     album.reload()
   }
+  const upload = useVideoUpload({
+    titleOf: (filename) => cutText(withoutExtension(filename), 200) || filename,
+    refusedText: '视频文件格式或大小不符合要求',
+    cancelledText: '已取消本次视频上传',
+    reload,
+  })
 
   const send = (staged: StagedVideo) =>
     action.run(
@@ -43,7 +44,6 @@ export function useVideoLibrary() {
       async (step, leaving) => {
         const { posterImageId, note } = await step(() => storePoster(staged.probe.posterFile))
         await upload.send(step, leaving, staged, { posterImageId })
-        reload()
         return `视频上传成功并已存入企业视频库${note}`
       },
       'upload',

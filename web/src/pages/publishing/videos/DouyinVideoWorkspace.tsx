@@ -34,7 +34,7 @@ export function DouyinVideoWorkspace({
     failure: '读取企业视频与抖音账号列表失败',
   })
   const action = useAction()
-  const upload = useVideoUpload(LOCAL_UPLOAD)
+  const upload = useVideoUpload({ ...LOCAL_UPLOAD, reload: context.reload })
   const [selection, select] = useState<string[]>([])
   const [previewed, preview] = useState<EnterpriseVideo>()
   const [publishing, publish] = useState<EnterpriseVideo[]>()
@@ -50,7 +50,6 @@ export function DouyinVideoWorkspace({
       async (step, leaving) => {
         const posterDataUrl = await step(() => readPosterDataUrl(staged.probe.posterFile))
         const video = await upload.send(step, leaving, staged, { posterDataUrl })
-        context.reload()
         publish([video])
         return `已上传视频「${video.title}」至企业视频库，现在可直接配置并发布到抖音。`
       },

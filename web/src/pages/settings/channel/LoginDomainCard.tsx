@@ -16,7 +16,7 @@ import { Fact, Facts } from '../../../ui/layout/Facts.tsx'
 import { Chip, type Tone } from '../../../ui/status/Chip.tsx'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
 import { HintList } from '../HintList.tsx'
-import { useCopied } from '../use-copied.ts'
+import { useCopied } from '../../../ui/hooks/use-copied.ts'
 
 const REQUEST_TYPE = 'agent_login'
 const COPY_MESSAGE_MS = 1500

@@ -4,7 +4,7 @@ import { pageAddress } from '../../../session/page-address.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { TextArea } from '../../../ui/controls/Field.tsx'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
-import { useCopied } from '../use-copied.ts'
+import { useCopied } from '../../../ui/hooks/use-copied.ts'
 import { COPIED_MS, COPY_FAILURE } from './NewKeyBox.tsx'
 
 /** How another program reads the confirmed articles with a key. */

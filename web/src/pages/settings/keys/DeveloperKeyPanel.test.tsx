@@ -1,6 +1,6 @@
 import '../../../styles/index.css'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { page } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import type { DemoService } from '../../../../../service/app.ts'
 import type { Fault } from '../../../../../service/faults.ts'
 import { DEMO_IDS } from '../../../../../service/seed/accounts.ts'
@@ -107,6 +107,91 @@ test('a key whose text was lost is revoked, and only that one', async () => {
   await see('Key 已删除')
   expect(made(service)).toEqual(earlier)
   await expect.element(button('创建')).toBeEnabled()
+})
+
+/** What Chromium does when kept connections break: the service hears one create several times. */
+function repeatCreates(service: DemoService, times: number) {
+  vi.stubGlobal('fetch', async (address: string, options: RequestInit) => {
+    const repeats = options.method === 'POST' ? times - 1 : 0
+    await Promise.allSettled(Array.from({ length: repeats }, () => service.fetch(address, options)))
+    return service.fetch(address, options)
+  })
+}
+
+const strays = page.getByRole('group', { name: '多出的同名 Key' })
+
+test('a key that the click made besides the shown one is named until it is gone', async () => {
+  const service = await signedIn('user')
+  repeatCreates(service, 2)
+  await openPanel()
+  await button('创建').click()
+  await see('另有 1 个同名 Key')
+  const [, shown = ''] = made(service)
+  await see(shown)
+  await button('删除此 Key').click()
+  await button('确认删除').click()
+  await expect.element(strays).not.toBeInTheDocument()
+  expect(made(service)).toEqual([shown])
+})
+
+test('the candidates that were not revoked are named, also after a reload in between', async () => {
+  const service = await signedIn('user')
+  repeatCreates(service, 3)
+  service.faults.add(`POST ${KEYS}`, { kind: 'reply-lost' }, 3)
+  service.faults.add(`DELETE ${KEYS}/:id`, { kind: 'reply-lost' })
+  await openPanel()
+  await button('创建').click()
+  await button('刷新列表核对创建结果').click()
+  await button('核对并撤销此 Key').click()
+  await button('确认删除').click()
+  await see('重试原操作')
+  await openPanel()
+  await see('另有 2 个同名 Key')
+  for (const key of made(service)) expect(strays.element().textContent).toContain(key.slice(0, 12))
+  await expect.element(button('创建')).toBeEnabled()
+})
+
+test('by keyboard alone a key is created and copied, and a question gives the focus back', async () => {
+  const service = await signedIn('user')
+  onTestFinished(() => void vi.restoreAllMocks())
+  const writeText = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue()
+  const press = async (name: string) => {
+    await expect.element(button(name)).toBeEnabled()
+    for (let left = 20; left > 0 && document.activeElement !== button(name).element(); left -= 1) {
+      await userEvent.tab()
+    }
+    await expect.element(button(name)).toHaveFocus()
+    await userEvent.keyboard('{Enter}')
+  }
+  await openPanel()
+  button('复制参数').element().focus()
+  await press('创建')
+  await press('复制 Key')
+  expect(writeText.mock.calls).toEqual([made(service)])
+  await press('已保存，关闭完整 Key')
+  await press('删除')
+  await expect.element(button('取消')).toHaveFocus()
+  await userEvent.keyboard('{Escape}')
+  await expect.element(button('删除')).toHaveFocus()
+  await userEvent.keyboard('{Enter}')
+  await press('确认删除')
+  await see('Key 已删除')
+  expect(made(service)).toEqual([])
+})
+
+test('where nothing can be copied, the panel says so and offers the parameters as text', async () => {
+  await signedIn('user')
+  onTestFinished(() => void vi.restoreAllMocks())
+  vi.spyOn(navigator.clipboard, 'writeText').mockRejectedValue(new Error('refused'))
+  vi.spyOn(document, 'execCommand').mockReturnValue(false)
+  await openPanel()
+  await button('创建').click()
+  await button('复制 Key').click()
+  await see('复制失败，请手动选择并复制。')
+  await button('复制参数').click()
+  await expect
+    .element(page.getByLabelText('手动复制文章同步参数'))
+    .toHaveDisplayValue(/"X-VYR-Article-Key": "<article_api_key>"/u)
 })
 
 test.each([409, 401])(

@@ -9,6 +9,7 @@ import { keyTexts } from './key-texts.ts'
 import { KeyList } from './KeyList.tsx'
 import { NewKeyBox } from './NewKeyBox.tsx'
 import { PendingKeyOperationPanel } from './PendingKeyOperationPanel.tsx'
+import { StrayKeys } from './StrayKeys.tsx'
 import { useDeveloperKeys } from './use-developer-keys.ts'
 
 interface Deletion {
@@ -22,6 +23,7 @@ export function DeveloperKeyPanel({ kind, brandMark }: { kind: KeyKind; brandMar
   const [deletion, setDeletion] = useState<Deletion>()
   const texts = keyTexts(kind, brandMark)
   const { created } = handle.view
+  const askToDelete = (record: DeveloperKeyRecord) => setDeletion({ record, revoke: false })
   const closeDeletion = () => setDeletion(undefined)
 
   const confirm = ({ record, revoke }: Deletion) =>
@@ -57,6 +59,7 @@ export function DeveloperKeyPanel({ kind, brandMark }: { kind: KeyKind; brandMar
           handle={handle}
           onRevoke={(record) => setDeletion({ record, revoke: true })}
         />
+        <StrayKeys handle={handle} onDelete={askToDelete} />
         {deletion && (
           <DeleteKeyConfirm
             key={`confirm ${deletion.record.id}`}
@@ -68,12 +71,7 @@ export function DeveloperKeyPanel({ kind, brandMark }: { kind: KeyKind; brandMar
           />
         )}
       </div>
-      <KeyList
-        kind={kind}
-        texts={texts}
-        handle={handle}
-        onDelete={(record) => setDeletion({ record, revoke: false })}
-      />
+      <KeyList kind={kind} texts={texts} handle={handle} onDelete={askToDelete} />
     </Card>
   )
 }

@@ -1,7 +1,7 @@
 import { Button } from '../../../ui/controls/Button.tsx'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
 import { Note } from '../../../ui/status/Note.tsx'
-import { useCopied } from '../use-copied.ts'
+import { useCopied } from '../../../ui/hooks/use-copied.ts'
 import type { KeyTexts } from './key-texts.ts'
 
 export const COPIED_MS = 1600

@@ -14,10 +14,12 @@ import { currentOwner, isCurrentOwner } from '../../../session/owner.ts'
 import { writeTabRecord } from '../../../session/tab-storage.ts'
 import {
   findOutcome,
+  keysSince,
   parseStoredOperation,
   pendingKeyStorageKey,
   requestKeyList,
   sendKeyOperation,
+  type KeyCreation,
   type KeyOperation,
   type KeyOutcome,
 } from './key-operation.ts'
@@ -37,6 +39,11 @@ export interface KeyView {
   storageBlocked: boolean
   /** A list was read since the pending operation began. */
   reviewed: boolean
+  /**
+   * Keys that a settled create may have left behind. The browser repeats a request by itself when
+   * a kept connection breaks, so one click can make several, of which the user sees one at most.
+   */
+  strayIds: string[]
 }
 
 export const UNREAD_KEYS: KeyView = {
@@ -46,13 +53,13 @@ export const UNREAD_KEYS: KeyView = {
   notice: '',
   storageBlocked: false,
   reviewed: false,
+  strayIds: [],
 }
 
 /** The listed keys that may stem from a create whose receipt never came. */
 export function keyCandidates({ keys = [], pending, reviewed }: KeyView): DeveloperKeyRecord[] {
   const operation = pending?.operation
-  if (!reviewed || operation?.action !== 'create') return []
-  return keys.filter(({ id, name }) => name === operation.name && !operation.beforeIds.includes(id))
+  return reviewed && operation?.action === 'create' ? keysSince(operation, keys) : []
 }
 
 /**
@@ -65,6 +72,8 @@ export class DeveloperKeyManager {
   private readonly onChange: (view: KeyView) => void
   private readonly disposal = new AbortController()
   private reading: AbortController | undefined
+  /** A create that has its receipt, until the next list has shown whether it made further keys. */
+  private answered: KeyCreation | undefined
   private view = UNREAD_KEYS
 
   constructor(kind: KeyKind, onChange: (view: KeyView) => void) {
@@ -87,6 +96,8 @@ export class DeveloperKeyManager {
       const keys = parseDeveloperKeyList(await requestKeyList(this.scope.kind, signal), this.scope)
       if (!counts()) return
       this.change({ keys, loading: false, reviewed: true })
+      if (this.answered) this.noteStrays(keysSince(this.answered, keys).map(({ id }) => id))
+      this.answered = undefined
       const { pending } = this.view
       const outcome = pending?.phase === 'unknown' && findOutcome(pending.operation, keys)
       if (outcome) this.settle(outcome)
@@ -130,9 +141,11 @@ export class DeveloperKeyManager {
   /** Deletes a key whose full text was lost. The delete takes the place of the open create. */
   async revokeCandidate(id: string): Promise<void> {
     ensure(this.isCurrent() && this.view.pending?.phase === 'unknown', '请先核对待确认的创建结果')
-    const candidate = keyCandidates(this.view).find((key) => key.id === id)
+    const candidates = keyCandidates(this.view)
+    const candidate = candidates.find((key) => key.id === id)
     ensure(candidate !== undefined, '候选记录已变化，请重新加载列表')
-    await this.begin({ action: 'delete', id, name: candidate.name }, true)
+    const strayIds = candidates.filter((key) => key !== candidate).map((key) => key.id)
+    await this.begin({ action: 'delete', id, name: candidate.name, strayIds }, true)
   }
 
   async retry(): Promise<void> {
@@ -196,6 +209,9 @@ export class DeveloperKeyManager {
     try {
       const outcome = await sendKeyOperation(operation, this.scope, this.disposal.signal)
       if (!this.isCurrent()) return
+      if (operation.action === 'create' && outcome.created) {
+        this.answered = { ...operation, beforeIds: [...operation.beforeIds, outcome.created.id] }
+      }
       this.settle(outcome)
       void this.load()
     } catch (error) {
@@ -211,6 +227,7 @@ export class DeveloperKeyManager {
 
   private settle({ notice, gone, created = this.view.created }: KeyOutcome): void {
     const { pending } = this.view
+    if (pending?.operation.action === 'delete') this.noteStrays(pending.operation.strayIds ?? [])
     const cleared = writeTabRecord(pendingKeyStorageKey(this.scope), undefined)
     this.change({
       notice,
@@ -218,6 +235,10 @@ export class DeveloperKeyManager {
       pending: pending && !cleared ? { ...pending, phase: 'resolved' } : undefined,
       operationError: cleared ? '' : '操作结果已确认，但暂存清理失败。请重试清理后再操作。',
     })
+  }
+
+  private noteStrays(ids: string[]): void {
+    this.change({ strayIds: [...this.view.strayIds, ...ids] })
   }
 
   private change(part: Partial<KeyView>): void {

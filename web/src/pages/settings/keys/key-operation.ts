@@ -1,6 +1,6 @@
 import { isRecord } from '#bridge/shapes.ts'
 import { ConsoleApi } from '../../../api/index.ts'
-import { ensure, listOf } from '../../../contracts/readers.ts'
+import { ensure, listOf, nameList } from '../../../contracts/readers.ts'
 import {
   isKeyLabel,
   isKeyStatus,
@@ -17,9 +17,17 @@ import {
 
 /** One write of a key, as it is stored before it is sent. It never holds a full key. */
 export type KeyOperation =
-  | { action: 'create'; name: string; expiresAt: string; beforeIds: string[] }
+  | KeyCreation
   | { action: 'update'; id: string; name: string; status: KeyStatus }
-  | { action: 'delete'; id: string; name: string }
+  /** A delete that ends a create in doubt remembers the other keys that may stem from it. */
+  | { action: 'delete'; id: string; name: string; strayIds?: string[] }
+
+export interface KeyCreation {
+  action: 'create'
+  name: string
+  expiresAt: string
+  beforeIds: string[]
+}
 
 export interface KeyOutcome {
   notice: string
@@ -105,6 +113,14 @@ export function findOutcome(
   return undefined
 }
 
+/** The keys of its name that have appeared since a create was asked for. */
+export function keysSince(
+  { name, beforeIds }: KeyCreation,
+  keys: readonly DeveloperKeyRecord[],
+): DeveloperKeyRecord[] {
+  return keys.filter((key) => key.name === name && !beforeIds.includes(key.id))
+}
+
 export function pendingKeyStorageKey({ userId, kind }: KeyScope): string {
   return `vyr-developer-key-pending:${encodeURIComponent(userId)}:${kind}`
 }
@@ -113,14 +129,14 @@ export function parseStoredOperation(stored: unknown, scope: KeyScope): KeyOpera
   const damaged = 'The stored key operation is damaged'
   ensure(isRecord(stored) && stored.userId === scope.userId && stored.kind === scope.kind, damaged)
   ensure(isRecord(stored.operation), damaged)
-  const { action, id, name, status, beforeIds, expiresAt = '' } = stored.operation
+  const { action, id, name, status, beforeIds, strayIds, expiresAt = '' } = stored.operation
   ensure(isKeyLabel(name), damaged)
   if (action === 'create') {
     ensure(listOf(isKeyLabel, MAX_LISTED_KEYS)(beforeIds) && isOptionalTime(expiresAt), damaged)
     return { action, name, expiresAt, beforeIds }
   }
   ensure(isKeyLabel(id), damaged)
-  if (action === 'delete') return { action, id, name }
+  if (action === 'delete') return { action, id, name, strayIds: nameList(strayIds) }
   ensure(action === 'update' && isKeyStatus(status), damaged)
   return { action, id, name, status }
 }

@@ -9,6 +9,7 @@ import {
 } from '../../../diagnostics/collection.ts'
 import { redactDiagnosticText } from '../../../diagnostics/redaction.ts'
 import { diagnosticsGeneration } from '../../../diagnostics/renderer-errors.ts'
+import { cutText } from '../../../domain/cut-text.ts'
 import { newRequestId } from '../../../domain/request-id.ts'
 import { isDesktopMode } from '../../../session/runtime-mode.ts'
 import { useAction } from '../../../ui/hooks/use-action.ts'
@@ -43,7 +44,7 @@ export function useErrorUpload(onUploaded: () => void) {
       category: problem.category === 'other' ? guessErrorCategory(summary) : problem.category,
       description: problem.description.trim()
         ? problem.description
-        : `客户端自动捕获：${summary}`.slice(0, MAX_DESCRIPTION),
+        : cutText(`客户端自动捕获：${summary}`, MAX_DESCRIPTION),
     }),
   )
   useEffect(() => {
@@ -100,7 +101,7 @@ function buildReport(
     clientEventId: newRequestId(),
     category: problem.category,
     description,
-    errorSummary: description.slice(0, 500),
+    errorSummary: cutText(description, 500),
     logContent,
     clientInfo,
     source: isDesktopMode() ? 'desktop' : 'web',
