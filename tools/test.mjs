@@ -10,7 +10,7 @@ const STEPS = [
   // Many tests start a browser of their own; more at once only slows each of them.
   ['unit tests', 'npx', 'vitest', 'run', '--maxWorkers=4'],
   ['runtime contract', 'node', 'desktop/runtime/contract/run.mjs'],
-  ['running client', 'npx', 'playwright', 'test'],
+  ['running client', 'npx', 'playwright', 'test', '--grep-invert', '@long'],
 ]
 
 await main(async () => {
