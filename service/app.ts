@@ -2,9 +2,17 @@ import { Hono } from 'hono'
 import { answerForAbsentDesktop } from './absent-desktop.ts'
 import { ControlChannel } from './control-channel.ts'
 import * as accessChecks from './families/publishing/access-checks.ts'
+import * as accountUpkeep from './families/accounts/account-upkeep.ts'
+import * as assistancePolicy from './families/fleet/assistance-policy.ts'
+import * as fleet from './families/fleet/fleet.ts'
+import * as loginGroups from './families/accounts/login-groups.ts'
+import * as modelSettings from './families/settings/model-settings.ts'
+import * as apiKeys from './families/settings/api-keys.ts'
+import * as storageSettings from './families/settings/storage-settings.ts'
 import * as aiAssist from './families/desktop/ai-assist.ts'
 import * as album from './families/media/album.ts'
 import * as albumDescriptions from './families/media/album-descriptions.ts'
+import * as albumImages from './families/media/album-images.ts'
 import * as articleDrafts from './families/content/article-drafts.ts'
 import * as articleRelease from './families/content/article-release.ts'
 import * as metaPrompts from './families/content/meta-prompts.ts'
@@ -21,6 +29,7 @@ import * as desktopSources from './families/desktop/desktop-sources.ts'
 import * as desktopUpdates from './families/desktop/desktop-updates.ts'
 import * as deviceActivity from './families/desktop/device-activity.ts'
 import * as douyinShares from './families/publishing/douyin-shares.ts'
+import * as douyinVideos from './families/publishing/douyin-videos.ts'
 import * as errorLogs from './families/desktop/error-logs.ts'
 import * as imageText from './families/content/image-text.ts'
 import * as keywords from './families/brand/keywords.ts'
@@ -57,13 +66,34 @@ import * as signIn from './families/accounts/sign-in.ts'
 import * as trainingRuns from './families/training/training-runs.ts'
 import * as trainingTasks from './families/training/training-tasks.ts'
 import * as uploads from './families/media/uploads.ts'
+import * as videos from './families/media/videos.ts'
 import * as videoUploads from './families/media/video-uploads.ts'
+import * as batchMarkup from './families/official-media/batch-markup.ts'
+import * as catalogueImport from './families/official-media/catalogue-import.ts'
+import * as mediaCatalogue from './families/official-media/media-catalogue.ts'
+import * as mediaOrders from './families/official-media/media-orders.ts'
+import * as mediaQuotes from './families/official-media/media-quotes.ts'
+import * as supplierSettings from './families/official-media/supplier-settings.ts'
 import * as wallets from './families/funds/wallets.ts'
+import * as articleTasks from './families/website/article-tasks.ts'
+import * as domainRequests from './families/website/domain-requests.ts'
+import * as products from './families/website/products.ts'
+import * as promotion from './families/website/promotion.ts'
+import * as siteVideos from './families/website/site-videos.ts'
+import * as visits from './families/website/visits.ts'
+import * as websiteDesign from './families/website/website-design.ts'
+import * as websiteGeneration from './families/website/website-generation.ts'
+import * as websitePublishing from './families/website/website-publishing.ts'
+import * as websiteLists from './families/website/website-lists.ts'
+import * as websiteStatus from './families/website/website-status.ts'
 import * as wordLibrary from './families/brand/word-library.ts'
+import { traceRequests } from './families/fleet/request-trace.ts'
+import { logWrites } from './families/settings/write-log.ts'
 import { Faults } from './faults.ts'
 import { Refusal, type ServiceEnv } from './http.ts'
 import { idempotency } from './idempotency.ts'
 import { continuePaidRequests } from './families/funds/paid-requests.ts'
+import { followSupplier } from './families/official-media/order-life.ts'
 import { expirePublishLeases } from './families/publishing/publish-leases.ts'
 import { expireMonitorRuns } from './families/monitoring/monitor-runs.ts'
 import { seedDemo } from './seed/demo.ts'
@@ -73,16 +103,23 @@ import { Store } from './store.ts'
 /** One line for each family of routes below /api. */
 const FAMILIES = [
   accessChecks,
+  accountUpkeep,
   aiAssist,
   album,
   albumDescriptions,
+  albumImages,
+  apiKeys,
   articleDrafts,
   answerSources,
   articleGeneration,
   articleRelease,
   articles,
+  articleTasks,
+  batchMarkup,
+  assistancePolicy,
   brandEvaluations,
   brandProfile,
+  catalogueImport,
   commands,
   creditCosts,
   dashboard,
@@ -91,14 +128,22 @@ const FAMILIES = [
   desktopSources,
   desktopUpdates,
   deviceActivity,
+  domainRequests,
   douyinShares,
+  douyinVideos,
   engineLogins,
   errorLogs,
+  fleet,
   imageText,
   keywords,
   knowledge,
+  loginGroups,
   managedAccounts,
+  mediaCatalogue,
+  mediaOrders,
+  mediaQuotes,
   metaPrompts,
+  modelSettings,
   monitor,
   monitorClaims,
   monitorControl,
@@ -111,6 +156,8 @@ const FAMILIES = [
   optimizationPlans,
   platformAccounts,
   platformBrand,
+  products,
+  promotion,
   publishAttempts,
   publishClaims,
   publishCreation,
@@ -125,10 +172,20 @@ const FAMILIES = [
   retests,
   scriptPacks,
   signIn,
+  siteVideos,
+  storageSettings,
+  supplierSettings,
   trainingTasks,
   trainingRuns,
+  videos,
   videoUploads,
+  visits,
   wallets,
+  websiteDesign,
+  websiteGeneration,
+  websiteLists,
+  websitePublishing,
+  websiteStatus,
   wordLibrary,
 ]
 
@@ -157,14 +214,16 @@ export function createDemoService(options: DemoServiceOptions = {}) {
   const app = new Hono<ServiceEnv>()
   app.use('/api/*', async (_c, next) => {
     continuePaidRequests(store)
+    followSupplier(store)
     expirePublishLeases(store)
     answerForAbsentDesktop(store)
     expireMonitorRuns(store)
     await next()
   })
-  app.use('/api/*', authentication(store), idempotency())
-  for (const family of FAMILIES) app.route('/api', family.routes(store))
+  app.use('/api/*', authentication(store), traceRequests(store), idempotency(), logWrites(store))
+  for (const family of FAMILIES) app.route('/api', family.routes(store, control))
   app.route('/downloads', desktopUpdates.downloads(store))
+  app.route('/site', websitePublishing.publicSites(store))
   app.route('/uploads', uploads.routes(store))
 
   app.notFound(() => Response.json({ error: '接口不存在' }, { status: 404 }))

@@ -8,7 +8,8 @@ export interface DeviceCommand {
   kind: string
   accountId: string
   deviceId?: string
-  status: 'issued' | 'completed' | 'failed' | 'unconfirmed'
+  /** Only the demo's receipts are ever queued, expired or cancelled. */
+  status: 'issued' | 'completed' | 'failed' | 'unconfirmed' | 'queued' | 'expired' | 'cancelled'
   reason?: string
   createdAt: string
   expiresAt: string
@@ -63,6 +64,24 @@ export class ControlChannel {
     return this.find(id) !== undefined
   }
 
+  /** The kinds of command that a client has announced. None when it doesn't listen. */
+  capabilitiesOf(id: string): unknown[] | undefined {
+    return this.find(id)?.capabilities
+  }
+
+  /** Records a command that waits for its answer. Sending it is the caller's matter. */
+  issue(order: Pick<DeviceCommand, 'id' | 'kind' | 'accountId' | 'deviceId'>): DeviceCommand {
+    const createdAt = this.store.now()
+    const command: DeviceCommand = {
+      ...order,
+      status: 'issued',
+      createdAt: createdAt.toISOString(),
+      expiresAt: new Date(createdAt.getTime() + COMMAND_MS).toISOString(),
+    }
+    this.store.deviceCommands.set(command.id, command)
+    return command
+  }
+
   /**
    * Sends a command once and resolves when its outcome is known, which is at the latest when it
    * expires. Commands for clients that don't listen fail at once; none is kept for later.
@@ -71,19 +90,15 @@ export class ControlChannel {
     id: string,
     kind: string,
     parameters: { taskId?: string; monitor?: unknown } = {},
+    commandId: string = crypto.randomUUID(),
   ): Promise<DeviceCommand> {
     const connection = this.find(id)
-    const createdAt = this.store.now()
-    const command: DeviceCommand = {
-      id: crypto.randomUUID(),
+    const command = this.issue({
+      id: commandId,
       kind,
       accountId: connection?.session.accountId ?? id,
       deviceId: connection?.session.deviceId,
-      status: 'issued',
-      createdAt: createdAt.toISOString(),
-      expiresAt: new Date(createdAt.getTime() + COMMAND_MS).toISOString(),
-    }
-    this.store.deviceCommands.set(command.id, command)
+    })
     if (!connection) return Object.assign(command, failed('offline'))
     if (!connection.capabilities.includes(kind)) {
       return Object.assign(command, failed('unsupported-client'))

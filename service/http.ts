@@ -4,9 +4,16 @@ import type { ContentfulStatusCode } from 'hono/utils/http-status'
 import type { Account } from './families/accounts/accounts.ts'
 import type { Session } from './sessions.ts'
 
+/** How a write stands in the operation log. */
+export interface WriteDescription {
+  category: string
+  action: string
+  detail?: string
+}
+
 /** What a route knows of a request: whose it is, if anybody is signed in. */
 export interface ServiceEnv {
-  Variables: { session?: Session; account?: Account }
+  Variables: { session?: Session; account?: Account; write?: WriteDescription }
 }
 export type ServiceContext = Context<ServiceEnv>
 

@@ -1,6 +1,7 @@
 import { isText } from '#bridge/shapes.ts'
 import type { MiddlewareHandler } from 'hono'
 import { hasExpired, loginAccount, type Account, type Role } from './families/accounts/accounts.ts'
+import type { RequestTrace } from './families/fleet/request-trace.ts'
 import { randomSecret, toBase64Url, utf8 } from './support/bytes.ts'
 import { Refusal, type ServiceContext, type ServiceEnv } from './http.ts'
 import type { Store } from './store.ts'
@@ -25,10 +26,13 @@ export interface Device {
   lastSeenAt: string
   /** What the client last reported of itself. */
   activity?: Record<string, unknown>
+  reportedAt?: string
+  trace?: RequestTrace
 }
 
 /** What answers without a sign-in: single paths, and all below those that end in a slash. */
 const OPEN = [
+  '/api/client-sync/articles',
   '/api/auth/login',
   '/api/client-auth/login',
   '/api/settings/platform-brand',

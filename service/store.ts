@@ -25,8 +25,15 @@ import type { PublishTask } from './families/publishing/publish-tasks.ts'
 import type { QueryPlan } from './families/monitoring/query-plans.ts'
 import type { PackEnvelope, PackEndpoint } from './families/desktop/script-packs.ts'
 import type { TrainingRun, TrainingTask } from './families/training/training-records.ts'
+import type { TaskVideo } from './families/publishing/task-videos.ts'
 import type { Upload } from './families/media/uploads.ts'
+import type { LibraryVideo } from './families/media/videos.ts'
 import type { VideoUpload } from './families/media/video-uploads.ts'
+import type { ArticleTask } from './families/website/article-task-runs.ts'
+import type { DomainRequest } from './families/website/domain-requests.ts'
+import type { Promotion } from './families/website/promotion-records.ts'
+import type { Visit } from './families/website/visits.ts'
+import type { Website } from './families/website/website-records.ts'
 import type { Affix } from './families/brand/word-library.ts'
 import type { LedgerEntry, Wallet } from './families/funds/money.ts'
 import type {
@@ -39,7 +46,11 @@ import type { RetestBatch } from './families/insights/retest-rounds.ts'
 import type { MonitorRun } from './families/monitoring/monitor-runs.ts'
 import type { MonitorSchedule } from './families/monitoring/monitor-schedules.ts'
 import type { PaidRequest } from './families/funds/paid-requests.ts'
+import { OfficialMedia } from './families/official-media/media-records.ts'
 import type { ReportShare } from './families/monitoring/report-share.ts'
+import type { DemoComputer } from './families/fleet/demo-computers.ts'
+import type { ModelSettings } from './families/settings/model-settings.ts'
+import type { StorageSettings } from './families/settings/storage-settings.ts'
 import type { Device, Session } from './sessions.ts'
 import { TestSigner } from './support/test-signer.ts'
 
@@ -56,6 +67,12 @@ export class Store {
 
   readonly accounts = new Map<string, Account>()
   readonly devices = new Map<string, Device>()
+  /** By device. */
+  readonly demoComputers = new Map<string, DemoComputer>()
+  /** By the platform, agent or partner who set them. */
+  readonly modelSettings = new Map<string, ModelSettings>()
+  /** By the same. */
+  readonly storageSettings = new Map<string, StorageSettings>()
   /** By token. */
   readonly sessions = new Map<string, Session>()
   /** By `walletKey`. */
@@ -64,6 +81,7 @@ export class Store {
   readonly ledger: LedgerEntry[] = []
   /** By the agent or partner who set them. */
   readonly creditCosts = new Map<string, CreditCosts>()
+  readonly officialMedia = new OfficialMedia()
   readonly paidRequests: PaidRequest[] = []
   /** Ends paid work with this error while a test sets it. */
   modelFailure?: { error: string; code: string }
@@ -72,8 +90,18 @@ export class Store {
 
   readonly albumCategories = new Map<string, AlbumCategory>()
   readonly albumImages = new Map<string, AlbumImage>()
+  readonly deletedAlbumImages = new Map<string, AlbumImage>()
+  readonly videos = new Map<string, LibraryVideo>()
+  readonly deletedVideos = new Map<string, LibraryVideo>()
   /** By web account. */
   readonly brandProfiles = new Map<string, BrandProfile>()
+  /** By web account. */
+  readonly websites = new Map<string, Website>()
+  /** By web account. */
+  readonly promotions = new Map<string, Promotion>()
+  readonly domainRequests = new Map<string, DomainRequest>()
+  readonly articleTasks = new Map<string, ArticleTask>()
+  readonly siteVisits: Visit[] = []
   readonly keywords = new Map<string, Keyword>()
   readonly questions = new Map<string, Question>()
   readonly affixes = new Map<string, Affix>()
@@ -89,6 +117,8 @@ export class Store {
     version: 0,
     updatedAt: null,
   }
+  /** By task. */
+  readonly taskVideos = new Map<string, TaskVideo>()
   readonly douyinShares = new Map<string, DouyinShare>()
 
   readonly monitorTasks = new Map<string, MonitorTask>()
@@ -131,7 +161,7 @@ export class Store {
   /** The latest check of each task's post, by task. */
   readonly accessChecks = new Map<string, AccessCheck>()
   readonly platformAccounts = new Map<string, PlatformAccount>()
-  /** By file name, as in `/uploads/NAME`. */
+  /** By file name, as in `/uploads/NAME`. A video's begins with `videos/`. */
   readonly uploads = new Map<string, Upload>()
   readonly videoUploads = new Map<string, VideoUpload>()
 
@@ -151,6 +181,7 @@ export class Store {
   readonly assistance: Assistance = {
     policy: { enabled: true, disabledTargets: [], probeEnabled: true, probeDisabledTargets: [] },
     calls: [],
+    rateLimited: { tasks: 0, probes: 0 },
     decide: () => ({ verdict: 'uncertain' }),
   }
 

@@ -2,8 +2,7 @@ import type { IncomingMessage } from 'node:http'
 import type { Connect, Plugin } from 'vite'
 import { createDemoService, type DemoService } from './app.ts'
 import { requestListener } from './listen.ts'
-
-const PATHS = '^/(?:api|uploads|downloads|site)(?:[/?]|$)'
+import { belongsToService, SERVICE_PATHS } from './service-paths.ts'
 
 /**
  * Answers for the service behind the console's development server. With `VYR_API` the running
@@ -19,10 +18,10 @@ export function demoService(): Plugin {
         ? {
             server: {
               proxy: {
-                [PATHS]: {
+                [SERVICE_PATHS.source]: {
                   target,
                   changeOrigin: true,
-                  bypass: (request) => (opensPage(request) ? request.url : undefined),
+                  bypass: (request) => (asksService(request) ? undefined : request.url),
                 },
               },
             },
@@ -40,14 +39,12 @@ export function demoService(): Plugin {
 /** Lets a stand-in answer the service's paths, and passes all others on. */
 export function serviceMiddleware(service: DemoService): Connect.NextHandleFunction {
   const answer = requestListener(service)
-  const paths = new RegExp(PATHS, 'u')
   return (request, response, next) => {
-    if (!paths.test(request.url ?? '') || opensPage(request)) next()
-    else void answer(request, response)
+    if (asksService(request)) void answer(request, response)
+    else next()
   }
 }
 
-/** The console has its own page at /site/ID, which then reads the site from the same address. */
-function opensPage({ url, headers }: IncomingMessage): boolean {
-  return url?.startsWith('/site/') === true && headers['sec-fetch-dest'] === 'document'
+function asksService({ url = '', headers }: IncomingMessage): boolean {
+  return belongsToService(url, headers['sec-fetch-dest'])
 }

@@ -1,4 +1,5 @@
 import { logOperation } from '../families/accounts/operation-logs.ts'
+import { BundleUpload } from '../families/desktop/error-log-bundle.ts'
 import type { ErrorLog } from '../families/desktop/error-logs.ts'
 import type { Store } from '../store.ts'
 import { DEMO_IDS } from './accounts.ts'
@@ -63,10 +64,53 @@ const ERRORS: [minutes: number, who: Who, log: Partial<ErrorLog>][] = [
       resolutionNote: '刷新页面后数量正常，已在新版修复。',
     },
   ],
+  [9_900, 'shop', { category: 'startup', description: '打开页面后一片空白', logContent: '' }],
+  ...(
+    [
+      ['auth', '扫码登录后账号仍显示未绑定'],
+      ['monitor', '监控任务一直停在排队中'],
+      ['update', '新版本下载到一半中断'],
+      ['network', '公司网络下经常提示连接失败'],
+      ['other', '导出的表格打开后列宽不对'],
+    ] as const
+  ).flatMap(([category, description], index): typeof ERRORS => [
+    [12_000 + index * 900, 'client', { category, description, source: 'desktop' }],
+    [20_000 + index * 900, 'shop', { category, description, status: 'resolved' }],
+  ]),
 ]
 
+/** The weeks before: the branch store and its agent did the same few things every day. */
+const ROUTINE = Array.from({ length: 52 }, (_, day): typeof OPERATIONS => [
+  [12_000 + day * 1_440, 'shop', 'auth', '登录网页端'],
+  [12_300 + day * 1_440, 'agent', 'auth', '登录桌面端'],
+]).flat()
+
+/** A desktop's own report, with a page bundle of which one script is missing. */
+function reportWithBundle(): Partial<ErrorLog> {
+  const upload = new BundleUpload({
+    schema: 1,
+    encoding: 'gzip-base64',
+    sha256: 'e36f8f8843339be5131595c68fed29cd41c542236398f210c9edec0dc623d3c0',
+    rawBytes: 100,
+  })
+  upload.stored = {
+    data: 'H4sIAAAAAAAAAx3HQQqEMAwF0KvIXxcHt6HMRQYXpWbGSGOlSVfi3ZVZPd4JyytrAk0BuepR2Bn0TcU4YHUtIERNsr/j6w8CGlvtLbOBPnOAipnsvyfgRby2cTMaXJRrd8zXDZr+oclkAAAA',
+    sha256: 'c60e4b3b2dde8d9ee7b98c37e0eb9d47ea2edd2cc04007701dae3fb3beeab34f',
+    complete: false,
+  }
+  const event = { platform: 'zhihu', stage: 'editor', pageBundle: { sha256: upload.sha256 } }
+  return {
+    category: 'publishing',
+    description: '客户端后台自动上报：知乎编辑器未能打开',
+    source: 'desktop',
+    logContent: JSON.stringify({ event }, undefined, 2),
+    upload,
+  }
+}
+
 export function seedLogs(store: Store): void {
-  for (const [minutes, who, category, action, detail = ''] of OPERATIONS.toReversed()) {
+  const operations = [...OPERATIONS, ...ROUTINE].toReversed()
+  for (const [minutes, who, category, action, detail = ''] of operations) {
     const account = store.accounts.get(DEMO_IDS[who])
     if (account) {
       logOperation(store, account, {
@@ -78,7 +122,8 @@ export function seedLogs(store: Store): void {
     }
   }
 
-  for (const [minutes, who, log] of ERRORS) {
+  const errors: typeof ERRORS = [...ERRORS, [300, 'client', reportWithBundle()]]
+  for (const [minutes, who, log] of errors) {
     const id = crypto.randomUUID()
     store.errorLogs.set(id, {
       id,

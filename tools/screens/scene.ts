@@ -20,6 +20,16 @@ export interface Scene {
 /** What a file in `scenes/` exports as `scenes`. Pictures are named FILE-KEY-WIDTH-THEME.png. */
 export type Scenes = Record<string, Scene>
 
+/** Clicks the first button whose name holds this. */
+export function press(page: Page, name: string | RegExp): Promise<void> {
+  return page.getByRole('button', { name }).first().click()
+}
+
+/** Clicks the first button of exactly this name. */
+export function pressExactly(page: Page, name: string): Promise<void> {
+  return page.getByRole('button', { name, exact: true }).first().click()
+}
+
 type Route = Parameters<DemoService['faults']['add']>[0]
 
 /** As `arrange`: the route is never answered. */

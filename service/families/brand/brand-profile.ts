@@ -42,7 +42,8 @@ export function routes(store: Store) {
   }
 
   const keepImage = async (c: ServiceContext) => {
-    caller(c, 'user')
+    // Agents upload the logo of their console here too.
+    caller(c, 'user', 'agent')
     const { file } = await c.req.parseBody()
     if (!(file instanceof File) || !EXTENSIONS.has(file.type)) {
       throw new Refusal(415, '仅支持 PNG、JPG、GIF 或 WebP 图片')

@@ -39,7 +39,12 @@ export function routes(store: Store) {
 
   app.get('/brand-keywords', (c) => {
     const ownerId = workspaceOf(caller(c))
-    return c.json([...store.keywords.values()].filter((keyword) => keyword.ownerId === ownerId))
+    const keywords = [...store.keywords.values()].filter((keyword) => keyword.ownerId === ownerId)
+    const questionsOf = ({ id }: Keyword) =>
+      [...store.questions.values()]
+        .filter(({ keywordId }) => keywordId === id)
+        .map(({ question }) => ({ q: question }))
+    return c.json(keywords.map((one) => ({ ...one, longTailKeywords: questionsOf(one) })))
   })
 
   app.post('/brand-keywords', async (c) => {

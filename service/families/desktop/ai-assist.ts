@@ -11,7 +11,7 @@ interface AssistPolicy {
   probeDisabledTargets: string[]
 }
 
-interface AssistCall {
+export interface AssistCall {
   channel: string
   targetKey: string
   taskId: string
@@ -22,14 +22,16 @@ interface AssistCall {
 export interface Assistance {
   policy: AssistPolicy
   calls: AssistCall[]
+  /** How many calls the limits have refused. */
+  rateLimited: { tasks: number; probes: number }
   /** Answers for the model. There is none here, so it knows nothing until a test says more. */
   decide: (payload: Record<string, unknown>) => Record<string, unknown>
 }
 
 const isChannel = oneOf(['publishing', 'monitor', 'probe'])
 const HOUR_MS = 60 * 60 * 1000
-const LIMITS = { perTask: 8, perTargetHourly: 60 }
-const PROBE_LIMITS = { perTask: 6, perTargetHourly: 30 }
+export const LIMITS = { perTask: 8, perTargetHourly: 60 }
+export const PROBE_LIMITS = { perTask: 6, perTargetHourly: 30 }
 
 export function routes(store: Store) {
   const app = new Hono<ServiceEnv>()
@@ -55,23 +57,31 @@ export function routes(store: Store) {
     }
     const { perTask, perTargetHourly } = probing ? PROBE_LIMITS : LIMITS
     const earlier = assistance.calls.filter((one) => (one.channel === 'probe') === probing)
-    const now = store.now().getTime()
-    if (earlier.filter((one) => one.taskId === taskId).length >= perTask) {
-      throw new Refusal(429, '本次任务的 AI 兜底次数已用完', 'AI_ASSIST_TASK_RATE_LIMITED')
+    const limited = (message: string, code: string) => {
+      assistance.rateLimited[probing ? 'probes' : 'tasks'] += 1
+      return new Refusal(429, message, code)
     }
-    const recent = earlier.filter(({ calledAt }) => calledAt > now - HOUR_MS)
+    if (earlier.filter((one) => one.taskId === taskId).length >= perTask) {
+      throw limited('本次任务的 AI 兜底次数已用完', 'AI_ASSIST_TASK_RATE_LIMITED')
+    }
+    const recent = lastHour(store, earlier)
     if (recent.filter((one) => one.targetKey === targetKey).length >= perTargetHourly) {
-      throw new Refusal(429, '此平台的 AI 兜底次数已用完', 'AI_ASSIST_TARGET_RATE_LIMITED')
+      throw limited('此平台的 AI 兜底次数已用完', 'AI_ASSIST_TARGET_RATE_LIMITED')
     }
     const decision = assistance.decide(payload)
-    assistance.calls.push({ channel, targetKey, taskId, verdict: decision.verdict, calledAt: now })
+    const calledAt = store.now().getTime()
+    assistance.calls.push({ channel, targetKey, taskId, verdict: decision.verdict, calledAt })
     return c.json(decision)
   })
 
   return app
 }
 
-function isEnabled(policy: AssistPolicy, probing: boolean, targetKey: string): boolean {
+export function lastHour(store: Store, calls: AssistCall[]): AssistCall[] {
+  return calls.filter(({ calledAt }) => calledAt > store.now().getTime() - HOUR_MS)
+}
+
+export function isEnabled(policy: AssistPolicy, probing: boolean, targetKey: string): boolean {
   return probing
     ? policy.probeEnabled && !policy.probeDisabledTargets.includes(targetKey)
     : policy.enabled && !policy.disabledTargets.includes(targetKey)

@@ -5,6 +5,9 @@ import type { Store } from '../../store.ts'
 
 type SourceKind = 'article' | 'monitor'
 
+/** So much of a key's beginning may be shown. */
+export const KEY_PREFIX_LENGTH = 12
+
 /** Lets clients of other accounts read what a web account has released for them. */
 export interface ApiKey {
   id: string
@@ -35,6 +38,14 @@ export function articleOwner(c: ServiceContext, store: Store): string {
   if (!source.key) throw invalidKey(403, 'article')
   source.key.lastUsedAt = store.now().toISOString()
   return source.key.ownerId
+}
+
+/** The same for a program that is signed in nowhere and has only a key. */
+export function articleKeyOwner(c: ServiceContext, store: Store): string {
+  const key = usableKey(store, 'article', c.req.header('x-vyr-article-key') ?? '')
+  if (!key) throw invalidKey(403, 'article')
+  key.lastUsedAt = store.now().toISOString()
+  return key.ownerId
 }
 
 /** The web account whose monitoring jobs the client works on. `sent` is the key in its request. */
@@ -100,7 +111,7 @@ function settings(c: ServiceContext, store: Store, kind: SourceKind) {
   return {
     source: found.source,
     configured: found.source === 'identity' || key !== undefined,
-    [`${kind}ApiKeyPrefix`]: 'text' in found ? found.text.slice(0, 12) : '',
+    [`${kind}ApiKeyPrefix`]: 'text' in found ? found.text.slice(0, KEY_PREFIX_LENGTH) : '',
     lastUsedAt: key?.lastUsedAt ?? '',
     unavailable: 'text' in found && !key ? true : undefined,
   }

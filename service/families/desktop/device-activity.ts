@@ -14,6 +14,7 @@ export function routes(store: Store) {
     if (!device) return c.json({ recorded: false, reason: 'device-unregistered' })
     device.activity = activity
     device.lastSeenAt = store.now().toISOString()
+    device.reportedAt = device.lastSeenAt
     return c.json({ recorded: true })
   })
 

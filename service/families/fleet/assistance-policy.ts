@@ -3,7 +3,7 @@ import { Hono } from 'hono'
 import { isList, isName, readBody, Refusal, type ServiceEnv } from '../../http.ts'
 import { caller } from '../../sessions.ts'
 import type { Store } from '../../store.ts'
-import { logOperation } from '../accounts/operation-logs.ts'
+import { describeWrite } from '../settings/write-log.ts'
 import { isEnabled, lastHour, LIMITS, PROBE_LIMITS, type AssistCall } from '../desktop/ai-assist.ts'
 
 const TARGETS = [
@@ -39,7 +39,7 @@ export function routes(store: Store) {
       throw new Refusal(400, '熔断配置格式无效')
     }
     store.assistance.policy = { enabled, disabledTargets, probeEnabled, probeDisabledTargets }
-    logOperation(store, operator, { category: 'settings', action: '修改 AI 兜底熔断开关' })
+    describeWrite(c, { category: 'settings', action: '修改 AI 兜底熔断开关' })
     return c.json(status(operator.id))
   })
 

@@ -2,11 +2,11 @@ import { isUuid4 } from '#bridge/identifiers.ts'
 import { Hono } from 'hono'
 import type { ControlChannel } from '../../control-channel.ts'
 import { found, isName, readBody, Refusal, type ServiceEnv } from '../../http.ts'
-import { caller, type Device } from '../../sessions.ts'
+import type { Device } from '../../sessions.ts'
 import type { Store } from '../../store.ts'
 import { fromBase64 } from '../../support/bytes.ts'
 import { clientsOf, devicesOf, groupOwner } from '../accounts/login-groups.ts'
-import { logOperation } from '../accounts/operation-logs.ts'
+import { describeWrite } from '../settings/write-log.ts'
 import type { PackEndpoint } from '../desktop/script-packs.ts'
 import type { PublishTask } from '../publishing/publish-tasks.ts'
 import { capabilitiesOf, deviceHealth } from './device-health.ts'
@@ -57,7 +57,7 @@ export function routes(store: Store, control: ControlChannel) {
       kind === 'recheck-publishing-result' ? { taskId: taskOf(store, device, taskId).id } : {}
 
     const detail = `${device.name}：${kind}`
-    logOperation(store, caller(c), { category: 'desktop', action: '下发设备指令', detail })
+    describeWrite(c, { category: 'desktop', action: '下发设备指令', detail })
     if (!store.demoComputers.has(device.id))
       return c.json(await control.send(device.id, kind, parameters, id))
     return c.json(control.issue({ id, kind, accountId: device.accountId, deviceId: device.id }))

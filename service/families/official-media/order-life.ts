@@ -15,7 +15,7 @@ interface Transition {
   delivery?: NonNullable<OrderItem['delivery']>['state']
 }
 
-export const TRANSITIONS = {
+const TRANSITIONS = {
   start: { from: ['pending_review'], to: 'processing' },
   complete: {
     from: ['processing'],

@@ -1,9 +1,5 @@
-import type { Page } from 'playwright-core'
 import type { DemoService } from '../../../service/app.ts'
-import { answering, failing, loading, type Scenes } from '../scene.ts'
-
-const press = (page: Page, name: string | RegExp) =>
-  page.getByRole('button', { name }).first().click()
+import { answering, failing, loading, press, type Scenes } from '../scene.ts'
 
 const WORDS = '/brand-keywords'
 const LONG = '适合三口之家长期使用并且滤芯容易更换的厨下式反渗透净水器'.repeat(4)

@@ -1,9 +1,6 @@
 import type { Page } from 'playwright-core'
 import type { DemoService } from '../../../service/app.ts'
-import { answering, failing, loading, type Scenes } from '../scene.ts'
-
-const press = (page: Page, name: string | RegExp) =>
-  page.getByRole('button', { name }).first().click()
+import { answering, failing, loading, press, type Scenes } from '../scene.ts'
 
 const DRAFT = '/generation/article-6'
 const WORK = '/generation/image-text/works/work-3'

@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core'
-import { answering, failing, loading, type Scenes } from '../scene.ts'
+import { answering, failing, loading, press, type Scenes } from '../scene.ts'
 
 const news = '/official-media/news'
 const progress = '/official-media/progress'
@@ -10,7 +10,6 @@ const CREDITS = 'GET /api/credits/transactions'
 const CATALOGUE = 'GET /api/official-media/media/*'
 const ORDERS = 'GET /api/official-media/orders'
 
-const press = (page: Page, name: string) => page.getByRole('button', { name }).first().click()
 const tick = (page: Page, name: string) => page.getByRole('checkbox', { name }).check()
 
 async function chooseArticle(page: Page) {

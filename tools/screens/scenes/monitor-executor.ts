@@ -1,9 +1,7 @@
-import type { Page } from 'playwright-core'
-import { answering, failing, type Scenes } from '../scene.ts'
+import { answering, failing, press, type Scenes } from '../scene.ts'
 
 const executor = { path: '/monitor', as: 'client' } as const
 const SOURCE = 'GET /api/desktop/monitor-settings'
-const click = (page: Page, name: string) => page.getByRole('button', { name }).first().click()
 
 export const scenes: Scenes = {
   answers: {
@@ -19,7 +17,7 @@ export const scenes: Scenes = {
     whole: true,
     act: async (page) => {
       await page.locator('[data-monitor-select-engine]').first().click()
-      await click(page, '按所选引擎执行队列')
+      await press(page, '按所选引擎执行队列')
       await page.getByLabel('提问词执行进度').waitFor()
     },
   },
@@ -28,7 +26,7 @@ export const scenes: Scenes = {
     act: async (page) => {
       await page.locator('[data-monitor-select-engine]').first().click()
       await page.getByText('每日自动监控').click()
-      await click(page, '创建每日计划')
+      await press(page, '创建每日计划')
       await page.getByLabel('确认计划计费').scrollIntoViewIfNeeded()
     },
   },

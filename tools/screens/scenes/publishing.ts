@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core'
-import { answering, failing, loading, type Scene, type Scenes } from '../scene.ts'
+import { answering, failing, loading, press, type Scene, type Scenes } from '../scene.ts'
 
 const TASKS = 'GET /api/desktop/publish-tasks'
 const articles = { path: '/publishing', as: 'client' } as const
@@ -7,7 +7,6 @@ const records = { path: '/publishing/records', as: 'client' } as const
 const calendar = { path: '/publishing/calendar', as: 'client' } as const
 const plans = { path: '/publishing/plans', as: 'client' } as const
 
-const press = (page: Page, name: string) => page.getByRole('button', { name }).first().click()
 const showTab = (page: Page, name: string) => page.getByRole('tab', { name }).click()
 const tab = (name: string): Scene => ({
   ...records,
