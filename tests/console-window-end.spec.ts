@@ -66,5 +66,8 @@ test('quitting ends the services before any window is asked', async ({ binding, 
     app.quit()
   })
   await loginWindowGone(binding)
+  expect(await binding.page('vyrDesktop.updates.status()')).toMatchObject({
+    code: 'CLIENT_QUITTING',
+  })
   await waitFor('the line to end', () => !service.control.isConnected(DEMO_IDS.client))
 })

@@ -26,8 +26,13 @@ const DOCUMENTS: Pattern[] = [
   { urlPattern: 'https://*', resourceType: 'Document' },
 ]
 
+/** A hook may go with its window, whose page runs on for a while. So long its requests still stop. */
+const LINGER_MS = 10_000
+
 let browser: Browser | undefined
 let stopped = ''
+let hooked: string[] = []
+const lingering = new Set<string[]>()
 const webRequests = new Set<WebRequestStandIn>()
 
 /** Must run before the first page: what a page has asked for already stays out of reach. */
@@ -40,15 +45,25 @@ export async function startGate(started: Browser): Promise<void> {
 /** The `webRequest` of a new session. */
 export function createWebRequest(): WebRequestStandIn {
   const webRequest = new WebRequestStandIn(() => {
-    updatePatterns().catch(() => {}) // the browser has ended
+    followHooks().catch(() => {}) // the browser has ended
   })
   webRequests.add(webRequest)
   return webRequest
 }
 
+async function followHooks(): Promise<void> {
+  const before = hooked
+  hooked = [...webRequests].flatMap((webRequest) => webRequest.stopped())
+  lingering.add(before)
+  await updatePatterns()
+  await setTimeout(LINGER_MS, undefined, { ref: false })
+  lingering.delete(before)
+  await updatePatterns()
+}
+
 async function updatePatterns(): Promise<void> {
-  const urls = new Set([...webRequests].flatMap((webRequest) => webRequest.stopped()))
-  const patterns = [...DOCUMENTS, ...Array.from(urls, (urlPattern) => ({ urlPattern }))]
+  const urls = [...new Set([hooked, ...lingering].flat())].toSorted()
+  const patterns = [...DOCUMENTS, ...urls.map((urlPattern) => ({ urlPattern }))]
   if (!browser || stopped === JSON.stringify(patterns)) return
   stopped = JSON.stringify(patterns)
   await browser.root.send('Fetch.enable', { patterns })

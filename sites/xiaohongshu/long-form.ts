@@ -23,8 +23,6 @@ const { creatorHost, noteHost, apiHost, uploadHosts, imageDomain, previewHosts }
 const CARD_HOST = `sns-creator.${imageDomain}`
 /** Makes the 24 hexadecimal digits of a note out of its post's id. */
 export const ID_PREFIX = '6745a0c30000000'
-/** The page leaves with the answer. A client has up to three seconds to read its own click back. */
-const PUBLISHING_TAKES_MS = 3000
 /** Every card looks like this; what it holds is kept beside it. */
 const BLANK_CARD = Buffer.from(
   'iVBORw0KGgoAAAANSUhEUgAAAAYAAAAIAQMAAADgCBx7AAAAA1BMVEX27+aGvJrWAAAAC0lEQVQI12NgQAUAABAAAaHFIcEAAAAASUVORK5CYII=',
@@ -104,7 +102,6 @@ export function addLongForm(site: PlatformSite, model: PlatformModel): void {
     const declaredAI = common.business_binds === AI_BINDS
     const post = content.publish(account.id, { title: common.title, body, declaredAI, fields })
     post.url = postAddress(post)
-    await new Promise((resolve) => setTimeout(resolve, PUBLISHING_TAKES_MS))
     if (content.losesPublishAnswer) throw new AnswerLost()
     const data = variants.has('reply-without-id') ? {} : { id: noteId(post) }
     return c.json({ success: true, result: 0, data })

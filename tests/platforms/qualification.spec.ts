@@ -3,6 +3,7 @@ import { expect, test } from '../client/fixtures.ts'
 
 const BLOCKERS = [
   ['csdn', 'real-name-required', 'CSDN_REALNAME_REQUIRED'],
+  ['sohu', 'review-rejected', 'SH_ACCOUNT_REVIEW_REQUIRED'],
   ['netease', 'enrolment-form', 'NE_ACCOUNT_SETUP_REQUIRED'],
   ['dayu', 'admission-pending', 'DY_ADMISSION_REQUIRED'],
 ] as const

@@ -21,6 +21,7 @@ test.describe.configure({ mode: 'parallel', timeout: 360_000 })
 
 for (const row of PLATFORM_ROWS) {
   const { platformKey, fewestImages = 0 } = row
+  const rowName = row.kind?.name ?? platformKey
   const { errorPrefix } = PUBLISHING_PLATFORMS[platformKey]
 
   const onPlatform = test.extend<{ site: PlatformContent; newTask: (wish?: TaskWish) => TestTask }>(
@@ -28,7 +29,9 @@ for (const row of PLATFORM_ROWS) {
       site: ({ sites }, use) => use(sites.platforms[platformKey].content),
       newTask: async ({ signedIn, service }, use) => {
         const account = await bindAccount(signedIn, platformKey)
-        await use((wish) => addTask(service, account, { images: fewestImages, ...wish }))
+        await use((wish) =>
+          addTask(service, account, { images: fewestImages, ...row.kind?.wish, ...wish }),
+        )
       },
     },
   )
@@ -36,10 +39,8 @@ for (const row of PLATFORM_ROWS) {
     if (!row.lacks?.[name]) await test.step(name, play)
   }
 
-  const publishing = row.knownFault ? onPlatform.fixme.bind(onPlatform) : onPlatform
-
-  publishing(
-    `${platformKey}: an article goes out once and whole, by itself or by hand`,
+  onPlatform(
+    `${rowName}: an article goes out once and whole, by itself or by hand`,
     async ({ signedIn: client, sites, site, newTask }) => {
       const automatic = newTask({ images: 12, declareAI: true })
       await expectEnd(await Execution.start(client, automatic), { phase: 'done' })
@@ -72,7 +73,7 @@ for (const row of PLATFORM_ROWS) {
   )
 
   onPlatform(
-    `${platformKey}: nothing goes out of an editor that isn't as it should be`,
+    `${rowName}: nothing goes out of an editor that isn't as it should be`,
     async ({ signedIn: client, sites, site, newTask, clock }) => {
       const expectStopped = async (execution: Execution, task: TestTask, code: string) => {
         await expectEnd(execution, { phase: 'stopped', failure: { code }, canFocus: true })
@@ -107,10 +108,21 @@ for (const row of PLATFORM_ROWS) {
       await scenario('content-changed', async () => {
         site.changesBeforeClick = true
         const execution = await Execution.start(client, newTask())
+        if (row.unconfirmed) {
+          await expectEnd(execution, { phase: 'uncertain', failure: { code: row.unconfirmed } })
+          return closePlatformWindows(client)
+        }
         // After its first click has passed, a run no longer reports what the draft lacks.
-        await (row.confirms
-          ? untilStagedGuard(client, { allowedStep: 'confirmation', matches: false })
-          : execution.until({ phase: 'executing', stage: 'content-changed' }))
+        if (row.changeNotice) {
+          await (await execution.windowAt('result-link')).see({ text: row.changeNotice })
+        } else if (row.confirms) {
+          await untilStagedGuard(client, {
+            allowedStep: row.lastStep ?? 'confirmation',
+            matches: false,
+          })
+        } else {
+          await execution.until({ phase: 'executing', stage: 'content-changed' })
+        }
         // The service had granted the click, so nobody may claim that nothing went out.
         expect(await execution.close()).toMatchObject({ phase: 'uncertain' })
         await closePlatformWindows(client)
@@ -127,8 +139,8 @@ for (const row of PLATFORM_ROWS) {
     },
   )
 
-  publishing(
-    `${platformKey}: a post that keeps us waiting is never sent again`,
+  onPlatform(
+    `${rowName}: a post that keeps us waiting is never sent again`,
     async ({ signedIn: client, site, newTask, clock }) => {
       const submit = async () => {
         const task = newTask()
@@ -159,6 +171,11 @@ for (const row of PLATFORM_ROWS) {
       await scenario('answer-lost', async () => {
         site.losesPublishAnswer = true
         const { task, execution, post } = await submit()
+        if (row.unconfirmed) {
+          await expectEnd(execution, { phase: 'uncertain', failure: { code: row.unconfirmed } })
+          site.losesPublishAnswer = false
+          return closePlatformWindows(client)
+        }
         if (!row.findsLostPost) {
           await (await client.window({ address: /^https:/u })).see({ text: '网络异常' })
           expect(await execution.status()).toMatchObject({ phase: 'executing' })
@@ -176,9 +193,12 @@ for (const row of PLATFORM_ROWS) {
         const { task, execution, post } = submitted
         if (row.list) {
           await execution.until({ stage: 'pending-review' })
+          if (row.staysThroughReview) return submitted
           await letTimePass(clock, () => task.row.status === 'uncertain')
           const failure = { code: `${errorPrefix}_REVIEW_PENDING` }
           await expectEnd(execution, { phase: 'uncertain', failure })
+        } else if (row.unconfirmed) {
+          await execution.until({ phase: 'executing', stage: 'verifying' })
         } else {
           await (
             await client.window({ address: new RegExp(`${post.id}$`, 'u') })
@@ -192,7 +212,7 @@ for (const row of PLATFORM_ROWS) {
         const { task, post } = await submitForReview()
         const writes = site.writingRequests.length
         post.review = 'passed'
-        if (!row.list) await openByHand(post.url)
+        if (!row.list && !row.unconfirmed) await openByHand(post.url)
         await expectFound(task)
         expect(site.writingRequests).toHaveLength(writes)
       })
@@ -200,8 +220,15 @@ for (const row of PLATFORM_ROWS) {
       await scenario('review-rejected', async () => {
         const { task, execution, post } = await submitForReview()
         post.review = 'rejected'
-        if (row.list) {
+        if (row.staysThroughReview) {
+          await letTimePass(clock, () => task.row.status === 'uncertain')
+          const code = expect.stringMatching(/_PLATFORM_REVIEW_(?:REJECTED|UNCONFIRMED)$/u)
+          await expectEnd(execution, { phase: 'uncertain', failure: { code } })
+        } else if (row.list) {
           await letTimePass(clock, async () => /未通过/u.test((await execution.status()).message))
+        } else if (row.unconfirmed) {
+          await letTimePass(clock, () => task.row.status === 'uncertain')
+          await expectEnd(execution, { phase: 'uncertain', failure: { code: row.unconfirmed } })
         } else {
           expect(await execution.close()).toMatchObject({ phase: 'uncertain' })
         }
@@ -248,12 +275,16 @@ function expectPublished(
   const { blocks = [], formats = [] } = posts[0] ?? {}
   if (row.gallery) {
     const texts = blocks.flatMap((block) => (block.kind === 'image' ? [] : block.text))
-    expect(texts).toEqual(task.reading.filter((item) => !task.images.includes(item)))
+    const withoutBullet = (text: string) => text.replace(row.bullet ?? '', '')
+    expect(texts.map(withoutBullet)).toEqual(
+      task.reading.filter((item) => !task.images.includes(item)),
+    )
     return
   }
   expect(blocks.map((block) => (block.kind === 'image' ? block.image : block.text))).toEqual(
     task.reading,
   )
+  if (row.unformatted) return
   expect(blocks.slice(0, 4).map(({ kind }) => kind)).toEqual([
     'heading',
     'paragraph',

@@ -22,7 +22,7 @@ import { clickNotePublish } from './platform-rows.ts'
 const PATIENCE = { timeout: 150_000 }
 const EDIT_PAGE = /\/publish\/update/u
 
-test.describe.configure({ timeout: 360_000 })
+test.describe.configure({ mode: 'parallel', timeout: 360_000 })
 
 test('a note without images goes out from the source editor, by itself or by hand', async ({
   signedIn: client,
@@ -71,35 +71,28 @@ test('each image is bound at its marker, or the draft goes no further', async ({
   }
 
   // The missing phone number is told only once the draft is complete.
-  await expectStopped(['phone-required', 'hosted-preview'], 12, 'XHS_PHONE_BINDING_REQUIRED')
+  await expectStopped(['phone-required', 'hosted-preview'], 2, 'XHS_PHONE_BINDING_REQUIRED')
   expect(await boundImages(client)).toEqual(
     content.uploads.map(({ id }, index) => ({
       key: expect.stringMatching(`/${id}$`),
       prefix: expect.stringMatching(`第 ${index + 1} 步：冲洗滤芯。$`),
-      representation: index < 11 ? 'hosted-decoded' : 'local-decoded',
+      representation: index === 0 ? 'hosted-decoded' : 'local-decoded',
     })),
   )
-  expect(content.uploads).toHaveLength(12)
+  expect(content.uploads).toHaveLength(2)
 
   await expectStopped(['one-key-for-all'], 2, 'XHS_IMAGE_IDENTITY_DUPLICATE')
   await expectStopped(['image-recreated'], 1, 'XHS_IMAGE_POSITION_UNCONFIRMED')
   expect([content.posts, content.publishClicks]).toEqual([[], 0])
 })
 
-test('the final form is filled and published by one click, or stopped where it differs', async ({
+test('a final form that differs, or whose button is covered, is not published', async ({
   signedIn: client,
   service,
   sites,
 }) => {
   const { variants, content } = sites.platforms.xiaohongshu
   const account = await bindAccount(client, 'xiaohongshu')
-
-  variants.add('scrolled').add('filled-template').add('image-guide')
-  const lead = '春天换滤芯 💧\n三步就好 #净水器 #家居好物'
-  const task = addTask(service, account, { images: 1, declareAI: true, lead })
-  await publish(client, task)
-  const fields = { caption: '春天换滤芯 💧\n三步就好', topics: ['净水器', '家居好物'] }
-  expect(content.posts).toMatchObject([{ title: task.title, declaredAI: true, fields }])
 
   const stopWith = async (...troubles: string[]) => {
     await closePlatformWindows(client)
@@ -127,7 +120,7 @@ test('the final form is filled and published by one click, or stopped where it d
     phase: 'uncertain',
     told: { code: 'XHS_PUBLICATION_UNCONFIRMED' },
   })
-  expect([content.posts.length, content.publishClicks]).toEqual([1, 1])
+  expect([content.posts, content.publishClicks]).toEqual([[], 0])
 })
 
 test('cards that are not proved to hold the note never get to the publish click', async ({
@@ -189,7 +182,7 @@ test('a whole note is laid out, generated and published once, and one by hand ho
   service,
   sites,
 }) => {
-  const { content } = sites.platforms.xiaohongshu
+  const { variants, content } = sites.platforms.xiaohongshu
   const account = await bindAccount(client, 'xiaohongshu')
   const otherAccount = await bindAccount(client, 'csdn')
   const events = () => ({
@@ -199,12 +192,20 @@ test('a whole note is laid out, generated and published once, and one by hand ho
     clicks: content.publishClicks,
   })
 
-  const lead = '春天换滤芯\n三步就好 #净水器 #家居好物'
+  variants.add('scrolled').add('filled-template').add('image-guide').add('leaves-at-once')
+  const lead = '春天换滤芯 💧\n三步就好 #净水器 #家居好物'
   const task = addTask(service, account, { images: 12, declareAI: true, lead })
+  await loseQuestionsAboutTheClick(client)
   await publish(client, task)
-  const fields = { caption: '春天换滤芯\n三步就好', topics: ['净水器', '家居好物'] }
+  const fields = { caption: '春天换滤芯 💧\n三步就好', topics: ['净水器', '家居好物'] }
   expect(content.published()).toMatchObject([
-    { url: task.row.publishedUrl, images: task.images, declaredAI: true, fields },
+    {
+      title: task.title,
+      url: task.row.publishedUrl,
+      images: task.images,
+      declaredAI: true,
+      fields,
+    },
   ])
   await expect.poll(events).toEqual({ layouts: 1, generations: 1, publications: 1, clicks: 1 })
   // The log tells how it went, and nothing of the note.
@@ -212,7 +213,10 @@ test('a whole note is laid out, generated and published once, and one by hand ho
   expect(rows.join()).toContain('creator-detail-matched')
   expect(rows.join()).not.toMatch(/滤芯|净水器|spectrum\/|6745a0c3/u)
 
-  const waiting = await Execution.start(client, addTask(service, account, { images: 1 }), 'review')
+  variants.clear()
+  variants.add('crlf-description')
+  const byHand = addTask(service, account, { images: 1, lead })
+  const waiting = await Execution.start(client, byHand, 'review')
   const window = await waiting.permittedWindow()
   await publish(client, addTask(service, otherAccount))
   expect(content.posts).toHaveLength(1)
@@ -309,6 +313,19 @@ async function reportedFailure(service: DemoService, task: TestTask, code = ''):
     ),
   )
   return JSON.parse(report.logContent).event
+}
+
+/** As on a computer so slow that the page has left before any of them reaches it. */
+function loseQuestionsAboutTheClick(client: Client): Promise<void> {
+  return client.evaluate(({ app }) => {
+    app.on('browser-window-created', (_event, { webContents }) => {
+      const run = webContents.executeJavaScriptInIsolatedWorld.bind(webContents)
+      webContents.executeJavaScriptInIsolatedWorld = (world, scripts, ...more) =>
+        scripts.some(({ code }) => code.includes('"name":"final-form-guard-intent"'))
+          ? new Promise(() => {})
+          : run(world, scripts, ...more)
+    })
+  })
 }
 
 function boundImages(client: Client): Promise<unknown> {

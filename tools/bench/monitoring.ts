@@ -121,15 +121,24 @@ async function* growth(): AsyncGenerator<Figure> {
 async function ask({ client, service }: Ground, engines: readonly EngineKey[]) {
   const job = addJob(service, engines)
   await client.ask('monitor', 'start', '', job.id)
-  // The answers travel with every look, as they do to the console.
-  let run = await client.ask('monitor', 'status', '', job.id)
-  while (run?.busy) {
+  let run = await lookAt(client, job.id)
+  while (run.busy) {
     await sleep(1000)
-    run = await client.ask('monitor', 'status', '', job.id)
+    run = await lookAt(client, job.id)
   }
   const results = resultsOf(service.store, job)
   if (results.filter(({ error }) => !error).length === engines.length) return { job, results }
   throw new Error(
-    `not every engine has answered: ${run?.message} ${results.map(({ error }) => error).join(' ')}`,
+    `not every engine has answered: ${run.message} ${results.map(({ error }) => error).join(' ')}`,
   )
+}
+
+/**
+ * The answers travel to the console with every look, and stay there: their way on to the bench would
+ * lead through the host again and count as its pause.
+ */
+function lookAt(client: Ground['client'], jobId: string) {
+  return client.page<{ busy?: boolean; message?: string }>(`vyrDesktop.monitor
+    .status(localStorage.getItem('vyr_token'), '', ${JSON.stringify(jobId)})
+    .then(({ data, message }) => ({ busy: data?.busy, message: data?.message ?? message }))`)
 }

@@ -26,6 +26,8 @@ export async function videoUploadCosts(): Promise<{ pauseMs: number; grownBytes:
       ownerId: owner?.id ?? '',
       contentType: 'video/mp4',
       bytes: VIDEO_MAX_BYTES,
+      filename: 'video.mp4',
+      title: '宣传片',
     })
     const before = await client.evaluate(() => process.memoryUsage.rss())
     const pauseMs = await longestPause(client, async () => {

@@ -7,6 +7,7 @@ const NOW = Date.parse('2025-01-01T00:30+08:00')
 test.each<[string, YearRule | undefined, string | undefined]>([
   ['2024-02-2910:20:30', undefined, '2024-02-29T10:20:30'],
   ['今天00:10', undefined, '2025-01-01T00:10'],
+  ['昨天23:59', undefined, '2024-12-31T23:59'],
   ['12-3123:50', 'a-day-ahead', '2024-12-31T23:50'],
   ['01-0200:30', 'a-day-ahead', '2025-01-02T00:30'],
   ['01-0200:31', 'a-day-ahead', '2024-01-02T00:31'],

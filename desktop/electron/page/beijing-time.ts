@@ -7,12 +7,12 @@ const OFFSET_MS = 8 * 60 * 60 * 1000
 
 /** 2025-05-2010:00, with or without seconds. */
 export const DATED_TIME = /^20\d\d-\d\d-\d\d\d\d:\d\d(?::\d\d)?$/u
-/** 今天10:00 */
-export const TODAY_TIME = /^今天\d\d:\d\d$/u
+/** 今天10:00, which midnight turns into 昨天10:00. */
+export const RECENT_TIME = /^[今昨]天\d\d:\d\d$/u
 /** 05-2010:00 */
 export const SHORT_TIME = /^\d\d-\d\d\d\d:\d\d$/u
 
-const ANY_TIME = /^(今天|(?:20\d\d-)?\d\d-\d\d)(\d\d:\d\d(?::\d\d)?)$/u
+const ANY_TIME = /^([今昨]天|(?:20\d\d-)?\d\d-\d\d)(\d\d:\d\d(?::\d\d)?)$/u
 
 /**
  * When a date without a year belongs to last year: once it would lie more than a day ahead of now,
@@ -21,7 +21,7 @@ const ANY_TIME = /^(今天|(?:20\d\d-)?\d\d-\d\d)(\d\d:\d\d(?::\d\d)?)$/u
 export type YearRule = 'a-day-ahead' | 'after-today'
 
 /**
- * The instant of a date or "今天" that is followed by a time of day. A month and day alone are read
+ * The instant of a date, "今天" or "昨天" that is followed by a time of day. A month and day alone are read
  * only with a rule for their year. What no calendar has, such as 30 February, gives nothing.
  */
 export function readBeijingTime(text: string, now: number, rule?: YearRule): number | undefined {
@@ -31,6 +31,7 @@ export function readBeijingTime(text: string, now: number, rule?: YearRule): num
   if (!Number.isFinite(now)) return undefined
   const today = beijingDate(now)
   if (day === '今天') return exactInstant(today, time)
+  if (day === '昨天') return exactInstant(beijingDate(now - DAY_MS), time)
   if (!rule) return undefined
   const year = Number(today.slice(0, 4))
   const isLastYear =

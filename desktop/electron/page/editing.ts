@@ -1,4 +1,5 @@
 /** Writing into editors the way that they notice: markup set directly would show, but never be saved. */
+import { only } from './elements.ts'
 import { canonicalText } from './page-text.ts'
 import { markerPositions } from './markers.ts'
 
@@ -7,6 +8,17 @@ export const EDITABLE = '[contenteditable="true"]'
 export interface Editor {
   title: HTMLElement
   body: HTMLElement
+}
+
+export interface FieldCandidates {
+  titles: HTMLElement[]
+  bodies: HTMLElement[]
+}
+
+/** Title field and body, when each is there exactly once. */
+export function editorOf({ titles, bodies }: FieldCandidates): Editor | undefined {
+  const [title, body] = [only(titles), only(bodies)]
+  return title && body && { title, body }
 }
 
 /** Holds neither a text nor an image. */

@@ -11,6 +11,11 @@ export function boxOf(element: Element): Box {
   return { x, y, width, height }
 }
 
+/** At once: a page that scrolls smoothly would be measured, or clicked, on its way. */
+export function scrollToCentre(element: Element): void {
+  element.scrollIntoView({ block: 'center', inline: 'nearest', behavior: 'instant' })
+}
+
 /** Whether a click on the centre of the box would reach the element or something in it. */
 export function isHitAtCentre(element: Element, box = boxOf(element)): boolean {
   const hit = element.ownerDocument.elementFromPoint(box.x + box.width / 2, box.y + box.height / 2)

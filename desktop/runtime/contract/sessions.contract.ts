@@ -40,6 +40,7 @@ const MEGABYTE = 1_000_000
 const server = createServer((request, response) => void answer(request, response))
 let origin = ''
 let partitions = 0
+let writes = 0
 
 before(async () => {
   await app.whenReady()
@@ -360,6 +361,31 @@ describe('the webRequest hooks', () => {
     await assert.rejects(own.fetch(`${origin}/forbidden`), /ERR_BLOCKED_BY_CLIENT/u)
   })
 
+  test('are not got past by a page whose window was destroyed', async (t) => {
+    const own = newSession()
+    let cancelled = 0
+    own.webRequest.onBeforeRequest({ urls: [`${origin}/write`] }, (_details, callback) => {
+      cancelled += 1
+      callback({ cancel: true })
+    })
+    const window = await open(t, own)
+    window.webContents.once('destroyed', () => own.webRequest.onBeforeRequest(null))
+    // A script that never yields keeps its page alive for as long as the browser lets it.
+    const writeOnAndOn = `void setTimeout(() => {
+      for (const end = Date.now() + 5000; Date.now() < end; ) {
+        const request = new XMLHttpRequest()
+        request.open('PUT', '/write', false)
+        try { request.send() } catch {}
+      }
+    })`
+    await run(window, writeOnAndOn)
+    await until(() => cancelled > 0)
+    window.destroy()
+    // By the time that a new page has been served, the old one has had many turns.
+    await run(await open(t, newSession()), FETCH_ECHO)
+    assert.equal(writes, 0)
+  })
+
   test('change what a server answered', async (t) => {
     const own = newSession()
     own.webRequest.onHeadersReceived({ urls: [`${origin}/*`] }, (details, callback) =>
@@ -506,6 +532,10 @@ async function answer(incoming: IncomingMessage, response: ServerResponse): Prom
   switch (incoming.url ?? '') {
     case '/redirect':
       response.writeHead(302, { location: '/echo', 'set-cookie': 'hop=1; Path=/' }).end()
+      break
+    case '/write':
+      writes += 1
+      response.end()
       break
     case '/compressed':
       response.writeHead(200, { 'content-encoding': 'gzip' }).end(gzipSync('plain text'))

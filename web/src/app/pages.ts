@@ -145,7 +145,7 @@ export const DouyinShareSettingsPage = lazyPage(
 export const WebsitePage = lazyPage(() => import('../pages/website/WebsitePage.tsx'), 'WebsitePage')
 export const SitePage = lazyPage(() => import('../pages/website/SitePage.tsx'), 'SitePage')
 export const WebsitePreviewPage = lazyPage(
-  () => import('../pages/website/SitePage.tsx'),
+  () => import('../pages/website/preview/WebsitePreviewPage.tsx'),
   'WebsitePreviewPage',
 )
 export const DomainAdminPage = lazyPage(
@@ -154,7 +154,7 @@ export const DomainAdminPage = lazyPage(
 )
 
 export const AgentManagementPage = lazyPage(
-  () => import('../pages/accounts/AgentManagementPage.tsx'),
+  () => import('../pages/accounts/agents/AgentManagementPage.tsx'),
   'AgentManagementPage',
 )
 export const ProfilePage = lazyPage(
@@ -162,15 +162,15 @@ export const ProfilePage = lazyPage(
   'ProfilePage',
 )
 export const UserManagementPage = lazyPage(
-  () => import('../pages/accounts/AdminAccountsPage.tsx'),
+  () => import('../pages/accounts/managed/UserManagementPage.tsx'),
   'UserManagementPage',
 )
 export const PartnerManagementPage = lazyPage(
-  () => import('../pages/accounts/AdminAccountsPage.tsx'),
+  () => import('../pages/accounts/managed/UserManagementPage.tsx'),
   'PartnerManagementPage',
 )
 export const AccountCenterPage = lazyPage(
-  () => import('../pages/accounts/AccountCenterPage.tsx'),
+  () => import('../pages/accounts/centre/AccountCenterPage.tsx'),
   'AccountCenterPage',
 )
 

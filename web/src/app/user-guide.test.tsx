@@ -56,6 +56,9 @@ const WALKS: Record<string, string[]> = {
   'client-logs': ['/operation-logs', '/operation-logs', '/operation-logs > 上传错误日志'],
 }
 
+/** A step may be the first to need a page's modules, which are then compiled for it. */
+const LOADING = { timeout: 90_000 }
+
 const CLICKABLE = 'button, a, summary'
 const FIELDS = 'input, textarea, select'
 
@@ -95,6 +98,29 @@ function isShown(label: string): boolean {
   return name.split('/').every((part) => findShown(selector, part))
 }
 
+/**
+ * Gives a wait for the moment at which every answer has come and is drawn. A page that is still
+ * reading may refuse a click, or lack a control that the next click hides again.
+ */
+function watchRequests(send: typeof fetch) {
+  let open = 0
+  vi.stubGlobal('fetch', async (...request: Parameters<typeof fetch>) => {
+    open += 1
+    try {
+      const reply = await send(...request)
+      await reply.clone().arrayBuffer()
+      return reply
+    } finally {
+      open -= 1
+    }
+  })
+  return async () => {
+    for (let quietFrames = 0; quietFrames < 3; quietFrames = open > 0 ? 0 : quietFrames + 1) {
+      await new Promise(requestAnimationFrame)
+    }
+  }
+}
+
 async function visit(path: string) {
   await cleanup()
   // An editor that the step before left open would come back.
@@ -109,8 +135,10 @@ async function visit(path: string) {
 
 test.each([...WEB_GUIDE_SECTIONS, ...CLIENT_GUIDE_SECTIONS])(
   'every control that the section $id names stands on its page',
+  { timeout: 4 * LOADING.timeout },
   async ({ id, steps }) => {
     const service = await signedIn(id.startsWith('client') ? 'client' : 'user')
+    const atRest = watchRequests(service.fetch)
     if (id.startsWith('client')) vi.stubGlobal('vyrDesktop', createDemoBridge())
     if (id === 'client-api' || id === 'client-monitor') {
       // Only a client without a linked web account is asked for keys.
@@ -127,13 +155,13 @@ test.each([...WEB_GUIDE_SECTIONS, ...CLIENT_GUIDE_SECTIONS])(
       await visit(path)
       for (const name of clicks) {
         const find = () => findShown(`:is(${CLICKABLE}, input):not(:disabled)`, name)
-        await expect.poll(find, { message: `${title}: ${name}` }).toBeDefined()
+        const findAtRest = async () => find() && atRest().then(find)
+        await expect.poll(findAtRest, { ...LOADING, message: `${title}: ${name}` }).toBeDefined()
         look()
-        find()?.click()
-        // What the click changes is drawn before the next target is looked for.
-        await new Promise(requestAnimationFrame)
+        find()!.click()
+        await atRest()
       }
-      await expect.poll(look, { message: title }).toEqual([])
+      await expect.poll(look, { ...LOADING, message: title }).toEqual([])
     }
   },
 )

@@ -1,4 +1,4 @@
-import { boxOf, type Box } from '../../page/hit-test.ts'
+import { boxOf, scrollToCentre, type Box } from '../../page/hit-test.ts'
 import { isHazardousAiTargetText } from '../label-rules.ts'
 import { frameAround, labelsOf, topBoxOf } from './marked-nodes.ts'
 
@@ -18,8 +18,7 @@ export function resolveHitPoint(element: HTMLElement | undefined): HitPoint {
   }
   const first = measure(element)
   if (first.ready || first.reason === 'hidden') return first
-  // A smooth scroll would still be under way when the click comes.
-  element.scrollIntoView({ block: 'center', inline: 'nearest', behavior: 'instant' })
+  scrollToCentre(element)
   return measure(element)
 }
 

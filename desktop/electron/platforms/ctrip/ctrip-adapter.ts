@@ -5,8 +5,7 @@ import type {
   Receipt,
 } from '../../publishing/adapter-contract.ts'
 import type { LoadedContent } from '../../publishing/content/prepared-content.ts'
-import { textOnlyPublishingContent } from '../../publishing/content/publishing-content.ts'
-import { loadContent, type AdapterOptions } from '../kit/adapter-content.ts'
+import { applyImagePolicy, loadContent, type AdapterOptions } from '../kit/adapter-content.ts'
 import { runAdapter } from '../kit/run-adapter.ts'
 import { prepareCtripContent } from './ctrip-content.ts'
 import { CtripDiagnosisRoad } from './ctrip-diagnosis-road.ts'
@@ -39,8 +38,7 @@ export class CtripPublishingAdapter implements PublishingAdapter {
 
   execute(request: ExecuteOptions): Promise<Receipt> {
     const { diagnosticOnly } = this.options
-    const { article, prepared, imagePolicy } = request
-    const dropsImages = prepared && imagePolicy === 'text-only'
+    const { article } = request
     return runAdapter<CtripShape>(
       {
         platformKey: 'ctrip',
@@ -58,7 +56,7 @@ export class CtripPublishingAdapter implements PublishingAdapter {
         openWindow: this.options.openWindow ?? createCtripPublishingWindow,
         road: (run) => (diagnosticOnly ? new CtripDiagnosisRoad(run) : new CtripRoad(run)),
       },
-      dropsImages ? { ...request, prepared: textOnlyPublishingContent(prepared) } : request,
+      applyImagePolicy(request),
     )
   }
 }

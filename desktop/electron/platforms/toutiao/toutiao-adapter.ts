@@ -5,8 +5,7 @@ import type {
   Receipt,
 } from '../../publishing/adapter-contract.ts'
 import type { LoadedContent } from '../../publishing/content/prepared-content.ts'
-import { textOnlyPublishingContent } from '../../publishing/content/publishing-content.ts'
-import { loadContent, type AdapterOptions } from '../kit/adapter-content.ts'
+import { applyImagePolicy, loadContent, type AdapterOptions } from '../kit/adapter-content.ts'
 import { runAdapter } from '../kit/run-adapter.ts'
 import { prepareToutiaoContent, TOUTIAO_PUBLISH_OPTIONS } from './toutiao-content.ts'
 import { ToutiaoRoad } from './toutiao-road.ts'
@@ -33,8 +32,6 @@ export class ToutiaoPublishingAdapter implements PublishingAdapter {
   }
 
   execute(request: ExecuteOptions): Promise<Receipt> {
-    const { prepared, imagePolicy } = request
-    const dropsImages = prepared && imagePolicy === 'text-only'
     return runAdapter<ToutiaoShape>(
       {
         platformKey: 'toutiao',
@@ -52,7 +49,7 @@ export class ToutiaoPublishingAdapter implements PublishingAdapter {
         openWindow: this.options.openWindow ?? createToutiaoPublishingWindow,
         road: (run) => new ToutiaoRoad(run),
       },
-      dropsImages ? { ...request, prepared: textOnlyPublishingContent(prepared) } : request,
+      applyImagePolicy(request),
     )
   }
 }

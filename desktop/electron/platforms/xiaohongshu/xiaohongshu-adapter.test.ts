@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { scriptedRun } from '../kit/testing.ts'
 import { XiaohongshuPublishingAdapter } from './xiaohongshu-adapter.ts'
 import type { PlatformWindowInput } from '../kit/run-adapter.ts'
@@ -6,6 +6,7 @@ import type { PlatformWindowInput } from '../kit/run-adapter.ts'
 type Answers = Parameters<typeof scriptedRun>[1]
 
 const NOTE = `https://www.xiaohongshu.com/explore/${'a'.repeat(24)}`
+const HOME = 'https://creator.xiaohongshu.com/new/home'
 const READY = { inspect: { ready: true, empty: true }, fill: { filled: true } }
 const QUIET_WINDOW = { imagePreviewDiagnostics: () => ({ requests: [] }) }
 const PROVED = {
@@ -70,6 +71,28 @@ test.each<[string, Answers, string, string]>([
   expect(log).toEqual(['hand over'])
 })
 
+test.each([
+  ['a sign-in that ends on the home page', HOME, true, 3],
+  ['a login page', HOME, false, 1],
+  ['a sign-in that goes on at another host', NOTE, true, 1],
+])(
+  'after %s the editor is loaded as often as it may',
+  async (_case, address, isSignedIn, loads) => {
+    let looks = 0
+    const loadEditor = vi.fn(async () => {})
+    const { request, options } = scriptedRun(
+      'xiaohongshu',
+      { inspect: () => ({ ready: false, ambiguous: (looks += 1) > 5 }) },
+      { loadEditor, url: () => address, authenticated: async () => isSignedIn },
+    )
+    await expect(new XiaohongshuPublishingAdapter(options).execute(request)).rejects.toMatchObject({
+      code: 'XHS_EDITOR_AMBIGUOUS',
+      message: expect.stringContaining('核对步骤：进入编辑器'),
+    })
+    expect(loadEditor).toHaveBeenCalledTimes(loads)
+  },
+)
+
 test("an image's first key is the one that counts", async () => {
   const keys = ['first', 'a']
   const drafts = [{ ready: false, reason: 'source-representation-unconfirmed' }]
@@ -94,7 +117,7 @@ test.each([
 })
 
 test('on the older path each step is clicked once, and only the note of that click may load', async () => {
-  let nonce: unknown
+  const guards: Record<string, unknown>[] = []
   let intent = {}
   let gate: PlatformWindowInput['onNavigation']
   const { log, request, options } = scriptedRun(
@@ -102,7 +125,7 @@ test('on the older path each step is clicked once, and only the note of that cli
     {
       ...READY,
       check: { ready: true, titleMatches: true, matches: true, markers: [], imageKeys: [] },
-      guard: (input) => ({ installed: Boolean((nonce = input.nonce)) }),
+      guard: (input) => ({ installed: guards.push(input) > 0 }),
       intent: () => intent,
       'submit-target': () => ({ ready: true, step: log.length < 3 ? 'publish' : 'confirm' }),
     },
@@ -125,9 +148,46 @@ test('on the older path each step is clicked once, and only the note of that cli
 
   await expect.poll(() => log).toHaveLength(6)
   expect(await gate?.(NOTE)).toBe(false)
-  intent = { nonce }
+  intent = { nonce: guards[0]?.nonce }
   expect([await gate?.(NOTE), await gate?.(`${NOTE}b`)]).toEqual([true, false])
   stop.abort()
   await expect(outcome).rejects.toMatchObject({ code: 'EXECUTION_STOPPED' })
   expect(log.join(' ')).toBe('boundary open click boundary open click dispose')
+  expect(guards.filter(({ allowConfirm }) => allowConfirm)).toMatchObject([
+    { singleUse: true },
+    { singleUse: true },
+  ])
+})
+
+test('a person may publish only once the draft is whole and declared', async () => {
+  const draft = { ready: true, titleMatches: true, matches: true, markers: [], imageKeys: [] }
+  const declaration = { available: false, verified: false }
+  const { log, request, options } = scriptedRun(
+    'xiaohongshu',
+    { ...READY, check: draft, ai: declaration },
+    QUIET_WINDOW,
+  )
+  const stop = new AbortController()
+  let stage = ''
+  const outcome = new XiaohongshuPublishingAdapter(options).execute({
+    ...request,
+    task: { ...request.task, declareAI: true },
+    automatic: false,
+    signal: stop.signal,
+    onStage: (reached) => (stage = reached),
+  })
+
+  await expect.poll(() => stage).toBe('ai-declaration')
+  draft.matches = false
+  await expect.poll(() => stage).toBe('content-changed')
+  declaration.verified = true
+  stage = ''
+  await expect.poll(() => stage).toBe('content-changed')
+  expect(log).toEqual([])
+
+  draft.matches = true
+  await expect.poll(() => stage).toBe('platform-review')
+  stop.abort()
+  await expect(outcome).rejects.toMatchObject({ code: 'EXECUTION_STOPPED' })
+  expect(log).toEqual(['boundary', 'open', 'dispose'])
 })

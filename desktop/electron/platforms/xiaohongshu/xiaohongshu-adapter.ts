@@ -6,8 +6,7 @@ import type {
   RecoverReceiptOptions,
 } from '../../publishing/adapter-contract.ts'
 import type { LoadedContent } from '../../publishing/content/prepared-content.ts'
-import { textOnlyPublishingContent } from '../../publishing/content/publishing-content.ts'
-import { loadContent, type AdapterOptions } from '../kit/adapter-content.ts'
+import { applyImagePolicy, loadContent, type AdapterOptions } from '../kit/adapter-content.ts'
 import { runAdapter } from '../kit/run-adapter.ts'
 import { recoverXiaohongshuReceipt } from './receipt/receipt-recovery.ts'
 import { prepareXiaohongshuContent } from './xiaohongshu-content.ts'
@@ -36,8 +35,6 @@ export class XiaohongshuPublishingAdapter implements PublishingAdapter {
   }
 
   execute(request: ExecuteOptions): Promise<Receipt> {
-    const { prepared, imagePolicy } = request
-    const dropsImages = prepared && imagePolicy === 'text-only'
     return runAdapter<XiaohongshuShape>(
       {
         platformKey: 'xiaohongshu',
@@ -54,7 +51,7 @@ export class XiaohongshuPublishingAdapter implements PublishingAdapter {
         road: (run) => new XiaohongshuRoad(run),
         completeRetained: (browser) => (receipt) => browser.completeRetainedReceipt(receipt),
       },
-      dropsImages ? { ...request, prepared: textOnlyPublishingContent(prepared) } : request,
+      applyImagePolicy(request),
     )
   }
 

@@ -82,12 +82,7 @@ export async function createXiaohongshuPublishingWindow(
     imageTransportDiagnostics: () => transport.snapshot(),
     imagePreviewDiagnostics: () => transport.previewSnapshot(),
     loadEditor: () => host.load(XHS_EDITOR),
-    async authenticated() {
-      for (const names of LOGINS) {
-        if (await host.hasCookies(names, { domain: loginDomains[0] })) return true
-      }
-      return false
-    },
+    authenticated: () => holdsLogin(host),
     retain: (message, handoff) => native.retain(message, handoff),
     async dispose() {
       try {
@@ -99,4 +94,11 @@ export async function createXiaohongshuPublishingWindow(
       }
     },
   }
+}
+
+export async function holdsLogin(window: Pick<PublishingWindow, 'hasCookies'>): Promise<boolean> {
+  for (const names of LOGINS) {
+    if (await window.hasCookies(names, { domain: loginDomains[0] })) return true
+  }
+  return false
 }

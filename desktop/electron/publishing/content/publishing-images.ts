@@ -55,7 +55,7 @@ export async function loadPublishingImages<Content extends Pick<PreparedContent,
   return { ...content, images }
 }
 
-export function detectImageType(bytes: Buffer): ImageType | undefined {
+function detectImageType(bytes: Buffer): ImageType | undefined {
   const start = bytes.toString('latin1', 0, 12)
   if (bytes.length > 8 && start.startsWith('\x89PNG\r\n\x1A\n')) return 'image/png'
   if (bytes.length > 3 && start.startsWith('\xFF\xD8\xFF')) return 'image/jpeg'

@@ -28,7 +28,7 @@ export async function createPublishingWindow<Commands extends PageCommands<Comma
   options: PublishingWindowOptions,
   definition: PublishingWindowDefinition,
 ): Promise<PublishingWindow<Commands>> {
-  const { cookies, pageScripts, show = true } = options
+  const { cookies, pageScripts, show = true, unattended = false } = options
   const { signal = new AbortController().signal, partition = `vyr-publish-${randomUUID()}` } =
     options
   const { platformKey } = definition
@@ -70,7 +70,7 @@ export async function createPublishingWindow<Commands extends PageCommands<Comma
     })
     controlled.assertLive()
     const opened = { controlled, scripts, context, sessionGuard, allow, userAgent, wipe }
-    const handle = createWindowHandle(opened)
+    const handle = createWindowHandle({ ...opened, unattended })
     if (show) controlled.show()
     return handle
   } catch (error) {

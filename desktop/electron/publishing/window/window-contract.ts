@@ -20,6 +20,8 @@ export interface PublishingWindowOptions {
   partition?: string
   /** A hidden window appears only through `focus` or native input. */
   show?: boolean
+  /** Nobody will ever be called to this hidden window, so its popups stay hidden too. */
+  unattended?: boolean
   /** Rechecks and recoveries bring only some members of the context, probes none. */
   pageScripts?: TaskPageScripts
 }

@@ -28,7 +28,12 @@ export function createDemoBridge(): VyrDesktop {
     login: loginFacet(demoLogin()),
     updates: updateFacet(demoUpdates()),
     diagnostics: diagnosticsFacet(
-      demoChannel(DIAGNOSTICS_FAILURES, { attach: () => null, report: () => null }),
+      demoChannel(DIAGNOSTICS_FAILURES, {
+        attach: () => null,
+        report: () => null,
+        collect: () => ({ checkpoint: 0, latestErrorSummary: '', logContent: '', clientInfo: {} }),
+        acknowledge: () => null,
+      }),
     ),
     auth: platformAuthFacet(demoAccounts()),
     publishing: publishingFacet(demoPublishing()),

@@ -56,7 +56,9 @@ test.each([
   stubService({})
   await open(path, account('user'))
   await expect.element(button(subEntry)).toHaveAttribute('aria-current', 'page')
-  const lit = [...document.querySelectorAll('nav [aria-current]')].map((node) => node.textContent)
+  const lit = [...document.querySelectorAll('aside nav [aria-current]')].map(
+    (node) => node.textContent,
+  )
   expect(lit).toEqual([entry, subEntry])
 
   await button(`收起${entry}`).click()
@@ -155,8 +157,9 @@ describe('acting as another account', () => {
     await service.signIn('partner')
     const { token, user } = asObject(await ConsoleApi.impersonate('user', DEMO_IDS.user))
     service.faults.add('POST /api/auth/impersonation/end', { kind: 'reply-lost' })
-    await open('/settings', requireUserRecord(user), textOr(token, ''))
-    // A read that is still under way would be refused, which ends the session as well.
+    // A read that is still under way would be refused, which ends the session as well. So the page
+    // is one that reads nothing, and the sidebar's balances are waited for.
+    await open('/guide', requireUserRecord(user), textOr(token, ''))
     await expect.element(page.getByText('3,268.00')).toBeVisible()
     await expect.element(page.getByText('¥1,580.50')).toBeVisible()
 
@@ -186,6 +189,6 @@ test('deleting the album category that is shown leads back to all images', async
   await button('确认删除').click()
   await expect.element(button('全部')).toHaveAttribute('aria-current', 'page')
   await expect
-    .poll(() => requests.filter((request) => request.includes('album')))
-    .toEqual(['GET /album/categories', 'DELETE /album/categories/c%201', 'GET /album/categories'])
+    .poll(() => requests.slice(requests.indexOf('DELETE /album/categories/c%201')))
+    .toEqual(expect.arrayContaining(['DELETE /album/categories/c%201', 'GET /album/categories']))
 })

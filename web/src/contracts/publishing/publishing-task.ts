@@ -93,7 +93,11 @@ export interface PublishTaskRecord extends TaskCore {
   recheckSummary?: RecheckSummary
 }
 
-export function isTaskReleased({ manualResult }: Pick<PublishTaskRecord, 'manualResult'>): boolean {
+export interface Releasable {
+  manualResult?: { disposition?: object }
+}
+
+export function isTaskReleased({ manualResult }: Releasable): boolean {
   return manualResult?.disposition !== undefined
 }
 

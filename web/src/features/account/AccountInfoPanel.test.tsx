@@ -83,6 +83,10 @@ test('a refused password stays to be corrected, an accepted one is cleared', asy
   await expect.element(page.getByText('当前密码不正确')).toBeVisible()
   await expect.element(page.getByLabelText('当前密码')).toHaveValue('old')
 
+  replies['PUT /auth/password'] = new Response('<html>Please sign in to the network</html>')
+  await save.click()
+  await expect.element(page.getByText('密码修改失败')).toBeVisible()
+
   replies['PUT /auth/password'] = { ok: true }
   await save.click()
   await expect.element(page.getByText('密码已修改')).toBeVisible()

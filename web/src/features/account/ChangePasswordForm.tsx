@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { ConsoleApi } from '../../api/index.ts'
+import { requireAnswer } from '../../api/replies.ts'
 import { Button } from '../../ui/controls/Button.tsx'
 import { Card } from '../../ui/layout/Card.tsx'
 import { Field, Input } from '../../ui/controls/Field.tsx'
@@ -14,7 +15,7 @@ export function ChangePasswordForm() {
 
   const change = () =>
     run('密码修改失败', async (step) => {
-      await step(() => ConsoleApi.changePassword(oldPassword, newPassword))
+      requireAnswer(await step(() => ConsoleApi.changePassword(oldPassword, newPassword)))
       setOldPassword('')
       setNewPassword('')
       return '密码已修改'

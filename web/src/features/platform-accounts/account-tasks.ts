@@ -4,6 +4,7 @@ import {
   isTaskReleased,
   type PublishTaskRecord,
   type PublishTaskStatus,
+  type Releasable,
 } from '../../contracts/publishing/publishing-task.ts'
 
 /** Which accounts belong to this computer, and which tasks to an account. */
@@ -11,13 +12,14 @@ import {
 export type AccountIdentity = Pick<PlatformAccountRecord, 'id' | 'accountId' | 'platformKey'>
 type TaskAccount = Pick<PublishTaskRecord, 'platformAccountId' | 'accountId' | 'platformKey'>
 type ArticleTask = TaskAccount &
-  Pick<PublishTaskRecord, 'id' | 'articleId' | 'status' | 'createdAt' | 'manualResult'>
+  Releasable &
+  Pick<PublishTaskRecord, 'id' | 'articleId' | 'status' | 'createdAt'>
 
 /** A login that the service has not confirmed yet doesn't count. */
-export function accountsWithLocalCredential(
-  accounts: readonly PlatformAccountRecord[],
+export function accountsWithLocalCredential<Account extends AccountIdentity>(
+  accounts: readonly Account[],
   credentials: readonly CredentialSummary[],
-): PlatformAccountRecord[] {
+): Account[] {
   return accounts.filter((account) =>
     credentials.some(
       ({ accountId, platformKey, pendingSync }) =>

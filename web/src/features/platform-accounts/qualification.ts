@@ -102,7 +102,7 @@ export function qualificationSummary(
 /** The same for the warnings in a reply of the service, which name their accounts by id only. */
 export function taskQualificationSummary(
   warnings: readonly QualificationWarning[],
-  accounts: readonly PlatformAccountRecord[],
+  accounts: readonly Pick<PlatformAccountRecord, 'id' | 'accountName'>[],
   now = Date.now(),
 ): string {
   const named = warnings.map((warning) => ({

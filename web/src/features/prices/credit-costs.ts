@@ -111,7 +111,7 @@ function loadPrices(force = false): Promise<void> {
 }
 
 /** What the service leaves out, or names a price that can't be one, has its default price. */
-function readPrices(reply: unknown): Prices {
+export function readPrices(reply: unknown): Prices {
   const members = asObject(reply)
   const named = isRecord(members.costs) ? members.costs : members
   const costs = Object.entries(DEFAULT_CREDIT_COSTS).map(([action, price]) => {

@@ -1,6 +1,6 @@
 /** What follows a submission: a dialog that says so, then the list of posts in a frame. */
 import { all, ancestorsOf, only, readableDocument } from '../../../page/elements.ts'
-import { uncoveredBoxAround } from '../../../page/hit-test.ts'
+import { scrollToCentre, uncoveredBoxAround } from '../../../page/hit-test.ts'
 import { canonicalText } from '../../../page/page-text.ts'
 import { allVisible, isVisible } from '../../../page/visibility.ts'
 import {
@@ -18,7 +18,7 @@ import {
   stampsIn,
   textLeaves,
 } from '../../kit/staged/page/result-links.ts'
-import { refuse, scrollToCentre, SHOWN, wordsOf } from '../../kit/staged/page/staged-page.ts'
+import { refuse, SHOWN, wordsOf } from '../../kit/staged/page/staged-page.ts'
 import type { ResultRequest, ResultTarget } from '../../kit/staged/staged-commands.ts'
 import { EDITOR_PATH, publicBilibiliUrl } from '../bilibili-addresses.ts'
 import { allFields, BILIBILI_DRAFT } from './bilibili-fields.ts'

@@ -1,5 +1,11 @@
-import { EDITABLE, fieldText, isTextField, selectContents } from '../../../page/editing.ts'
-import { only } from '../../../page/elements.ts'
+import {
+  EDITABLE,
+  editorOf,
+  fieldText,
+  isTextField,
+  selectContents,
+  type FieldCandidates,
+} from '../../../page/editing.ts'
 import { attributeText, canonicalText } from '../../../page/page-text.ts'
 import type { Refusal } from '../../kit/common-commands.ts'
 import type { FieldsState, OfKind, TargetAnswer, WorkFields } from '../douyin-commands.ts'
@@ -18,14 +24,13 @@ export interface Form {
 }
 
 /** All candidates: more than one of a kind makes the page ambiguous. */
-export function findFields(): { titles: HTMLElement[]; bodies: HTMLElement[] } {
+export function findFields(): FieldCandidates {
   const titles = titleFields()
   return { titles, bodies: bodyFields(titles) }
 }
 
-export function findForm({ titles, bodies } = findFields()): Form | undefined {
-  const [title, body] = [only(titles), only(bodies)]
-  return title && body && { title, body }
+export function findForm(candidates = findFields()): Form | undefined {
+  return editorOf(candidates)
 }
 
 /** In the form for comparing. */

@@ -1,6 +1,6 @@
 /** How things are found in Douyin's pages, whose class names end in hashes that change with each release. */
 import { all } from '../../../page/elements.ts'
-import { boxOf } from '../../../page/hit-test.ts'
+import { boxOf, scrollToCentre } from '../../../page/hit-test.ts'
 import { canonicalText } from '../../../page/page-text.ts'
 import { CONCEALED, HANDOFF_NOTICE, isVisible } from '../../../page/visibility.ts'
 import type { TargetAnswer } from '../douyin-commands.ts'
@@ -68,8 +68,7 @@ export function hasLabel({ textContent }: Element, labels: readonly string[]): b
 
 /** Scrolls to the control and tells the host where to click. */
 export function actionTarget(control: Element, action: string, step = action): TargetAnswer {
-  // A page that scrolls smoothly would be measured on its way.
-  control.scrollIntoView({ block: 'center', inline: 'nearest', behavior: 'instant' })
+  scrollToCentre(control)
   const target = boxOf(control)
   const hit = document.elementFromPoint(target.x + target.width / 2, target.y + target.height / 2)
   // Many labels let the pointer through to the control around them.

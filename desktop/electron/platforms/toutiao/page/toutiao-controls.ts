@@ -1,11 +1,9 @@
 import { EDITABLE } from '../../../page/editing.ts'
 import { all, innermost } from '../../../page/elements.ts'
-import { isHitAtCentre } from '../../../page/hit-test.ts'
+import { isHitAtCentre, scrollToCentre } from '../../../page/hit-test.ts'
 import { canonicalText } from '../../../page/page-text.ts'
 import { allVisible, isVisible } from '../../../page/visibility.ts'
-import type { PageClickTarget } from '../../../publishing/window/command-contract.ts'
-import type { Refusal } from '../../kit/common-commands.ts'
-import { clickTarget, isEnabled, labelled } from '../../kit/page/controls.ts'
+import { isEnabled, labelled } from '../../kit/page/controls.ts'
 
 const SHOWN = { opacity: true }
 const PRESSABLE = 'button,[role="button"],label,a'
@@ -61,22 +59,10 @@ export function hasSelectedClass(element: Element): boolean {
   return [...element.classList].some((name) => SELECTED_CLASS.test(name))
 }
 
-export function scrollToCentre(element: Element): void {
-  element.scrollIntoView({ block: 'center', inline: 'nearest', behavior: 'instant' })
-}
-
 /** Clicks from within the page, but only what a person could have hit. */
 export function safeClick(element: HTMLElement): boolean {
   scrollToCentre(element)
   if (!isHitAtCentre(element)) return false
   element.click()
   return true
-}
-
-export function actionTarget(
-  element: Element,
-  action: string,
-  step?: string,
-): PageClickTarget | Refusal {
-  return clickTarget(element, action, step) ?? { ready: false, reason: 'obscured' }
 }

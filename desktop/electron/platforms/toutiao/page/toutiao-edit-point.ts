@@ -1,5 +1,5 @@
 /** Finds a point of a field at which a click reaches the field and nothing else. */
-import type { Box } from '../../../page/hit-test.ts'
+import { scrollToCentre, type Box } from '../../../page/hit-test.ts'
 import {
   HIT_TAGS,
   MISS_KINDS,
@@ -10,7 +10,6 @@ import {
   type ToutiaoCommands,
 } from '../toutiao-commands.ts'
 import { isPositive } from './toutiao-barrier.ts'
-import { scrollToCentre } from './toutiao-controls.ts'
 
 const MAX_INSET = 8
 const MAX_NUMBER = 9999

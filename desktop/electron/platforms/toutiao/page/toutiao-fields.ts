@@ -1,5 +1,11 @@
-import { EDITABLE, fieldText, isTextField, type Editor } from '../../../page/editing.ts'
-import { only } from '../../../page/elements.ts'
+import {
+  EDITABLE,
+  editorOf,
+  fieldText,
+  isTextField,
+  type Editor,
+  type FieldCandidates,
+} from '../../../page/editing.ts'
 import { attributeText, canonicalText } from '../../../page/page-text.ts'
 import type { EditorInspection } from '../../kit/common-commands.ts'
 import type { Field } from '../toutiao-commands.ts'
@@ -19,9 +25,7 @@ export function inspectEditor(): EditorInspection {
 }
 
 export function findEditor(): Editor | undefined {
-  const { titles, bodies } = findCandidates()
-  const [title, body] = [only(titles), only(bodies)]
-  return title && body && { title, body }
+  return editorOf(findCandidates())
 }
 
 /** In the form for comparing. */
@@ -57,7 +61,7 @@ export function selectedText(): string {
   return getSelection()?.toString() ?? ''
 }
 
-function findCandidates(): { titles: HTMLElement[]; bodies: HTMLElement[] } {
+function findCandidates(): FieldCandidates {
   const inputs = allShown(document, 'textarea,input').filter(isTitleLike).filter(isEditable)
   const editables = allShown(document, EDITABLE)
   const titles = inputs.length > 0 ? inputs : editables.filter(isTitleLike)

@@ -2,11 +2,11 @@
 import { isTextField, type Editor } from '../../../page/editing.ts'
 import { only } from '../../../page/elements.ts'
 import { canonicalText } from '../../../page/page-text.ts'
-import { labelled } from '../../kit/page/controls.ts'
+import { actionTarget, labelled } from '../../kit/page/controls.ts'
 import type { Field, Layout, ToutiaoCommands, Viewport } from '../toutiao-commands.ts'
 import { focusBarrier, isPositive, openAssistants } from './toutiao-barrier.ts'
 import { atomsOf } from './toutiao-body.ts'
-import { actionTarget, allShown } from './toutiao-controls.ts'
+import { allShown } from './toutiao-controls.ts'
 import { ANY_EDITABLE, findEditPoint } from './toutiao-edit-point.ts'
 import {
   findEditor,

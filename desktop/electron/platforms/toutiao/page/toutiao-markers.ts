@@ -1,12 +1,12 @@
 /** Reads back each of the host's native steps at an image's marker. Nothing here changes the article. */
 import { textNodesOf } from '../../../page/editing.ts'
+import { scrollToCentre } from '../../../page/hit-test.ts'
 import { isMarker, markerPositions } from '../../../page/markers.ts'
 import { canonicalText } from '../../../page/page-text.ts'
 import { sameList } from '../../kit/image-keys.ts'
 import type { BodyPosition, ImageSlot, Layout, ToutiaoCommands } from '../toutiao-commands.ts'
 import { focusBarrier, isPositive } from './toutiao-barrier.ts'
 import { bodyText, imageSnapshot, positionOf } from './toutiao-body.ts'
-import { scrollToCentre } from './toutiao-controls.ts'
 import { boxAround, onWindowPixel } from './toutiao-edit-point.ts'
 import { findEditor, hasFocus, rangeIn, selectedText } from './toutiao-fields.ts'
 

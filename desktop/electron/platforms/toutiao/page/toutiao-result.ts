@@ -1,12 +1,12 @@
 /** The way to a published article, and the proof on its page. What a list says is never a receipt. */
 import { only, outermost } from '../../../page/elements.ts'
 import { canonicalText } from '../../../page/page-text.ts'
-import { labelled } from '../../kit/page/controls.ts'
+import { actionTarget, labelled } from '../../kit/page/controls.ts'
 import { findPublicArticle } from '../../kit/page/public-article.ts'
 import { publicToutiaoUrl } from '../toutiao-addresses.ts'
 import type { ArticleSpec, ListedStatus, ToutiaoCommands } from '../toutiao-commands.ts'
 import { imageSnapshot, sameImages } from './toutiao-body.ts'
-import { actionTarget, allShown, shownText } from './toutiao-controls.ts'
+import { allShown, shownText } from './toutiao-controls.ts'
 
 type Answer<Name extends keyof ToutiaoCommands> = ToutiaoCommands[Name]['answer']
 

@@ -1,6 +1,13 @@
 /** Where the editor's title and body are, and what they hold. */
-import { EDITABLE, fieldText, isTextField, type Editor } from '../../../page/editing.ts'
-import { all, only, readableDocument } from '../../../page/elements.ts'
+import {
+  EDITABLE,
+  editorOf,
+  fieldText,
+  isTextField,
+  type Editor,
+  type FieldCandidates,
+} from '../../../page/editing.ts'
+import { all, readableDocument } from '../../../page/elements.ts'
 import { attributeText, canonicalText } from '../../../page/page-text.ts'
 import { isLoaded, sourceOf, type ShownImage } from '../../kit/page/images.ts'
 import { isWechatMpPublicationHistory, wechatMpImageKey } from '../wechat-mp-addresses.ts'
@@ -19,7 +26,7 @@ const EDITOR_FRAMES =
 /** The editor puts it on either side of an image, only to give the caret a place. */
 const CARET_SEPARATOR = `${RICH_EDITOR} img.ProseMirror-separator[alt=""]:not([src],[srcset],[data-src])`
 
-export function fields(): { titles: HTMLElement[]; bodies: HTMLElement[] } {
+export function fields(): FieldCandidates {
   const candidates = shown(`${NAMED_TITLE},textarea,input,${EDITABLE}`)
   const surfaces = candidates
     .filter((candidate) => isTitleLike(candidate) && !isHistorySearch(candidate))
@@ -38,9 +45,7 @@ export function fields(): { titles: HTMLElement[]; bodies: HTMLElement[] } {
 
 /** Title field and body, when each is there exactly once. */
 export function findEditor(): Editor | undefined {
-  const { titles, bodies } = fields()
-  const [title, body] = [only(titles), only(bodies)]
-  return title && body && { title, body }
+  return editorOf(fields())
 }
 
 /** In the form for comparing, and without the prompt of an empty editor. */

@@ -1,10 +1,10 @@
 /** The public article: whether it is ours, and whether it is the same in every detail. */
 import { innermost, outermost } from '../../../page/elements.ts'
+import { scrollToCentre } from '../../../page/hit-test.ts'
 import { allVisible } from '../../../page/visibility.ts'
 import { areArticleImages } from '../../kit/page/images.ts'
 import { showsTitle } from '../../kit/page/text-match.ts'
 import { findPublicArticle } from '../../kit/page/public-article.ts'
-import { scrollToCentre } from '../../kit/staged/page/staged-page.ts'
 import { publicWechatMpNavigationUrl } from '../wechat-mp-addresses.ts'
 import type { PublicState, WechatMpSpec } from '../wechat-mp-commands.ts'
 import { contentImages, isUploaded } from './wechat-mp-fields.ts'

@@ -3,11 +3,10 @@ import { isRecord, isWhole } from '#bridge/shapes.ts'
 import { parseSecureAddress } from '../../../core/outside-address.ts'
 import { XIAOHONGSHU } from '../../../core/settings/platforms.ts'
 import { assetKey, hasDuplicates } from '../shared/asset-key.ts'
-import { isSoundText, plainList, plainRecord } from '../shared/plain-data.ts'
+import { hasUuidForm, isSoundText, plainList, plainRecord } from '../shared/plain-data.ts'
 import { FINAL_LIMITS, type FinalFields, type XiaohongshuFinalForm } from './final-form-contract.ts'
 
 const BLOB_PREFIX = `blob:https://${XIAOHONGSHU.creatorHost}/`
-const BLOB_ID = /^[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}$/iu
 
 /** True for each field in which the form differs from what it should hold. */
 export type FieldNeeds = Readonly<Record<'title' | 'caption' | 'topics' | 'ai', boolean>>
@@ -65,7 +64,7 @@ export function isNaturalSize(value: unknown): value is number {
 /** What tells one card's image from another. Empty for an address that isn't the platform's. */
 export function cardKey(address: unknown): string {
   if (!isSoundText(address, FINAL_LIMITS.address)) return ''
-  const isLocal = address.startsWith(BLOB_PREFIX) && BLOB_ID.test(address.slice(BLOB_PREFIX.length))
+  const isLocal = address.startsWith(BLOB_PREFIX) && hasUuidForm(address.slice(BLOB_PREFIX.length))
   return isLocal ? address : assetKey(address)
 }
 

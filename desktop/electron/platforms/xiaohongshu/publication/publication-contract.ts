@@ -62,7 +62,7 @@ export interface ExpectedPost {
 export interface PublicationObserver {
   /** Binds the page's present document. Only the first call counts. */
   begin(expected: ExpectedPost): Promise<{ started: boolean; reason: string }>
-  /** The click of this nonce has been made, or a person may make it now. */
+  /** The click of this nonce has been made, or a person may make it now. The page may have left. */
   acceptIntent(nonce: string): XiaohongshuPublicationSnapshot
   snapshot(): XiaohongshuPublicationSnapshot
   getResult(): XiaohongshuPublicationResult | null

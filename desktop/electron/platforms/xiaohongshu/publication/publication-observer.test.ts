@@ -78,7 +78,7 @@ test('a request that differs only in its text locates the note, and is no result
   })
 })
 
-test('a page that leaves keeps its outcome only if the intent came first', async () => {
+test('a page that leaves keeps its outcome, which counts once the intent is there', async () => {
   const read = await posted()
   read.page.navigate(ELSEWHERE)
   expect(read.observer.snapshot().reason).toBe('completed-before-navigation')
@@ -93,10 +93,26 @@ test('a page that leaves keeps its outcome only if the intent came first', async
   for (const { observer } of [read, reading]) {
     expect(observer.getResult()).toMatchObject({ historical: true, candidateId: NOTE.noteId })
   }
-  expect(early.observer.acceptIntent(NONCE)).toMatchObject({
-    stage: 'failed',
-    reason: 'navigation',
+  expect(early.observer.getResult()).toBeNull()
+  early.observer.acceptIntent(NONCE)
+  expect(early.observer.getResult()).toMatchObject({ historical: true, candidateId: NOTE.noteId })
+})
+
+test.each<[string, string, PostChanges, string]>([
+  ['response-verified-candidate', 'Network.responseReceived', {}, 'historical-complete'],
+  ['response-verified-candidate', 'Network.loadingFinished', {}, 'historical-complete'],
+  ['business-unconfirmed', 'Network.loadingFinished', { answer: { success: false } }, 'failed'],
+  ['navigation', 'Network.loadingFinished', { origin: 0 }, 'failed'],
+  ['navigation', 'Network.requestWillBeSent', {}, 'failed'],
+])('%s when the leaving is told before %s (%j)', async (reason, overtaken, changes, stage) => {
+  const { observer, page, post } = await observedForm()
+  page.debugger.prependListener('message', (_event, method) => {
+    if (method === overtaken) page.navigate(ELSEWHERE)
   })
+  post(changes)
+  await bodyRead()
+  expect(observer.acceptIntent(NONCE)).toMatchObject({ stage, reason })
+  expect(observer.getResult() === null).toBe(stage === 'failed')
 })
 
 test('another nonce, a lost connection and the time limit each end the observation', async () => {

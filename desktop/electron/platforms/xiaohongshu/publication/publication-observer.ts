@@ -4,6 +4,7 @@ import { parseSecureAddress } from '../../../core/outside-address.ts'
 import { after } from '../../../core/timers.ts'
 import { bodyText } from '../../kit/body-text.ts'
 import { DebuggerTap, TapError, type ProtocolRecord } from '../../kit/debugger-tap.ts'
+import { COMMAND_LIMIT_MS } from '../shared/command-limit.ts'
 import { findMainDocument, type BoundDocument } from '../shared/main-document.ts'
 import { must, reasonOf } from '../shared/refused.ts'
 import { MAX_BYTES } from '../shared/strict-json.ts'
@@ -14,7 +15,6 @@ import { responseData, type ResponseCheck } from './note-response.ts'
 import type { ExpectedPost, ObserverStatus, PublicationObserver } from './publication-contract.ts'
 import { PublicationState } from './publication-state.ts'
 
-const COMMAND_TIMEOUT_MS = 1500
 const OBSERVATION_TIMEOUT_MS = 30_000
 const MAX_OBSERVATION_TIMEOUT_MS = 1_800_000
 const MAX_ADDRESS_LENGTH = 8192
@@ -59,7 +59,7 @@ class NotePublicationObserver implements PublicationObserver {
   constructor(page: WebContents, options: PublicationObserverOptions) {
     const { commandTimeoutMs, observationTimeoutMs } = options
     this.page = page
-    const commandMs = limited(commandTimeoutMs, COMMAND_TIMEOUT_MS, COMMAND_TIMEOUT_MS)
+    const commandMs = limited(commandTimeoutMs, COMMAND_LIMIT_MS, COMMAND_LIMIT_MS)
     this.observationTimeoutMs = limited(
       observationTimeoutMs,
       OBSERVATION_TIMEOUT_MS,
@@ -92,8 +92,8 @@ class NotePublicationObserver implements PublicationObserver {
   }
 
   acceptIntent(nonce: string) {
-    const { exchange } = this.state
-    if (this.isLive() && exchange?.document) {
+    const { exchange, hasFailed } = this.presentState()
+    if (!hasFailed && exchange?.document) {
       if (nonce === exchange.expected.nonce) this.state.intentConfirmed = true
       else this.fail('intent-mismatch')
     }
@@ -212,17 +212,19 @@ class NotePublicationObserver implements PublicationObserver {
     else this.fail(withoutNote)
   }
 
-  /** The platform's page leaves as soon as it has its answer, usually before we have read that. */
+  /**
+   * The platform's page leaves as soon as it has its answer. News of the answer, of the click and of the
+   * leaving come by different ways, in any order.
+   */
   private leaveDocument(trigger: string): void {
     const { state } = this
     if (state.isWatching || state.isRetiring) state.noteBoundary(trigger)
     if (!state.isWatching) return
     if (state.hasOutcome) {
       this.archive('completed-before-navigation')
-    } else if (state.awaitsOnlyBody) {
+    } else if (state.awaitsOnlyAnswer) {
       state.isRetiring = true
       state.status = 'navigation-closed'
-      this.stopTimer?.()
     } else {
       this.fail('navigation')
     }

@@ -25,7 +25,7 @@ export class PublicationState {
   boundary: NavigationDiagnostics | null = null
   responseBodyReads = 0
   intentConfirmed = false
-  /** The document is gone, and only the read of its answer is still under way. */
+  /** The document is gone, and only the answer to its request is still awaited. */
   isRetiring = false
 
   get hasFailed(): boolean {
@@ -41,15 +41,16 @@ export class PublicationState {
     return this.stage !== 'idle' && !this.hasFailed && !this.isHistorical && !this.isRetiring
   }
 
-  /** Whether something is proved that may outlast the document. */
+  /** Whether something may outlast the document. It is a result only once the intent is confirmed too. */
   get hasOutcome(): boolean {
-    return this.response?.verified === true && (this.result() ?? this.readbackCandidate()) !== null
+    if (!this.response?.verified) return false
+    if (this.form('request')) return true
+    return this.form('readbackRequest') !== null && this.response.candidateId !== null
   }
 
-  /** Whether only the answer's body is missing for that. */
-  get awaitsOnlyBody(): boolean {
-    const hasForm = (this.form('request') ?? this.form('readbackRequest')) !== null
-    return this.stage === 'reading-response' && hasForm && this.intentConfirmed
+  /** Whether only the answer is missing for that. */
+  get awaitsOnlyAnswer(): boolean {
+    return !this.response && (this.form('request') ?? this.form('readbackRequest')) !== null
   }
 
   /** A request that differs is observed to its end, under the reason of its difference. */

@@ -1,7 +1,6 @@
-import { only } from '../../../page/elements.ts'
 import { attributeText } from '../../../page/page-text.ts'
 import { allVisible } from '../../../page/visibility.ts'
-import { EDITABLE, type Editor } from '../../../page/editing.ts'
+import { EDITABLE, editorOf, type Editor, type FieldCandidates } from '../../../page/editing.ts'
 
 export const DIALOG = '[role="dialog"],.Modal,.modal'
 
@@ -10,12 +9,10 @@ const OTHER_FIELD_HINT = /标题|title|搜索|链接|网址|摘要|关键词|手
 
 /** Title field and body, when each is there exactly once. Looked up anew for every command. */
 export function findEditor(): Editor | undefined {
-  const { titles, bodies } = fieldCandidates()
-  const [title, body] = [only(titles), only(bodies)]
-  return title && body && { title, body }
+  return editorOf(fieldCandidates())
 }
 
-export function fieldCandidates(): { titles: HTMLElement[]; bodies: HTMLElement[] } {
+export function fieldCandidates(): FieldCandidates {
   const titles = allVisible<HTMLInputElement>(document, `input,textarea,${EDITABLE}`).filter(
     (field) => TITLE_HINT.test(hintOf(field)) && !field.disabled && !field.readOnly,
   )

@@ -28,6 +28,7 @@ export interface OpenedWindow {
   sessionGuard: PublishingSessionGuard
   allow: (address: string) => boolean
   userAgent: string
+  unattended: boolean
   wipe: () => Promise<void>
 }
 

@@ -182,3 +182,12 @@ test('once the user has the window, no check holds them back or loads anything',
   await shown(browser, `${HOST}/p/3`)
   expect([beforeNavigate.mock.calls.length, site.timesAsked(ARTICLE)]).toEqual([1, 0])
 })
+
+test('the popup of a window that nobody will see stays hidden', async () => {
+  site.pages.set(`${HOST}/notice`, 'notice')
+  const browser = await openAt(EDITOR, { show: false, unattended: true })
+  leavePage(browser, `void window.open('/notice')`)
+  const popup = () => browser.window.getChildWindows()[0]
+  await expect.poll(() => popup()?.webContents.getURL()).toBe(`${HOST}/notice`)
+  expect(popup()?.isVisible()).toBe(false)
+})

@@ -25,6 +25,7 @@ export interface NavigationGateOptions {
   /** The addresses that the platform's windows may show. */
   allow: (address: string) => boolean
   userAgent: string
+  unattended: boolean
   loadTimeoutMs: number
 }
 
@@ -48,7 +49,7 @@ export class NavigationGate {
   private current: CheckedNavigation | undefined
 
   constructor(options: NavigationGateOptions) {
-    const { controlled, allow, userAgent } = options
+    const { controlled, allow, userAgent, unattended } = options
     this.options = options
     this.controlled = controlled
     controlled.page.on('will-navigate', (event) => {
@@ -61,6 +62,7 @@ export class NavigationGate {
       parent: controlled.window,
       browserSession: controlled.session,
       userAgent,
+      unattended,
       allow,
       onNavigate: (address) => this.takesOverPopup(address),
     })

@@ -29,12 +29,19 @@ interface VideoUploadOptions {
   titleOf: (filename: string) => string
   refusedText: string
   cancelledText: string
+  /** Reads the library again. */
+  reload: () => void
 }
 
 export type VideoUpload = ReturnType<typeof useVideoUpload>
 
 /** A local file's way into the library. `stage` and `send` run inside the page's action. */
-export function useVideoUpload({ titleOf, refusedText, cancelledText }: VideoUploadOptions) {
+export function useVideoUpload({
+  titleOf,
+  refusedText,
+  cancelledText,
+  reload,
+}: VideoUploadOptions) {
   const [staged, setStaged] = useState<StagedVideo>()
   const [progress, setProgress] = useState<UploadProgress>()
   const cancellation = useRef<AbortController>(undefined)
@@ -84,9 +91,14 @@ export function useVideoUpload({ titleOf, refusedText, cancelledText }: VideoUpl
       ...('posterImageId' in poster && poster),
     })
     const result = { title: title || undefined, ...details, ...poster }
-    const stored = await step(() => ConsoleApi.completeVideoUpload(uploadId, result))
-    setStaged(undefined)
-    return readVideo(stored)
+    try {
+      const stored = await step(() => ConsoleApi.completeVideoUpload(uploadId, result))
+      setStaged(undefined)
+      return readVideo(stored)
+    } finally {
+      // Also without an answer: the video may be stored, and would be sent again if nobody saw it.
+      reload()
+    }
   }
 
   return {

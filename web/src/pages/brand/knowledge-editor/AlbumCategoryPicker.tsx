@@ -1,6 +1,7 @@
 import { useId } from 'react'
 import type { AlbumCategoryOption } from '../../../contracts/media/album-category.ts'
 import { CheckBox } from '../../../ui/controls/CheckBox.tsx'
+import { closeWhenLeft } from '../../../ui/focus/close-when-left.ts'
 import { Icon } from '../../../ui/Icon.tsx'
 import { toggleGroupSelection } from '../../../ui/lists/group-selection.ts'
 import { ToggleAll } from '../../../ui/lists/PickList.tsx'
@@ -21,7 +22,7 @@ export function AlbumCategoryPicker({ options, selected, onChange }: AlbumCatego
       {options.length === 0 ? (
         <p className="muted">暂无相册分类，请先在企业相册中新建分类。</p>
       ) : (
-        <>
+        <div role="presentation" onBlur={closeWhenLeft}>
           <button
             type="button"
             className="vyr-control flex w-full items-center justify-between gap-2"
@@ -49,7 +50,7 @@ export function AlbumCategoryPicker({ options, selected, onChange }: AlbumCatego
               </CheckBox>
             ))}
           </div>
-        </>
+        </div>
       )}
       <p className="cap muted">AI 官网产品选择本知识库后，会优先使用这些分类中的相册图片。</p>
     </fieldset>

@@ -53,7 +53,7 @@ test('a work becomes a draft, and is shared with its tags and its images as chos
   await button('生成抖音发布二维码').click()
   await expect.element(page.getByLabelText('抖音扫码发布二维码')).toBeVisible()
 
-  const [share] = service.store.douyinShares.values()
+  const share = [...service.store.douyinShares.values()].at(-1)
   const work = service.store.paidRequests.find(({ requestId }) => requestId === 'work-3')
   expect(share).toMatchObject({ hashtags: ['喝水'], imageIds: work?.results.toReversed() })
   Object.assign(share!, { status: 'published', verification: 'webhook' })

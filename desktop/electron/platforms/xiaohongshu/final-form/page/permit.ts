@@ -1,3 +1,4 @@
+import { isUuid } from '#bridge/identifiers.ts'
 import { isWhole } from '#bridge/shapes.ts'
 import { hasDuplicates } from '../../shared/asset-key.ts'
 import { frozen, isSoundText, plainList, plainRecord } from '../../shared/plain-data.ts'
@@ -12,13 +13,12 @@ import { cardKey, readFinalFields } from '../final-form-rules.ts'
 import { must } from '../../shared/refused.ts'
 
 const INVALID = 'invalid-arm'
-const NONCE = /^[\da-f]{8}-[\da-f]{4}-[1-8][\da-f]{3}-[89ab][\da-f]{3}-[\da-f]{12}$/iu
 
 export function parsePermit(value: unknown): XiaohongshuFinalArmInput {
   const { nonce, expiresAt, expected } =
     plainRecord(value, ['nonce', 'expiresAt', 'expected']) ?? {}
   const now = Date.now()
-  must(typeof nonce === 'string' && NONCE.test(nonce), INVALID)
+  must(isUuid(nonce), INVALID)
   must(isWhole(expiresAt, now + 1, now + PERMIT_MS), INVALID)
   return frozen({ nonce, expiresAt, expected: parseNote(expected) })
 }

@@ -4,6 +4,7 @@ import { hostMarks } from '../../../../publishing/window/page/host-marks.ts'
 import { cardAddress, FIELDS, NONCE } from '../testing.ts'
 import { PublishGuard } from './publish-guard.ts'
 import { showForm } from './testing.ts'
+import witnessPublishEvent from './witness.page.ts'
 
 const image = (src: string) => ({ src, currentSrc: src, naturalWidth: 30, naturalHeight: 40 })
 const cardsOf = (...indexes: number[]) => indexes.map(cardAddress).map(image)
@@ -60,6 +61,23 @@ test('one event passes under a permit, none before or after it', () => {
     reason: 'publish-consumed',
   })
 })
+
+test.each([
+  ['passes', FIELDS.title, { consumed: true, nonce: NONCE }],
+  ['is stopped', '别的', { revoked: true, nonce: null }],
+])(
+  'the witness tells unasked of an event that %s under a permit',
+  async (_fate, value, verdict) => {
+    const { guard, arm } = guardForm()
+    const witness = witnessPublishEvent(null, () => guard.intent())
+    publishes()
+    await Promise.resolve()
+    arm()
+    title().value = value
+    publishes()
+    expect(await witness).toMatchObject(verdict)
+  },
+)
 
 test.each([
   ['another title', { title: '别的' }, 'final-snapshot-unconfirmed'],

@@ -25,7 +25,9 @@ function fakeWindow() {
     isCovered: false,
     arms: true,
     intent: { consumed: true, nonce: NONCE } as object,
+    witnessed: undefined as object | undefined,
     onArm: (): unknown => undefined,
+    onClick: (): unknown => undefined,
   }
   const style = () => ({
     display: 'block',
@@ -54,8 +56,9 @@ function fakeWindow() {
       sendCommand: async (method: string, params: never) => protocol[method]?.(params),
     },
     sendInputEvent: ({ type, x, y }: { type: string; x: number; y: number }) =>
-      type === 'mouseDown' && page.acts.push(`click ${x},${y}`),
-    executeJavaScriptInIsolatedWorld: async () => page.acts.push('revoke'),
+      type === 'mouseDown' && page.acts.push(`click ${x},${y}`) && page.onClick(),
+    executeJavaScriptInIsolatedWorld: async (_world: number, [{ code }]: [{ code: string }]) =>
+      code.includes('"name":"final-form-guard-revoke"') ? page.acts.push('revoke') : page.witnessed,
   }
   const browser = {
     window: {
@@ -82,6 +85,19 @@ test('the button of a scrolled, zoomed page is clicked once, however often that 
   const { page, submitter } = fakeWindow()
   const answers = await Promise.all([submitter.click(ORDER), submitter.click(ORDER)])
   expect(answers).toMatchObject([{ clicked: true, consumed: true }, { reason: 'submit-consumed' }])
+  expect(page.acts).toEqual(CLICKED)
+})
+
+test.each([
+  [{ consumed: true, nonce: NONCE }, { clicked: true }],
+  [{ consumed: true, nonce: 'other' }, { reason: 'submit-intent-unconfirmed' }],
+  [{ revoked: true }, { reason: 'submit-permit-revoked' }],
+  [undefined, { reason: 'submit-intent-unconfirmed' }],
+])('a page that leaves with the click is judged by its witness: %j', async (witnessed, answer) => {
+  const { page, submitter } = fakeWindow()
+  page.witnessed = witnessed
+  page.onClick = () => (page.href += '/success')
+  expect(await submitter.click(ORDER)).toMatchObject(answer)
   expect(page.acts).toEqual(CLICKED)
 })
 

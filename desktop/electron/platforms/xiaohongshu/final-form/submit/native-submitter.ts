@@ -1,20 +1,24 @@
 import { isRecord } from '#bridge/shapes.ts'
 import { within } from '../../../../core/time-limit.ts'
 import { sleep } from '../../../../core/timers.ts'
-import { publishingCommandScript } from '../../../../publishing/window/commands/command-scripts.ts'
+import {
+  callScript,
+  publishingCommandScript,
+} from '../../../../publishing/window/commands/command-scripts.ts'
 import { isTimeUp } from '../../../../publishing/window/host/controlled-window.ts'
 import { sendClick } from '../../../../publishing/window/input/native-input.ts'
 import type { PublishingWindow } from '../../../../publishing/window/window-contract.ts'
+import { COMMAND_LIMIT_MS } from '../../shared/command-limit.ts'
 import { findMainDocument, isSameDocument } from '../../shared/main-document.ts'
 import { must, reasonOf, refuse, Refused } from '../../shared/refused.ts'
 import type { Reply, StepWindow } from '../../shared/steps.ts'
 import { PERMIT_MS, type ExpectedNote } from '../final-form-contract.ts'
 import { isOnCreatorHost } from '../final-form-rules.ts'
 import guardCommand from '../page/guard.page.ts?page'
+import witnessPublishEvent from '../page/witness.page.ts?page'
 import { provePoint, type ProvedPoint, type Send } from './click-point.ts'
-import { isGone, runInGuardWorld } from './guard-world.ts'
+import { isGone, runInGuardWorld, startInGuardWorld } from './guard-world.ts'
 
-const COMMAND_MS = 2000
 const INTENT_MS = 3000
 const INTENT_POLL_MS = 50
 const REVOKE_MS = 500
@@ -52,7 +56,7 @@ export class NativeSubmitter {
   constructor(browser: SubmitterWindow, { signal, commandTimeoutMs = NaN }: SubmitterOptions) {
     this.browser = browser
     this.signal = signal
-    this.commandMs = heldBetween(Math.floor(commandTimeoutMs), COMMAND_MS, COMMAND_MS)
+    this.commandMs = heldBetween(Math.floor(commandTimeoutMs), COMMAND_LIMIT_MS, COMMAND_LIMIT_MS)
   }
 
   /** Finds the button and proves its point, without touching the page. */
@@ -90,9 +94,12 @@ export class NativeSubmitter {
     this.signal.addEventListener('abort', revoke)
     try {
       const href = this.browser.url()
-      const point = await this.armAtButton(href, order)
-      sendClick(this.browser.window.webContents, point)
-      await this.awaitIntent(href, order.nonce)
+      const { window } = this.browser
+      const first = await this.focusButton(href)
+      // Scripts keep their order, so the witness listens by the time that the guard is armed.
+      const witness = startInGuardWorld(window, callScript(witnessPublishEvent, null, guardCommand))
+      sendClick(window.webContents, await this.armAt(first, href, order))
+      await this.awaitIntent(witness, href, order.nonce)
       const action = 'final-publish'
       return { clicked: true, ready: true, consumed: true, action, step: action }
     } catch (error) {
@@ -104,15 +111,18 @@ export class NativeSubmitter {
     }
   }
 
-  private async armAtButton(
+  private async focusButton(href: string): Promise<ProvedPoint> {
+    const hasFocus = await this.bounded(() => this.browser.prepareNativeInput())
+    must(hasFocus && this.isAt(href), 'input-not-ready')
+    const point = await this.inspect()
+    return point.ready ? point : refuse(point.reason)
+  }
+
+  private async armAt(
+    first: ProvedPoint,
     href: string,
     { expected, nonce }: { expected: ExpectedNote; nonce: string },
   ): Promise<ProvedPoint> {
-    const hasFocus = await this.bounded(() => this.browser.prepareNativeInput())
-    must(hasFocus && this.isAt(href), 'input-not-ready')
-    const first = await this.inspect()
-    if (!first.ready) refuse(first.reason)
-
     // Noted before the command leaves: a permit whose answer is lost must be revoked as well.
     const expiresAt = (this.permitEnd = Date.now() + PERMIT_MS)
     const guard = await this.ask('final-form-guard-arm', { nonce, expiresAt, expected })
@@ -128,12 +138,13 @@ export class NativeSubmitter {
     return second
   }
 
-  private async awaitIntent(href: string, nonce: string): Promise<void> {
+  /** The witness's word counts wherever the page has gone since. Without it the guard itself is asked. */
+  private async awaitIntent(witness: Promise<unknown>, href: string, nonce: string): Promise<void> {
+    const witnessed = await within(PERMIT_MS, this.signal, witness).catch(() => undefined)
+    if (provesClick(witnessed, nonce)) return
     const until = Date.now() + INTENT_MS
     while (this.isAt(href) && Date.now() < until) {
-      const intent = await this.ask('final-form-guard-intent', {})
-      must(intent.revoked !== true, 'submit-permit-revoked')
-      if (intent.consumed === true && intent.nonce === nonce) return
+      if (provesClick(await this.ask('final-form-guard-intent', {}), nonce)) return
       await sleep(INTENT_POLL_MS, this.signal)
     }
     refuse('submit-intent-unconfirmed')
@@ -176,6 +187,12 @@ export class NativeSubmitter {
 /** From 1 to `max`; the fallback stands for what is no number. */
 export function heldBetween(value: number, max: number, fallback: number): number {
   return Number.isFinite(value) ? Math.min(max, Math.max(1, value)) : fallback
+}
+
+function provesClick(intent: unknown, nonce: string): boolean {
+  if (!isRecord(intent)) return false
+  must(intent.revoked !== true, 'submit-permit-revoked')
+  return intent.consumed === true && intent.nonce === nonce
 }
 
 function isTrue(value: unknown): boolean {

@@ -1,5 +1,6 @@
 import type { WebContents } from 'electron'
 import { DebuggerTap, DURABLE_BODIES, type ProtocolRecord } from '../../../kit/debugger-tap.ts'
+import { COMMAND_LIMIT_MS } from '../../shared/command-limit.ts'
 import { isProtocolId, isSameDocument, type BoundDocument } from '../../shared/main-document.ts'
 import { readExpectation, type XiaohongshuCreatorExpectation } from '../../shared/note-identity.ts'
 import { frozen, ownValue } from '../../shared/plain-data.ts'
@@ -13,7 +14,6 @@ import { noMatch, type XiaohongshuCreatorComparison } from './creator-comparison
 import { CreatorRequest, type BindingDiagnostics } from './creator-request.ts'
 
 const MAX_REQUESTS = 12
-const COMMAND_MS = 2000
 
 export const ALL_KINDS = ['posted', 'detail', 'bind'] as const
 export const PENDING_REASONS = ['not-observed', 'request-pending']
@@ -133,7 +133,7 @@ class CreatorPageObserver implements CreatorObserver {
     else if (page.isDestroyed() || !page.debugger.isAttached()) this.stop('debugger-unavailable')
     if (this.stopReason) return false
 
-    const tap = new DebuggerTap(page, { commandMs: COMMAND_MS })
+    const tap = new DebuggerTap(page, { commandMs: COMMAND_LIMIT_MS })
     this.tap = tap
     tap.listen((method, event, fromChild) => this.hear(tap, method, event, fromChild))
     tap.onDetach(() => this.stop('debugger-detached'))

@@ -1,5 +1,6 @@
 import { useId, type KeyboardEvent, type ReactNode } from 'react'
 import { classNames } from '../../../../ui/class-names.ts'
+import { closeWhenLeft } from '../../../../ui/focus/close-when-left.ts'
 import { Icon } from '../../../../ui/Icon.tsx'
 import { holdEnter } from './hold-enter.ts'
 
@@ -17,7 +18,7 @@ interface DropdownFieldProps {
 export function DropdownField({ label, chosen, placeholder, children }: DropdownFieldProps) {
   const id = useId()
   return (
-    <div className="vyr-field">
+    <div className="vyr-field" onBlur={closeWhenLeft}>
       <label id={`${id}-label`} htmlFor={id}>
         {label}
       </label>

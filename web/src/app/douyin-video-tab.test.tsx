@@ -1,0 +1,90 @@
+import '../styles/index.css'
+import { expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { PublishingQueueProvider } from '../features/publishing-queue/publishing-queue.tsx'
+import { button, open, see, signedIn } from '../features/testing/page-steps.tsx'
+import { DouyinVideoWorkspace } from '../pages/publishing/videos/DouyinVideoWorkspace.tsx'
+import { getSessionToken, getSessionUser, storeSessionUser } from '../session/session-store.ts'
+import { createDemoBridge } from './demo-bridge/demo-bridge.ts'
+
+const card = (title: string) => page.getByRole('article', { name: title })
+
+/** The tab in a client whose host holds no logins, so that it shows all that the service tells. */
+async function openTab() {
+  const bridge = createDemoBridge()
+  const host = {
+    queueStart: vi.fn(bridge.publishing.queueStart.bind(bridge.publishing)),
+    focus: vi.fn(async () => ({ ok: true, data: null })),
+    upload: vi.fn((_operationId: string) => new Promise(() => {})),
+    cancel: vi.fn(async () => {}),
+  }
+  const { queueStart, focus, upload, cancel } = host
+  vi.stubGlobal('vyrDesktop', {
+    ...bridge,
+    auth: undefined,
+    publishing: { ...bridge.publishing, queueStart, focus },
+    videos: { upload, cancel },
+  })
+  const onManageTask = vi.fn<(taskId: string) => void>()
+  await open(
+    <PublishingQueueProvider>
+      <DouyinVideoWorkspace
+        onTasksChanged={() => {}}
+        onOpenRecords={() => {}}
+        onManageTask={onManageTask}
+      />
+    </PublishingQueueProvider>,
+  )
+  return { ...host, onManageTask }
+}
+
+test('each card leads to its own task, and a user who wants to review posts keeps that', async () => {
+  const { faults } = await signedIn('client')
+  storeSessionUser({ ...getSessionUser()!, manualPublishConfirm: true })
+  const states = ['queued', 'running', 'uncertain', 'published']
+  const context = {
+    videos: states.map((id) => ({ id, title: id })),
+    tasks: states.map((status) => ({
+      id: `${status}-task`,
+      articleId: `video:${status}`,
+      status,
+      publishedUrl: 'data:text/html,post',
+    })),
+  }
+  faults.add('GET /api/publishing/douyin-videos/context', {
+    kind: 'garbled',
+    text: JSON.stringify(context),
+  })
+  const { queueStart, focus, onManageTask } = await openTab()
+
+  await button('查看发布窗口', card('running')).click()
+  await button('继续处理 / 重试', card('uncertain')).click()
+  await button('立即开始发布', card('queued')).click()
+  expect([focus.mock.calls, onManageTask.mock.calls, queueStart.mock.calls]).toEqual([
+    [[getSessionToken(), 'running-task']],
+    [['uncertain-task']],
+    [[getSessionToken(), { mode: 'review', imagePolicy: 'require-images' }]],
+  ])
+  await expect.element(card('published').getByText('已发布')).toBeVisible()
+  expect(card('published').getByRole('link').elements()).toEqual([])
+})
+
+test('an upload that is cancelled by keyboard ends in the host and at the service', async () => {
+  const { store } = await signedIn('client')
+  const { upload, cancel } = await openTab()
+  await expect.element(button('上传本地视频并发布')).toBeEnabled()
+  const picker = document.querySelector<HTMLInputElement>('input[type=file]')!
+  await userEvent.upload(picker, new File(['video'], '片段.mp4', { type: 'video/mp4' }))
+  await page.getByLabelText('抖音作品标题').fill('新片')
+  await userEvent.keyboard('{Enter}')
+  await expect.poll(() => upload.mock.calls).toHaveLength(1)
+  await expect.element(button('取消上传')).toBeVisible()
+  button('取消上传').element().focus()
+  await userEvent.keyboard('{Enter}')
+
+  await see('已取消本地视频上传')
+  expect(cancel.mock.calls).toEqual([[upload.mock.calls[0]?.[0]]])
+  await expect.poll(() => [...store.videoUploads.values()]).toMatchObject([{ state: 'aborted' }])
+  expect(store.videos.size).toBe(12)
+  await expect.element(page.getByLabelText('抖音作品标题')).toHaveValue('新片')
+})
