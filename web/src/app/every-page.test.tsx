@@ -6,6 +6,7 @@ import type { Store } from '../../../service/store.ts'
 import { signedIn } from '../features/testing/page-steps.tsx'
 import { getSessionUser } from '../session/session-store.ts'
 import { AppRoutes } from './AppRoutes.tsx'
+// oxlint-disable-next-line import/default -- the build gives the file's text
 import routeTable from './AppRoutes.tsx?raw'
 import { createDemoBridge } from './demo-bridge/demo-bridge.ts'
 import { canOpenPage } from './routing/access.ts'

@@ -1,4 +1,3 @@
-/// <reference types="@vitest/browser-playwright" />
 import { expect, test, vi } from 'vitest'
 import { cdp, page, userEvent } from 'vitest/browser'
 import { publishWebsite } from '../../../../../service/families/website/website-publishing.ts'
@@ -32,13 +31,19 @@ test('a new product is built for free and reaches the public site, its markup as
 
   await field('输入产品名称').fill('')
   await field('输入产品名称').click()
-  await cdp().send('Input.imeSetComposition', { text: 'ruan', selectionStart: 4, selectionEnd: 4 })
-  await cdp().send('Input.dispatchKeyEvent', {
+  // The provider's own types would bring all of Node's into the console.
+  const browser = cdp() as { send: (method: string, parameters: object) => Promise<unknown> }
+  await browser.send('Input.imeSetComposition', {
+    text: 'ruan',
+    selectionStart: 4,
+    selectionEnd: 4,
+  })
+  await browser.send('Input.dispatchKeyEvent', {
     type: 'rawKeyDown',
     key: 'Enter',
     windowsVirtualKeyCode: 229,
   })
-  await cdp().send('Input.insertText', { text: '软水机' })
+  await browser.send('Input.insertText', { text: '软水机' })
   await userEvent.keyboard('{Enter}')
   await acknowledge('已保存')
 
