@@ -17,7 +17,7 @@ test.each([
     videoHeight: 360,
     load: () => {},
   })
-  vi.spyOn(document, 'createElement').mockReturnValueOnce(video as never)
+  vi.spyOn(document, 'createElement').mockReturnValueOnce(video)
   const revoke = vi.spyOn(URL, 'revokeObjectURL')
   const probe = VideoFileProbe(new File(['video'], 'a.mp4'))
   if (hasMetadata) video.dispatchEvent(new Event('loadedmetadata'))
