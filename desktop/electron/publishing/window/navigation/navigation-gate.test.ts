@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises'
 import { BrowserWindow } from 'electron'
 import { expect, test, vi } from 'vitest'
 import { startSites } from '../../../../../sites/server.ts'
@@ -46,6 +47,19 @@ test.each([
   expect(seen).toEqual([ARTICLE, { visits: 2 }, 0])
   expect(browser.url()).toBe(ARTICLE)
   expect(BrowserWindow.getAllWindows()).toHaveLength(1)
+})
+
+test('a checked load that one of our own cancels is no failure, wherever that leads', async () => {
+  const answer = held<Response>()
+  site.pages.set(ARTICLE, () => answer.promise)
+  const browser = await openAt(EDITOR, { gateNavigation, beforeNavigate: async () => true })
+  leavePage(browser, `location.href = '${ARTICLE}'`)
+  await expect.poll(() => site.timesAsked(ARTICLE)).toBe(1)
+  await browser.load('https://www.zhihu.com/')
+  // The cancelled load would look around within this time.
+  await sleep(500)
+  await expect(browser.load(EDITOR)).resolves.toBeUndefined()
+  answer.release(htmlReply(''))
 })
 
 test('a load that is redirected to a gated page ends when that has loaded', async () => {

@@ -34,6 +34,8 @@ interface CheckedNavigation {
   /** Resolves when it has ended in any way, or as soon as a newer one replaces it. */
   ended: Promise<void>
   end: () => void
+  /** It has passed its check. */
+  isLoading: boolean
 }
 
 /** Waits for work until the load's time is up or the window stops. */
@@ -69,6 +71,11 @@ export class NavigationGate {
   }
 
   load(address: string): Promise<void> {
+    // Cancelled by us, it must not look where the window has gone since and take that for its failure.
+    if (this.current?.isLoading) {
+      this.current.end()
+      this.current = undefined
+    }
     return this.loadPage(address, false)
   }
 
@@ -106,7 +113,7 @@ export class NavigationGate {
     const ended = new Promise<void>((resolve) => {
       end = resolve
     })
-    const navigation = { ended, end }
+    const navigation = { ended, end, isLoading: false }
     this.current?.end()
     this.current = navigation
     void this.runCheck(navigation, address).finally(end)
@@ -116,7 +123,6 @@ export class NavigationGate {
     const { controlled } = this
     const { name, errorPrefix } = controlled.definition
     const isReplaced = () => this.current !== navigation || controlled.isRetained
-    let loading = false
     try {
       const accepted = await this.accepts(address)
       if (isReplaced()) return
@@ -126,7 +132,7 @@ export class NavigationGate {
       }
       await this.awaitCancellation()
       if (isReplaced()) return
-      loading = true
+      navigation.isLoading = true
       await this.loadPage(address, true)
     } catch (error) {
       if (isReplaced()) return
@@ -134,7 +140,7 @@ export class NavigationGate {
       if (typeof code === 'string' && /^[A-Z][A-Z0-9_]{0,79}$/u.test(code)) {
         this.options.diagnostics.note({ navigationFailureCode: code })
       }
-      if (loading && code === `${errorPrefix}_LOAD_FAILED`) {
+      if (navigation.isLoading && code === `${errorPrefix}_LOAD_FAILED`) {
         controlled.recordFailure('LOAD_FAILED', (error as Error).message)
       } else {
         controlled.recordFailure('NAVIGATION_CHECK_FAILED', `${name}页面跳转核对未完成，已停止执行`)
