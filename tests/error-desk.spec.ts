@@ -49,17 +49,17 @@ test('what a running client uploads arrives at the operator’s desk, with its b
   await operator.page(`void Object.assign(localStorage, ${JSON.stringify(stored)})`)
   await operator.open('/error-logs')
   const openDetail = (text: string) =>
-    operator.click({ role: 'button', name: '查看详情', within: { css: 'li', text } })
+    operator.activate({ role: 'button', name: '查看详情', within: { css: 'li', text } })
 
   await openDetail('提问一直没有回答')
   await operator.see({ text: 'Electron 版本' })
   await operator.see({ text: `设备登记：${report.loginDeviceId}` })
-  await operator.click({ role: 'button', name: '关闭详情' })
+  await operator.activate({ role: 'button', name: '关闭详情' })
 
   await openDetail(report.description)
   await operator.page(`void (HTMLAnchorElement.prototype.click = () => {})
     void (URL.createObjectURL = (file) => ((window.offered = file), 'blob:'))`)
-  await operator.click({ role: 'button', name: '下载 HTML / JS 诊断包' })
+  await operator.activate({ role: 'button', name: '下载 HTML / JS 诊断包' })
   await operator.see({ text: '已下载' })
   const bytes = await operator.page('offered.bytes().then((bytes) => bytes.toBase64())')
   expect(bytes).toBe(report.upload?.stored?.data)

@@ -20,7 +20,7 @@ test('a running client stands in the fleet with its own health, obeys a command 
   const stored = { vyr_token: token, vyr_user: JSON.stringify(user) }
   await operator.page(`void Object.assign(localStorage, ${JSON.stringify(stored)})`)
   await operator.open('/account-management')
-  await operator.click({
+  await operator.activate({
     role: 'button',
     name: '统一登录',
     within: { role: 'row', text: '13800000004' },
@@ -36,19 +36,19 @@ test('a running client stands in the fleet with its own health, obeys a command 
     ['暂停监控', '监控运行状态 · 已暂停'],
   ] as const
   for (const [command, effect] of orders) {
-    await operator.click({ role: 'button', name: command, within: card })
-    if (command === '启动自动发布') await operator.click({ role: 'button', name: '确定' })
+    await operator.activate({ role: 'button', name: command, within: card })
+    if (command === '启动自动发布') await operator.activate({ role: 'button', name: '确定' })
     await operator.see({ text: effect, within: card })
   }
-  await operator.click({ css: 'summary', text: '连接诊断', within: card })
+  await operator.activate({ css: 'summary', text: '连接诊断', within: card })
   await operator.see({ text: 'WebSocket（客户端自报）：连接成功', within: card })
 
-  await operator.click({
+  await operator.activate({
     role: 'button',
     name: '撤销设备',
     within: { role: 'row', text: computer.name },
   })
   await expect.poll(() => service.control.isConnected(computer.id)).toBe(false)
-  await operator.click({ role: 'button', name: '刷新状态' })
+  await operator.activate({ role: 'button', name: '刷新状态' })
   await operator.see({ text: '已撤销', within: card })
 })

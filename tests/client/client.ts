@@ -160,6 +160,10 @@ export class Client {
     await (await this.window()).click(target)
   }
 
+  async activate(target: Target): Promise<void> {
+    await (await this.window()).activate(target)
+  }
+
   async type(target: Target, text: string): Promise<void> {
     await (await this.window()).type(target, text)
   }

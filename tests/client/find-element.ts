@@ -15,7 +15,7 @@ export interface Description {
 /** A description, or a CSS selector. */
 export type Target = string | Description
 
-export type Purpose = 'see' | 'click' | 'focus'
+export type Purpose = 'see' | 'click' | 'activate' | 'focus'
 
 export type Finding =
   | { found: true; text: string; x: number; y: number }
@@ -97,6 +97,12 @@ export function findElement(wanted: Target, purpose: Purpose, option?: string): 
     return `it is covered by ${hit?.outerHTML.slice(0, 120) ?? 'the edge of the window'}`
   }
 
+  function activate(element: Element): string | undefined {
+    const obstacle = findObstacle(element)
+    if (obstacle === undefined) (element as HTMLElement).click()
+    return obstacle
+  }
+
   function use(element: Element): string | undefined {
     if (element instanceof HTMLSelectElement && option !== undefined) {
       // The list of a select is the system's, where no input that is sent to the page arrives.
@@ -120,7 +126,9 @@ export function findElement(wanted: Target, purpose: Purpose, option?: string): 
   let reason = `the page at ${location.href} shows: ${textOf(document.body).slice(0, 1500)}`
   // What lies behind a dialog may have the same name as what is in it.
   for (const element of candidates) {
-    const obstacle = { see: () => undefined, click: findObstacle, focus: use }[purpose](element)
+    const obstacle = { see: () => undefined, click: findObstacle, activate, focus: use }[purpose](
+      element,
+    )
     if (obstacle === undefined) return { found: true, text: textOf(element), ...placeOf(element) }
     reason = obstacle
     if (obstacle === 'it is disabled' || obstacle === 'it is still moving') break

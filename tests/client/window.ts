@@ -52,6 +52,11 @@ export class ClientWindow {
     await this.clickAt(await this.find(target, 'click'))
   }
 
+  /** A click by script, for a page whose parts arrive late and push the control from under the mouse. */
+  async activate(target: Target): Promise<void> {
+    await this.find(target, 'activate')
+  }
+
   /** For what no selector reaches. */
   async clickAt({ x, y }: Point): Promise<void> {
     if (this.frameAddress !== undefined) return this.clickInFrame(this.frameAddress, { x, y })
