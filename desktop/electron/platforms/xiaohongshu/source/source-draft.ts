@@ -25,8 +25,11 @@ export class SourceDraft {
   async open(): Promise<void> {
     const { run } = this
     const { browser } = run
+    // On the sign-in page the cookies of an ended login would use up the reloads, and wipe the form.
+    const isPastSignIn = (address: string) =>
+      address.startsWith(`${CREATOR_ORIGIN}/`) && !address.startsWith(`${CREATOR_ORIGIN}/login`)
     const reloadIfStrayed = editorReloads(
-      async () => browser.url().startsWith(`${CREATOR_ORIGIN}/`) && (await browser.authenticated()),
+      async () => isPastSignIn(browser.url()) && (await browser.authenticated()),
       () => browser.loadEditor(),
     )
     await browser.loadEditor()
