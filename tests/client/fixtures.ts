@@ -9,6 +9,9 @@ import { startSites, type RunningSites, type Site } from '../../sites/server.ts'
 import { Client, type ClientOptions } from './client.ts'
 import { TestClock } from './clock.ts'
 
+/** Without a graphics card, the console's running notice alone takes a good part of a core. */
+const STILL_PAGES = '--force-prefers-reduced-motion'
+
 interface Fixtures {
   clock: TestClock
   /** `calls` lists what has arrived, like "POST /api/platform-accounts/zhihu/bind". */
@@ -81,7 +84,7 @@ export const test = base.extend<Fixtures>({
         aheadMs: clock.aheadMs,
         ...options,
         // Of two equal switches the later one counts.
-        switches: [...sites.switches, ...(options?.switches ?? [])],
+        switches: [STILL_PAGES, ...sites.switches, ...(options?.switches ?? [])],
       })
       clients.push(client)
       return client

@@ -2,7 +2,9 @@ import { setTimeout as sleep } from 'node:timers/promises'
 
 /** A busy machine takes its time; a fault stays one. */
 const LIMIT_MS = 30_000
-const PAUSE_MS = 20
+const SHORTEST_PAUSE_MS = 20
+/** A look passes through host, browser and page; in a long wait they have better things to do. */
+const LONGEST_PAUSE_MS = 120
 
 /** A part of a text, or an expression that it matches. */
 export type Pattern = string | RegExp
@@ -18,10 +20,10 @@ export async function waitFor<T>(
 ): Promise<T> {
   const ended = new AbortController()
   const search = async (): Promise<T> => {
-    for (;;) {
+    for (let pauseMs = SHORTEST_PAUSE_MS; ; pauseMs = Math.min(pauseMs * 1.1, LONGEST_PAUSE_MS)) {
       const found = await look()
       if (found !== undefined && found !== false) return found
-      await sleep(PAUSE_MS, undefined, { signal: ended.signal })
+      await sleep(pauseMs, undefined, { signal: ended.signal })
     }
   }
   return inTime(subject, search(), limitMs).finally(() => ended.abort())
