@@ -7,8 +7,7 @@ const STEPS = [
   ['lint', 'npx', 'oxlint'],
   ['types', 'npx', 'tsc', '-b'],
   ['build', 'npm', 'run', 'build'],
-  // Many tests start a browser of their own; more at once only slows each of them.
-  ['unit tests', 'npx', 'vitest', 'run', '--maxWorkers=4'],
+  ['unit tests', 'npx', 'vitest', 'run'],
   ['runtime contract', 'node', 'desktop/runtime/contract/run.mjs'],
   ['running client', 'npx', 'playwright', 'test', '--grep-invert', '@long'],
 ]
@@ -16,6 +15,9 @@ const STEPS = [
 await main(async () => {
   await ensurePackages()
   process.env.VYR_TEST_CHROMIUM = findTestBrowser()
+  // Many tests start a browser of their own; more at once only slows each of them. Unlike
+  // --maxWorkers, this also reaches the projects that run in a browser.
+  process.env.VITEST_MAX_WORKERS ??= '4'
   for (const [name, program, ...args] of STEPS) {
     const start = Date.now()
     console.log(`\n— ${name}`)
