@@ -9,7 +9,7 @@ import { isRecord, isText, oneOf } from './shapes.ts'
 /** Signs the desktop client in. The only channel that rejects the call instead of answering a reply. */
 export const LOGIN_CHANNEL = 'vyr:login'
 
-export const DESKTOP_LOGIN_ROLES = ['client', 'agent', 'partner'] as const
+const DESKTOP_LOGIN_ROLES = ['client', 'agent', 'partner'] as const
 
 export interface LoginUser {
   id: string

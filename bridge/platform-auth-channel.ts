@@ -5,7 +5,7 @@ import {
   type SendRequest,
 } from './channel.ts'
 import { isAccountId } from './identifiers.ts'
-import { PLATFORM_KEYS, type PlatformKey } from './platforms.ts'
+import { isPlatformKey, type PlatformKey } from './platforms.ts'
 import { hasOnlyKeys, isRecord, oneOf } from './shapes.ts'
 
 /** Binds, lists, checks and removes platform accounts and opens the platforms' own pages. */
@@ -203,8 +203,6 @@ const INVALID_START = { code: 'INVALID_AUTH_REQUEST', message: '平台授权参�
 const REPLACEMENT_BY_START = { code: 'INVALID_AUTH_REQUEST', message: '请使用换绑入口' }
 const ACCOUNT_WITHOUT_ROW = { code: 'INVALID_AUTH_REQUEST', message: '刷新授权需要对应的账号行' }
 const INVALID_REPLACEMENT = { code: 'INVALID_AUTH_REQUEST', message: '换绑参数无效' }
-
-const isPlatformKey = oneOf(PLATFORM_KEYS)
 
 const ARGUMENTS = {
   current: parseNothing,

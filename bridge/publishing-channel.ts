@@ -79,7 +79,7 @@ export const PUBLISHING_FAILURES: ChannelFailures = {
   general: { code: 'PUBLISH_OPERATION_FAILED', message: '本机发布中断，请核对执行记录后重试' },
 }
 
-export const PUBLISHING_ACTIONS = [
+const PUBLISHING_ACTIONS = [
   'planning',
   'queueStatus',
   'queueStart',

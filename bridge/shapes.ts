@@ -29,6 +29,11 @@ export function isText(value: unknown, min: number, max: number): value is strin
   return typeof value === 'string' && value.length >= min && value.length <= max
 }
 
+/** A text of at most `max` UTF-16 units without half a surrogate pair. It may be empty. */
+export function isWellFormedText(value: unknown, max: number): value is string {
+  return isText(value, 0, max) && !/\p{Surrogate}/u.test(value)
+}
+
 /** Builds a test for the members of a fixed list. */
 export function oneOf<const T extends readonly unknown[]>(
   allowed: T,

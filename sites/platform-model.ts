@@ -34,6 +34,12 @@ export class PlatformModel {
     this.content = new PlatformContent(clock)
   }
 
+  /** From now on the platform differs in exactly these ways. */
+  showOnly(...variants: readonly string[]): void {
+    this.variants.clear()
+    for (const variant of variants) this.variants.add(variant)
+  }
+
   /** Whoever comes for the first time gets an account. */
   account(loginName: string): MediaAccount {
     let account = this.accounts.get(loginName)

@@ -215,14 +215,14 @@ function addressOf(route: string): string {
 }
 
 const NAME_FORM = html`<form method="post">
-  <p><input name="name" placeholder="手机号或账号" autocomplete="off" /></p>
+  <p><input name="name" placeholder="随便填一个名字" autocomplete="off" /></p>
   <p><button>登录</button></p>
 </form>`
 
 const CODE_FORM = html`<form method="post">
   <p class="code">二维码</p>
   <p>请用手机扫码登录</p>
-  <p><input name="name" placeholder="手机上的账号" autocomplete="off" /></p>
+  <p><input name="name" placeholder="随便填一个名字" autocomplete="off" /></p>
   <p><button>手机已扫码并确认</button></p>
 </form>`
 

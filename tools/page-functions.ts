@@ -1,5 +1,6 @@
 import { basename } from 'node:path'
 import { rolldown, type Plugin } from 'rolldown'
+import { minifySync } from 'rolldown/utils'
 
 const SUFFIX = '.page.ts?page'
 
@@ -48,11 +49,22 @@ export async function pageFunctionText(file: string): Promise<{ text: string; fi
       )
     }
     const body = code.slice(0, code.lastIndexOf('export {'))
-    return {
-      text: `function ${name}() {\n"use strict";\n${body}return ${name}.apply(this, arguments);\n}`,
-      files: moduleIds,
-    }
+    const text = `function ${name}() {\n"use strict";\n${body}return ${name}.apply(this, arguments);\n}`
+    return { text: shortened(file, text), files: moduleIds }
   } finally {
     await bundle.close()
   }
+}
+
+/**
+ * The text travels to the page and is parsed there at every command, some hundred times for one post.
+ * Only comments, blanks and inner names go; no statement is rewritten.
+ */
+function shortened(file: string, text: string): string {
+  const { code, errors } = minifySync(`${file}.js`, text, {
+    compress: false,
+    mangle: { toplevel: false },
+  })
+  if (errors[0]) throw new Error(`${basename(file)} cannot be shortened: ${errors[0].message}`)
+  return code
 }

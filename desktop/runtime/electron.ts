@@ -3,11 +3,11 @@
  * Chromium. Importing starts nothing: the browser comes with `app.whenReady()`.
  */
 import { versions } from './versions.ts'
-import { prepareEngine } from './engine.ts'
-import { startGate } from './gate.ts'
-import { schemeServer } from './scheme.ts'
-import { readDisplays } from './screen.ts'
-import { watchTargets } from './targets.ts'
+import { prepareEngine } from './chromium/engine.ts'
+import { startGate } from './session/gate.ts'
+import { schemeServer } from './session/scheme.ts'
+import { readDisplays } from './system/screen.ts'
+import { watchTargets } from './chromium/targets.ts'
 
 Object.defineProperties(process.versions, Object.getOwnPropertyDescriptors(versions))
 
@@ -19,17 +19,17 @@ prepareEngine({
   },
 })
 
-export { app } from './app.ts'
-export { BrowserWindowStandIn as BrowserWindow } from './browser-window.ts'
-export { clipboard, nativeTheme, powerMonitor } from './desktop.ts'
-export { dialog } from './dialog.ts'
-export { ipcMain } from './ipc.ts'
-export { Menu, MenuItem } from './menu.ts'
-export { nativeImage } from './native-image.ts'
-export { net } from './net.ts'
-export { safeStorage } from './safe-storage.ts'
-export { screen } from './screen.ts'
-export { protocol } from './scheme.ts'
-export { session } from './session.ts'
-export { shell } from './shell.ts'
-export { webContents } from './web-contents.ts'
+export { app } from './app/app.ts'
+export { BrowserWindowStandIn as BrowserWindow } from './windows/browser-window.ts'
+export { clipboard, nativeTheme, powerMonitor } from './system/desktop.ts'
+export { dialog } from './system/dialog.ts'
+export { ipcMain } from './windows/ipc.ts'
+export { Menu, MenuItem } from './system/menu.ts'
+export { nativeImage } from './system/native-image.ts'
+export { net } from './net/net.ts'
+export { safeStorage } from './system/safe-storage.ts'
+export { screen } from './system/screen.ts'
+export { protocol } from './session/scheme.ts'
+export { session } from './session/session.ts'
+export { shell } from './system/shell.ts'
+export { webContents } from './windows/web-contents.ts'

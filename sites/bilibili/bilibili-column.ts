@@ -1,6 +1,6 @@
 import { html, raw } from 'hono/html'
 import { BILIBILI } from '../../desktop/electron/core/settings/platforms.ts'
-import { beijingTime } from '../kit/beijing-time.ts'
+import { beijingMinute } from '../kit/beijing-time.ts'
 import type { Html } from '../kit/page-look.ts'
 import type { Post } from '../kit/platform-content.ts'
 import { REVIEW_WORDS } from '../kit/review-words.ts'
@@ -59,7 +59,7 @@ function card({ title, review, publishedAt, url }: Post): Html {
       <h3 style="cursor: pointer" onclick="${passed ? `window.open('${url}')` : ''}">${title}</h3>
     </div>
     <div class="opus-card-meta-status">
-      <span class="ctime">${beijingTime(publishedAt).slice(0, 16)}</span>
+      <span class="ctime">${beijingMinute(publishedAt)}</span>
       ${passed ? '' : html`<span class="reason">● ${REVIEW_WORDS[review]}</span>`}
     </div>
     ${passed ? html`<div class="opus-card-meta-data">阅读 0 · 点赞 0 · 评论 0</div>` : ''}

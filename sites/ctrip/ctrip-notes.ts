@@ -4,7 +4,8 @@ import { beijingTime } from '../kit/beijing-time.ts'
 import type { Writing } from '../kit/editor-contract.ts'
 import { escapeHtml } from '../kit/escape-html.ts'
 import type { Html, SitePage } from '../kit/page-look.ts'
-import { SHORTEST_UPLOAD_ID, type Post, type Review } from '../kit/platform-content.ts'
+import { SHORTEST_UPLOAD_ID, type Post } from '../kit/platform-content.ts'
+import { REVIEW_WORDS } from '../kit/review-words.ts'
 import { addEditorActions, editorData } from '../platform-editor.ts'
 import type { PlatformModel } from '../platform-model.ts'
 import type { PlatformSite } from '../platform-site.ts'
@@ -22,13 +23,6 @@ const VARIANTS = [
   'place-unknown',
   'place-twice',
 ]
-
-const STATUS: Record<Review, string> = {
-  pending: '审核中',
-  passed: '已发布',
-  rejected: '未通过',
-  removed: '已下线',
-}
 
 /** Picture-text notes: their composer, the management list and both public forms. */
 export function addNotes(site: PlatformSite, model: PlatformModel): void {
@@ -102,7 +96,7 @@ function card({ title, review, publishedAt }: Post, opens: string): Html {
       <div class="top-title-bg"><a class="title" data-opens="${opens}">${title}</a></div>
       <div class="publish-status muted">
         <span class="date">${beijingTime(publishedAt)}</span>
-        <span class="status">${STATUS[review]}</span>
+        <span class="status">${REVIEW_WORDS[review]}</span>
       </div>
       ${review === 'rejected' ? rejection : ''}
     </div>

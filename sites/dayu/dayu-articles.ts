@@ -1,6 +1,6 @@
 import { html, raw } from 'hono/html'
 import { DAYU } from '../../desktop/electron/core/settings/platforms.ts'
-import { beijingTime } from '../kit/beijing-time.ts'
+import { beijingMinute } from '../kit/beijing-time.ts'
 import type { Html } from '../kit/page-look.ts'
 import type { Post } from '../kit/platform-content.ts'
 import { REVIEW_WORDS } from '../kit/review-words.ts'
@@ -57,7 +57,7 @@ function listItem({ title, review, publishedAt, url }: Post): Html {
     <div class="${ITEM}_content">
       <p class="${ITEM}_content_header">
         ${review === 'passed' ? html`<a href="${url}" target="_blank">${title}</a>` : html`<span>${title}</span>`}
-        <span>${beijingTime(publishedAt).slice(0, 16)}</span>
+        <span>${beijingMinute(publishedAt)}</span>
       </p>
       <span>${REVIEW_WORDS[review]}</span>
     </div>

@@ -1,6 +1,6 @@
 import { html, raw } from 'hono/html'
 import { NETEASE } from '../../desktop/electron/core/settings/platforms.ts'
-import { beijingTime } from '../kit/beijing-time.ts'
+import { beijingMinute } from '../kit/beijing-time.ts'
 import type { Writing } from '../kit/editor-contract.ts'
 import type { Html, SitePage } from '../kit/page-look.ts'
 import type { Post } from '../kit/platform-content.ts'
@@ -98,7 +98,7 @@ function card({ title, review, publishedAt, url }: Post): Html {
     </div>
     <div class="${CARD}footer muted">
       <span class="${CARD}state">${REVIEW_WORDS[review]}</span>
-      <span class="${CARD}ptime">${beijingTime(publishedAt).slice(0, 16)}</span>
+      <span class="${CARD}ptime">${beijingMinute(publishedAt)}</span>
     </div>
   </div>`
 }

@@ -1,6 +1,6 @@
 import { html, raw } from 'hono/html'
 import { SOHU } from '../../desktop/electron/core/settings/platforms.ts'
-import { beijingTime } from '../kit/beijing-time.ts'
+import { beijingMinute } from '../kit/beijing-time.ts'
 import type { Writing } from '../kit/editor-contract.ts'
 import type { Html, SitePage } from '../kit/page-look.ts'
 import type { Post } from '../kit/platform-content.ts'
@@ -122,7 +122,7 @@ function card({ id, title, review, publishedAt, url }: Post): Html {
     <div class="article-content-info">
       <h3 class="title">
         <a href="${address}" target="_blank">${title}</a>
-        <span class="date-common muted">${beijingTime(publishedAt).slice(0, 16)}</span>
+        <span class="date-common muted">${beijingMinute(publishedAt)}</span>
       </h3>
     </div>
     <div class="status"><span class="status-view-icon">${REVIEW_WORDS[review]}</span></div>

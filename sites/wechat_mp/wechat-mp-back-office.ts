@@ -1,14 +1,12 @@
 import { html, raw } from 'hono/html'
 import { WECHAT_MP } from '../../desktop/electron/core/settings/platforms.ts'
-import { beijingTime } from '../kit/beijing-time.ts'
+import { beijingDay, beijingMinute } from '../kit/beijing-time.ts'
 import { sitePage, type Html } from '../kit/page-look.ts'
 import type { Post, Review } from '../kit/platform-content.ts'
 import { editorData } from '../platform-editor.ts'
 import type { Login, PlatformModel } from '../platform-model.ts'
 import type { PlatformContext, PlatformSite } from '../platform-site.ts'
 import { backOfficePath, HISTORY_PAGE, HOME_PAGE } from './page/paths.ts'
-
-const DAY_MS = 24 * 60 * 60 * 1000
 
 const VARIANTS = [
   'image-dialog',
@@ -115,9 +113,5 @@ function link({ title, url, review }: Post, { number }: Login): Html {
 }
 
 function timeWords(instant: Date, now: number): string {
-  const dayOf = (time: number) => beijingTime(time).slice(0, 10)
-  return beijingTime(instant)
-    .slice(0, 16)
-    .replace(dayOf(now), '今天')
-    .replace(dayOf(now - DAY_MS), '昨天')
+  return beijingMinute(instant).replace(beijingDay(now), '今天').replace(beijingDay(now, 1), '昨天')
 }

@@ -221,7 +221,7 @@ test('douyin: the assistance finds an upload and a form that have changed', asyn
   service,
   sites,
 }) => {
-  const { content, variants } = sites.platforms.douyin
+  const { content } = sites.platforms.douyin
   const stages: unknown[] = []
   service.store.assistance.decide = ({ stage, nodes }) => {
     stages.push(stage)
@@ -244,8 +244,7 @@ test('douyin: the assistance finds an upload and a form that have changed', asyn
     ['two-file-inputs', { video: {} }, ['locate-upload']],
     ['redesigned', { images: 2, declareAI: true }, ['locate-editor', 'locate-submit']],
   ] as const) {
-    variants.clear()
-    variants.add(variant)
+    sites.platforms.douyin.showOnly(variant)
     stages.length = 0
     const task = newTask(wish)
     await publish(client, task)

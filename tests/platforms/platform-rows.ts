@@ -140,7 +140,10 @@ export const PLATFORM_ROWS: readonly PlatformRow[] = [
     replacesOldDraft: true,
     confirms: true,
     variants: [
-      { of: ['script-reset', 'promotion', 'input-on-click', 'background-preview', 'crop-pending'] },
+      {
+        of: ['script-reset', 'promotion', 'input-on-click', 'background-preview', 'crop-pending'],
+        wish: { untidy: true },
+      },
     ],
   },
   {
@@ -149,7 +152,7 @@ export const PLATFORM_ROWS: readonly PlatformRow[] = [
     uploadRefused: 'BL_IMAGE_UPLOAD_FAILED',
     list: '/platform/upload-manager/opus',
     replacesOldDraft: true,
-    variants: [{ of: ['busy-page'], wish: { images: 1 } }],
+    variants: [{ of: ['busy-page'], wish: { images: 1, untidy: true } }],
   },
   {
     platformKey: 'dayu',

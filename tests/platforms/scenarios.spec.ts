@@ -57,11 +57,9 @@ for (const row of PLATFORM_ROWS) {
       expectPublished(row, site, manual, { declaredAI: false })
       site.opensOldDraft = false
 
-      const { variants } = sites.platforms[platformKey]
       for (const { of, wish } of row.variants) {
         await test.step(of.join(', '), async () => {
-          variants.clear()
-          for (const name of of) variants.add(name)
+          sites.platforms[platformKey].showOnly(...of)
           const task = newTask(wish)
           await expectEnd(await Execution.start(client, task), { phase: 'done' })
           expectPublished(row, site, task)

@@ -33,8 +33,7 @@ test('an account that may not publish articles is told why, and nothing is writt
   const { variants, content } = sites.platforms.sohu
   const account = await bindAccount(client, 'sohu')
   for (const [variant, code] of BLOCKERS) {
-    variants.clear()
-    variants.add(variant)
+    sites.platforms.sohu.showOnly(variant)
     const execution = await Execution.start(client, addTask(service, account))
     expect(await execution.ended(), variant).toMatchObject({ phase: 'stopped', failure: { code } })
     await closePlatformWindows(client)
@@ -42,8 +41,7 @@ test('an account that may not publish articles is told why, and nothing is writt
 
   // These two are the user's to mend in the window, so the task waits.
   const waitingAt = async (variant: string, images: number) => {
-    variants.clear()
-    variants.add(variant)
+    sites.platforms.sohu.showOnly(variant)
     const execution = await Execution.start(client, addTask(service, account, { images }))
     return { execution, window: await execution.windowAt('account-action') }
   }

@@ -51,11 +51,10 @@ test('wechat_mp: an open result is found over the home page, and nothing is sent
   service,
   sites,
 }) => {
-  const { content, variants } = sites.platforms.wechat_mp
+  const { content } = sites.platforms.wechat_mp
   const account = await bindAccount(client, 'wechat_mp')
   const startWith = async (variant: string) => {
-    variants.clear()
-    variants.add(variant)
+    sites.platforms.wechat_mp.showOnly(variant)
     const task = addTask(service, account, { images: 1 })
     return { task, execution: await Execution.start(client, task) }
   }

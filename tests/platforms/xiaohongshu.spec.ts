@@ -8,7 +8,7 @@ import {
 import { bindAccount } from '../client/accounts.ts'
 import type { Client } from '../client/client.ts'
 import { SECOND } from '../client/clock.ts'
-import { expect, test } from '../client/fixtures.ts'
+import { expect, test as clientTest } from '../client/fixtures.ts'
 import {
   addTask,
   closePlatformWindows,
@@ -21,6 +21,26 @@ import { clickNotePublish } from './platform-rows.ts'
 
 const PATIENCE = { timeout: 150_000 }
 const EDIT_PAGE = /\/publish\/update/u
+
+/** Runs a note on a platform with only these troubles, and tells how it ended and what was reported. */
+type TroubledRun = (
+  images: number,
+  ...troubles: string[]
+) => Promise<{ phase: string; code?: string; told: unknown }>
+
+const test = clientTest.extend<{ runWith: TroubledRun }>({
+  runWith: async ({ signedIn: client, service, sites }, use) => {
+    const account = await bindAccount(client, 'xiaohongshu')
+    await use(async (images, ...troubles) => {
+      await closePlatformWindows(client)
+      sites.platforms.xiaohongshu.showOnly(...troubles)
+      const task = addTask(service, account, { images })
+      const { phase, failure } = await (await Execution.start(client, task)).ended()
+      const code = failure?.code
+      return { phase, code, told: await reportedFailure(service, task, code) }
+    })
+  },
+})
 
 test.describe.configure({ mode: 'parallel', timeout: 360_000 })
 
@@ -57,17 +77,12 @@ test('a note without images goes out from the source editor, by itself or by han
 
 test('each image is bound at its marker, or the draft goes no further', async ({
   signedIn: client,
-  service,
   sites,
+  runWith,
 }) => {
-  const { variants, content } = sites.platforms.xiaohongshu
-  const account = await bindAccount(client, 'xiaohongshu')
+  const { content } = sites.platforms.xiaohongshu
   const expectStopped = async (of: string[], images: number, code: string) => {
-    await closePlatformWindows(client)
-    variants.clear()
-    for (const variant of of) variants.add(variant)
-    const execution = await Execution.start(client, addTask(service, account, { images }))
-    expect(await execution.ended()).toMatchObject({ phase: 'stopped', failure: { code } })
+    expect(await runWith(images, ...of)).toMatchObject({ phase: 'stopped', code })
   }
 
   // The missing phone number is told only once the draft is complete.
@@ -87,21 +102,12 @@ test('each image is bound at its marker, or the draft goes no further', async ({
 })
 
 test('a final form that differs, or whose button is covered, is not published', async ({
-  signedIn: client,
-  service,
   sites,
+  runWith,
 }) => {
-  const { variants, content } = sites.platforms.xiaohongshu
-  const account = await bindAccount(client, 'xiaohongshu')
+  const { content } = sites.platforms.xiaohongshu
+  const stopWith = (...troubles: string[]) => runWith(1, ...troubles)
 
-  const stopWith = async (...troubles: string[]) => {
-    await closePlatformWindows(client)
-    variants.clear()
-    for (const trouble of troubles) variants.add(trouble)
-    const stopped = addTask(service, account, { images: 1 })
-    const { phase, failure } = await (await Execution.start(client, stopped)).ended()
-    return { phase, told: await reportedFailure(service, stopped, failure?.code) }
-  }
   expect(await stopWith('caption-prefilled')).toMatchObject({
     phase: 'stopped',
     told: { formTrace: [{ command: 'native-caption' }, { reason: 'final-field-conflict' }] },
@@ -125,22 +131,15 @@ test('a final form that differs, or whose button is covered, is not published', 
 
 test('cards that are not proved to hold the note never get to the publish click', async ({
   signedIn: client,
-  service,
   sites,
+  runWith,
 }) => {
-  const { variants, content } = sites.platforms.xiaohongshu
-  const account = await bindAccount(client, 'xiaohongshu')
+  const { content } = sites.platforms.xiaohongshu
   const stopWith = async (...troubles: string[]) => {
     await closePlatformWindows(client)
     sites.requests.clear()
-    variants.clear()
-    for (const trouble of troubles) variants.add(trouble)
-    const task = addTask(service, account, { images: 2 })
-    const { phase, failure } = await (await Execution.start(client, task)).ended()
     return {
-      phase,
-      code: failure?.code,
-      told: await reportedFailure(service, task, failure?.code),
+      ...(await runWith(2, ...troubles)),
       layouts: sites.requests.list(`GET *${TEMPLATES_PATH}`).length,
       generations: sites.requests.list('POST */long_text/article/images').length,
     }
@@ -213,8 +212,7 @@ test('a whole note is laid out, generated and published once, and one by hand ho
   expect(rows.join()).toContain('creator-detail-matched')
   expect(rows.join()).not.toMatch(/滤芯|净水器|spectrum\/|6745a0c3/u)
 
-  variants.clear()
-  variants.add('crlf-description')
+  sites.platforms.xiaohongshu.showOnly('crlf-description')
   const byHand = addTask(service, account, { images: 1, lead })
   const waiting = await Execution.start(client, byHand, 'review')
   const window = await waiting.permittedWindow()
@@ -285,8 +283,7 @@ test('after a crash the note is proved from its checkpoint, without a write or a
   expect(await second.ask('publishing', 'status', task.id)).toMatchObject({ phase: 'uncertain' })
   expect(sites.requests.list('GET */publish/update')).toHaveLength(1)
 
-  variants.clear()
-  variants.add('heartbeat')
+  sites.platforms.xiaohongshu.showOnly('heartbeat')
   let answer!: () => void
   const until = new Promise<void>((resolve) => (answer = resolve))
   sites.faults.add('GET */note/detail', { kind: 'held', until })

@@ -30,7 +30,7 @@ export interface AccountCallOptions {
   apiBase: string
   fetch: HttpFetch
   vault: Pick<CredentialVault, 'list' | 'read' | 'remove'>
-  publishPages?: ManualPages
+  publishPages: ManualPages
 }
 
 /** The user for whom the console calls, as the service has just confirmed. */
@@ -121,7 +121,7 @@ export class AccountCall {
   /** Removes all that this computer has of an account which the service has let go. */
   async forget(accountId: string): Promise<void> {
     const { ownerId } = this.user
-    this.options.publishPages?.closeAccount(ownerId, accountId)
+    this.options.publishPages.closeAccount(ownerId, accountId)
     await this.options.vault.remove(ownerId, accountId)
   }
 

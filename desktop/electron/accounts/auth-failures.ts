@@ -1,4 +1,4 @@
-import { CredentialVaultError } from '#bridge/credential-vault-error.ts'
+import { failuresFrom } from '../core/failure-table.ts'
 
 /** What working with bound accounts tells the user, by what went wrong. One code may have several texts. */
 const FAILURES = {
@@ -36,7 +36,6 @@ const FAILURES = {
     'ACCOUNT_CHANGED',
     '原绑定账号已变化，请到账号授权核对，不要用其他账号重发文章',
   ],
-  pagesMissing: ['CLIENT_UPDATE_REQUIRED', '请更新桌面客户端后打开平台页面'],
   examMissing: ['INVALID_REQUEST', '此平台没有转正答题入口'],
   probeMissing: ['INVALID_REQUEST', '此平台没有资格预检'],
 
@@ -45,11 +44,8 @@ const FAILURES = {
   accountInvalid: ['INVALID_SERVER_RESPONSE', '账号同步响应无效，请重试'],
   syncMismatch: ['INVALID_SERVER_RESPONSE', '账号同步结果不匹配，请重试'],
   unbindMismatch: ['INVALID_SERVER_RESPONSE', '解绑结果不匹配，请刷新后重试'],
-} as const satisfies Record<string, readonly [code: string, message: string]>
+} as const
 
 export type AuthFailure = keyof typeof FAILURES
 
-export function authFailure(kind: AuthFailure): CredentialVaultError {
-  const [code, message] = FAILURES[kind]
-  return new CredentialVaultError(code, message)
-}
+export const authFailure = failuresFrom(FAILURES)

@@ -1,8 +1,8 @@
 import { isAccountId } from '#bridge/identifiers.ts'
 import type { PlatformAccountRow } from '#bridge/platform-auth-channel.ts'
+import { isPlatformKey } from '#bridge/platforms.ts'
 import { isRecord, isText, isWhole, oneOf } from '#bridge/shapes.ts'
 import { authFailure } from './auth-failures.ts'
-import { isPlatformKey } from './login-rules/platform-targets.ts'
 
 const isString = (value: unknown) => typeof value === 'string'
 const isCount = (value: unknown) => isWhole(value, 0)

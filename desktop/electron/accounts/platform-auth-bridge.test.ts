@@ -1,8 +1,7 @@
-import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { readdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { IpcMainInvokeEvent } from 'electron'
-import { afterEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import type { BridgeReply } from '#bridge/channel.ts'
 import { platformAuthFacet, type QualificationCode } from '#bridge/platform-auth-channel.ts'
 import type { PlatformKey } from '#bridge/platforms.ts'
@@ -12,15 +11,17 @@ import { DEMO_IDS, seedAccounts } from '../../../service/seed/accounts.ts'
 import { signIn } from '../../../service/testing.ts'
 import { sha256 } from '../core/digest.ts'
 import type { HttpFetch } from '../core/http.ts'
+import { plainEncryption, temporaryFolder } from '../core/testing.ts'
 import type { ManualPages } from './account-call.ts'
 import type { RunQualificationProbe } from './checks/account-qualification.ts'
 import { CredentialVault } from './vault/credential-vault.ts'
 import { registerPlatformAuthBridge } from './platform-auth-bridge.ts'
 import { PlatformAuthManager } from './binding/platform-auth-manager.ts'
-import { plainEncryption } from './testing.ts'
 
-const root = mkdtempSync(join(tmpdir(), 'vyr-accounts-'))
-afterEach(() => rmSync(root, { recursive: true, force: true }))
+let root: string
+beforeEach(() => {
+  root = temporaryFolder()
+})
 
 /** Pages on which somebody has signed in already, for platforms whose cookies tell it. */
 const SIGNED_IN: Partial<Record<PlatformKey, { url: string; names: string[]; domain: string }>> = {

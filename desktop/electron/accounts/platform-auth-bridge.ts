@@ -75,7 +75,7 @@ class PlatformAuthBridge {
       changedMessage: authFailure('loginChanged').message,
       onEnd({ id }) {
         manager.revoke(id)
-        publishPages?.revoke(id)
+        publishPages.revoke(id)
       },
     })
     const sync =
@@ -188,15 +188,13 @@ class PlatformAuthBridge {
     purpose: PagePurpose,
     { rowId, ...expected }: Pick<BoundAccount, 'rowId'> & Partial<BoundAccount>,
   ): Promise<OpenedPlatformPage> {
-    const { publishPages } = this.options
-    if (!publishPages) throw authFailure('pagesMissing')
     const row = await call.findRow(rowId, { missing: 'accountMissing', unlisted: 'listInvalid' })
     const { accountId = row.accountId, platformKey = row.platformKey } = expected
     if (row.accountId !== accountId || row.platformKey !== platformKey) {
       throw authFailure('taskAccountChanged')
     }
     if (purpose === 'qualification' && platformKey !== 'bilibili') throw authFailure('examMissing')
-    return publishPages.open(call.scope, row, call.stillCurrent, { purpose })
+    return this.options.publishPages.open(call.scope, row, call.stillCurrent, { purpose })
   }
 
   private async probe(call: AccountCall, { rowId }: PlatformAuthArguments['probeQualification']) {

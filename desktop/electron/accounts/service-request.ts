@@ -1,11 +1,11 @@
 import { CredentialVaultError } from '#bridge/credential-vault-error.ts'
 import { isRecord } from '#bridge/shapes.ts'
+import type { Failure } from '../core/failure-table.ts'
+import { findJson } from '../core/foreign-data.ts'
 import type { HttpFetch } from '../core/http.ts'
 import { deadline } from '../core/timers.ts'
 
 const SERVICE_TIMEOUT_MS = 20_000
-
-type Failure = readonly [code: string, message: string]
 
 /** How one kind of request to the service fails. */
 export interface ServiceFailures {
@@ -62,21 +62,13 @@ export async function askService(
   } catch (error) {
     throw new ServiceRequestError(failures.unavailable, undefined, error)
   }
-  const reply = parseJson(text)
+  const reply = findJson(text)
   const { ok, status } = response
   if (!ok) throw new ServiceRequestError(failures.refused(status, reply), status)
   if (reply === undefined && !(status === 204 && failures.allowsEmpty)) {
     throw new ServiceRequestError(failures.unreadable, status)
   }
   return reply
-}
-
-function parseJson(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return undefined
-  }
 }
 
 const REFUSALS: Record<number, Failure> = {

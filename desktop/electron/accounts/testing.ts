@@ -1,15 +1,7 @@
 import type { Session } from 'electron'
 import type { PlatformKey } from '#bridge/platforms.ts'
 import type { sessionRequest, SessionReply } from '../core/session-request.ts'
-import type { StringEncryption } from '../core/string-encryption.ts'
 import type { BrowserCookie } from './outside-windows/browser-cookie.ts'
-
-/** Lets a vault store its records as readable text. */
-export const plainEncryption: StringEncryption = {
-  isEncryptionAvailable: () => true,
-  encryptString: (text) => Buffer.from(text),
-  decryptString: (encrypted) => encrypted.toString(),
-}
 
 /** A browser session without a browser: it keeps the cookies that it is given until it is wiped. */
 export function fakeSession(cookies: BrowserCookie[] = []) {

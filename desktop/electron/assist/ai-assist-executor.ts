@@ -16,7 +16,7 @@ import {
   type TelemetrySink,
 } from './assist-telemetry.ts'
 import { isSafeToFollow, isWorthAsking, SUBMIT_STAGES, type Advice } from './decision-screening.ts'
-import { callIsolated } from './isolated-call.ts'
+import { callIsolated } from '../core/isolated-world.ts'
 import collectSkeleton from './page/skeleton.page.ts?page'
 
 const AI_ASSIST_TASK_MAX = 8

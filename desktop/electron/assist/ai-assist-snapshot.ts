@@ -1,7 +1,7 @@
 import type { NativeImage, WebContents } from 'electron'
 import { within } from '../core/time-limit.ts'
 import type { AiAssistSkeleton, Annotation, AssistBox } from './assist-contract.ts'
-import { callIsolated, type IsolatedPage } from './isolated-call.ts'
+import { callIsolated, type IsolatedPage } from '../core/isolated-world.ts'
 import annotate from './page/annotate.page.ts?page'
 
 const LONGEST_EDGE = 1280

@@ -1,5 +1,6 @@
 /** Reads what a page and the service answer. An engine's page shares its world with the skeleton. */
 import { isRecord, isText, isWhole } from '#bridge/shapes.ts'
+import { listOf } from '../core/foreign-data.ts'
 import { accepted, each, pick } from '../diagnostics/events/value-readers.ts'
 import {
   MAX_NODES,
@@ -83,8 +84,4 @@ function parseStamp(value: unknown): AiAssistSkeleton['candidateTimestamps'] {
   if (!isRecord(value)) return []
   const { nodeId, text } = value
   return isNodeId(nodeId) && isShortText(text) ? [{ nodeId, text }] : []
-}
-
-function listOf(value: unknown): unknown[] {
-  return Array.isArray(value) ? value : []
 }

@@ -34,6 +34,20 @@ test('a body in pieces is written once, since every write copies all before it',
   expect(write.mock.calls).toEqual([[Buffer.from('one two three')]])
 })
 
+test('a large body leaves the host turns while it is joined, and may be called off meanwhile', async () => {
+  const request = vi.spyOn(net, 'request').mockClear()
+  const calledOff = new AbortController()
+  setImmediate(() => calledOff.abort(new Error('called off')))
+  const body = Array.from({ length: 4 }, () => new Uint8Array(1024 * 1024))
+  const sending = httpFetch('https://site.example', {
+    method: 'POST',
+    body,
+    signal: calledOff.signal,
+  })
+  await expect(sending).rejects.toThrow('called off')
+  expect(request).not.toHaveBeenCalled()
+})
+
 test('an answer that nobody reads to its end gives its connection back', async () => {
   const { abort } = answerNextRequest({ statusCode: 200, headers: {} })
   await discardBody(await httpFetch('https://site.example'))

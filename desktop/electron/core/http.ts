@@ -1,4 +1,5 @@
 import type { Readable } from 'node:stream'
+import { setImmediate } from 'node:timers/promises'
 import { net, type IncomingMessage, type Session } from 'electron'
 import { toWebStream } from './web-stream.ts'
 
@@ -23,6 +24,8 @@ export type HttpFetch = (url: string, init?: HttpInit) => Promise<Response>
  */
 export const httpFetch: HttpFetch = async (url, init = {}) => {
   const { signal, session } = init
+  // In one piece: the request copies all that it holds at every write.
+  const body = isList(init.body) ? await joinPieces(init.body) : init.body
   signal?.throwIfAborted()
   const request = net.request({
     url,
@@ -65,8 +68,7 @@ export const httpFetch: HttpFetch = async (url, init = {}) => {
   })
   answer.catch(() => {}) // a body that can't be written ends the request before anybody waits
   try {
-    // In one piece: the request copies all that it holds at every write.
-    if (init.body !== undefined) request.write(joinBody(init.body))
+    if (body !== undefined) request.write(writable(body))
     request.end()
     return await answer
   } catch (error) {
@@ -78,11 +80,31 @@ export const httpFetch: HttpFetch = async (url, init = {}) => {
   }
 }
 
-function joinBody(body: NonNullable<HttpInit['body']>): string | Buffer {
+function isList(body: HttpInit['body']): body is readonly Uint8Array[] {
+  return Array.isArray(body)
+}
+
+const BYTES_PER_TURN = 1024 * 1024
+
+/** Takes turns with other work: copying a video into fresh memory at once would hold the host. */
+async function joinPieces(pieces: readonly Uint8Array[]): Promise<Uint8Array> {
+  const whole = new Uint8Array(pieces.reduce((sum, { length }) => sum + length, 0))
+  let filled = 0
+  let turnEnd = BYTES_PER_TURN
+  for (const piece of pieces) {
+    if (filled >= turnEnd) {
+      await setImmediate()
+      turnEnd = filled + BYTES_PER_TURN
+    }
+    whole.set(piece, filled)
+    filled += piece.length
+  }
+  return whole
+}
+
+function writable(body: string | Uint8Array): string | Buffer {
   if (typeof body === 'string') return body
-  return body instanceof Uint8Array
-    ? Buffer.from(body.buffer, body.byteOffset, body.byteLength)
-    : Buffer.concat(body)
+  return Buffer.from(body.buffer, body.byteOffset, body.byteLength)
 }
 
 const BODILESS = new Set([204, 205, 304])

@@ -4,7 +4,7 @@ import { AsyncLocalStorage } from 'node:async_hooks'
  * What the host is doing right now, and for whom. It follows promises and timers by itself, so that a
  * failure deep inside a service can be attributed to the call that began it.
  */
-export interface Operation {
+export interface OperationContext {
   windowId: number
   /** The channel under which the work runs, in one word. */
   role: string
@@ -14,13 +14,13 @@ export interface Operation {
   commandId?: string
 }
 
-const operations = new AsyncLocalStorage<Operation>()
+const operations = new AsyncLocalStorage<OperationContext>()
 
-export function runOperation<T>(operation: Operation, work: () => T): T {
+export function runOperation<T>(operation: OperationContext, work: () => T): T {
   return operations.run(operation, work)
 }
 
-export function currentOperation(): Operation | undefined {
+export function currentOperation(): OperationContext | undefined {
   return operations.getStore()
 }
 

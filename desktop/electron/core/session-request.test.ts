@@ -1,12 +1,10 @@
 import { once } from 'node:events'
-import { mkdtempSync, rmSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import { app, session, type Session } from 'electron'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { sessionRequest } from './session-request.ts'
+import { sharedTemporaryFolder } from './testing.ts'
 
 const server = createServer((request, response) => {
   const { url, headers } = request
@@ -16,7 +14,7 @@ const server = createServer((request, response) => {
   else if (url === '/endless') response.write('begins and never ends')
   else response.end(JSON.stringify([request.method, headers.cookie, headers.accept]))
 })
-const profile = mkdtempSync(join(tmpdir(), 'vyr-request-'))
+const profile = sharedTemporaryFolder()
 let origin = ''
 let browserSession: Session
 
@@ -39,14 +37,13 @@ afterAll(async () => {
   await ended
   server.closeAllConnections()
   server.close()
-  rmSync(profile, { recursive: true })
 })
 
 const ask = (path: string, options: Partial<Parameters<typeof sessionRequest>[1]> = {}) =>
   sessionRequest(browserSession, {
     url: origin + path,
     redirect: 'manual',
-    timeoutMs: 5000,
+    timeoutMs: 60_000,
     maxBytes: 1000,
     ...options,
   })

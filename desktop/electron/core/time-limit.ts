@@ -15,3 +15,8 @@ export async function within<T>(
   })
   return Promise.race([work, timeUp]).finally(() => settled.abort())
 }
+
+/** Whether `within` gave up on the work, or a `deadline` has passed. */
+export function isTimeUp(error: unknown): boolean {
+  return error instanceof DOMException && error.name === 'TimeoutError'
+}

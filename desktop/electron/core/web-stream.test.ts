@@ -1,5 +1,5 @@
 import { PassThrough } from 'node:stream'
-import { setTimeout } from 'node:timers/promises'
+import { setImmediate } from 'node:timers/promises'
 import { afterEach, expect, test } from 'vitest'
 import { toWebStream } from './web-stream.ts'
 
@@ -13,11 +13,13 @@ afterEach(() => {
 test('a reader that leaves at once ends the source, and what had arrived harms nobody', async () => {
   process.on('uncaughtException', collect)
   const source = new PassThrough()
+  const closed = new Promise((resolve) => source.once('close', resolve))
   source.end('arrived')
   const stream = toWebStream(source)
   await Promise.resolve()
   await stream.cancel()
-  await setTimeout(10)
+  await closed
+  await setImmediate()
   expect([source.destroyed, uncaught]).toEqual([true, []])
 })
 

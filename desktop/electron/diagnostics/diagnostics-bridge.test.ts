@@ -1,3 +1,4 @@
+import { setImmediate } from 'node:timers/promises'
 import type { IpcMainInvokeEvent } from 'electron'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { createDemoService, type DemoService } from '../../../service/app.ts'
@@ -258,7 +259,7 @@ describe('the hooks', () => {
 
   test('a failed publishing is reported once, for the call that began it', async () => {
     const reply = await within('vyr:publishing', 'approve', async () => {
-      await new Promise((resolve) => setTimeout(resolve, 1))
+      await setImmediate()
       const details = { pageScripts: { source: 'pack', sequence: 3 } }
       const task = { taskId: TASK, platformKey: 'zhihu', attempt: 1, platformStage: 'writing' }
       bridge.executionFailure({ ...task, code: 'ZH_FILL_FAILED', stage: 'execution', details })

@@ -1,9 +1,10 @@
 import type { WebContents } from 'electron'
 import { CredentialVaultError } from '#bridge/credential-vault-error.ts'
 import { isRecord, isText } from '#bridge/shapes.ts'
+import { failuresFrom } from '../core/failure-table.ts'
 import type { HttpFetch } from '../core/http.ts'
 import { LoginScopes, tokenDigest, type LoginScope } from '../core/login-scopes.ts'
-import type { Operation } from '../core/operation-context.ts'
+import type { OperationContext } from '../core/operation-context.ts'
 import { discardBody, readJson } from '../core/response-body.ts'
 import { deadline } from '../core/timers.ts'
 import {
@@ -37,7 +38,7 @@ export interface DiagnosticsSessionsOptions {
 export type VerifiedLogin = LoginScope & { readonly ownerId: string }
 
 /** Whose window work belongs to. Work without a token belongs to whoever is signed in there. */
-export type WorkOrigin = Pick<Operation, 'windowId' | 'tokenDigest'>
+export type WorkOrigin = Pick<OperationContext, 'windowId' | 'tokenDigest'>
 
 /** Knows for which login of which window the host may report. */
 export class DiagnosticsSessions {
@@ -128,10 +129,4 @@ export class DiagnosticsSessions {
   }
 }
 
-function identityError(
-  failure: keyof typeof IDENTITY_FAILURES,
-  cause?: unknown,
-): CredentialVaultError {
-  const [code, message] = IDENTITY_FAILURES[failure]
-  return new CredentialVaultError(code, message, { cause })
-}
+const identityError = failuresFrom(IDENTITY_FAILURES)

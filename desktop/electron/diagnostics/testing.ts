@@ -1,15 +1,8 @@
 import { createHash, randomBytes } from 'node:crypto'
 import { gzipSync } from 'node:zlib'
 import type { HttpFetch } from '../core/http.ts'
-import type { StringEncryption } from '../core/string-encryption.ts'
 import { BUNDLE_PART_CHARS } from './bundles/bundle-limits.ts'
 import type { PageFailureBundle } from './bundles/page-bundle.ts'
-
-export const keyring: StringEncryption = {
-  isEncryptionAvailable: () => true,
-  encryptString: (text) => Buffer.from(text).map((byte) => byte ^ 0xff) as Buffer,
-  decryptString: (encrypted) => Buffer.from(encrypted.map((byte) => byte ^ 0xff)).toString(),
-}
 
 /** A bundle that the service accepts, packed to about as many parts as it is asked for. */
 export function pageFailureBundle(parts = 0): PageFailureBundle {

@@ -137,3 +137,6 @@ export interface Expansion {
   /** The addresses that panels showed already, and that are not this answer's sources. */
   before: string[]
 }
+
+/** The heading of a table's column that lists brands. Page and host must agree on it. */
+export const NAME_COLUMN = /^(?:(?:品牌|公司|产品|竞品)(?:名称)?|名称)$/u

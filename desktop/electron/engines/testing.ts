@@ -102,7 +102,7 @@ export function fakeEngineWindows(script: FakeScript = () => {}) {
   return { createWindow, windows, sends }
 }
 
-export class FakeEngineWindow implements MonitorEngineWindow {
+class FakeEngineWindow implements MonitorEngineWindow {
   readonly options: EngineWindowOptions
   readonly engine: EngineKey
   readonly pageScripts: PackBinding

@@ -1,11 +1,11 @@
-import { existsSync, mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { existsSync, mkdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterEach, beforeEach, describe, expect, test } from 'vitest'
+import { beforeEach, describe, expect, test } from 'vitest'
 import { COMMON_API } from '../core/settings/service.ts'
+import { temporaryFolder } from '../core/testing.ts'
 import { desktopConfiguration } from './app-configuration.ts'
 import { prepareDesktopProfile } from './app-profile.ts'
-import { mainWindowLayout } from './main-window-layout.ts'
+import { mainWindowLayout } from './console/main-window-layout.ts'
 
 const configure = (packaged: boolean, environment: NodeJS.ProcessEnv = {}, appData = '/data') =>
   desktopConfiguration({ packaged, appData, environment })
@@ -58,9 +58,8 @@ test('an installed client takes a folder inside its profile and ignores a develo
 describe('the profile folder of an installed client', () => {
   let appData: string
   beforeEach(() => {
-    appData = mkdtempSync(join(tmpdir(), 'vyr-app-data-'))
+    appData = temporaryFolder()
   })
-  afterEach(() => rmSync(appData, { recursive: true, force: true }))
 
   const prepare = (profile?: string, packageSmoke = false) =>
     prepareDesktopProfile({

@@ -5,13 +5,14 @@ import { externalBrowserUserAgent } from '../accounts/outside-windows/external-b
 import { httpFetch } from '../core/http.ts'
 import { desktopConfiguration, type DesktopConfiguration } from './app-configuration.ts'
 import { prepareDesktopProfile, type ProfilePreparation } from './app-profile.ts'
+import { findConsoleWindow } from './console/console-windows.ts'
 import { openDebugWindows } from './debug-windows.ts'
 import { refuseLateCalls } from './late-calls.ts'
-import { createMainWindow } from './main-window.ts'
+import { createMainWindow } from './console/main-window.ts'
 import { NativeServices } from './native-services.ts'
-import { packageSmoke } from './package-smoke.ts'
-import { publishingPackSmoke } from './publishing-pack-smoke.ts'
-import { createRendererHandler } from './renderer-protocol.ts'
+import { packageSmoke } from './self-check/package-smoke.ts'
+import { publishingPackSmoke } from './self-check/publishing-pack-smoke.ts'
+import { createRendererHandler } from './console/renderer-protocol.ts'
 
 // The order matters: nothing may touch a folder, a session or a service before the configuration
 // stands, and the scheme must be known before the runtime is ready.
@@ -178,9 +179,7 @@ async function verifyPackage(): Promise<void> {
 }
 
 function bringForward(): void {
-  const window = BrowserWindow.getAllWindows().find(({ webContents }) =>
-    allowedSenders.has(webContents.id),
-  )
+  const window = findConsoleWindow(allowedSenders)
   if (!window) return
   if (window.isMinimized()) window.restore()
   window.show()

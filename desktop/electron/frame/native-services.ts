@@ -22,20 +22,20 @@ import {
   registerVideoUploadBridge,
   type VideoUploadBridge,
 } from '../publishing/video-upload/video-upload-bridge.ts'
-import type { RemoteUpdateMode } from '../update/remote-update-history.ts'
-import { buildAccountServices, type AccountServices } from './account-services.ts'
+import type { RemoteUpdateMode } from '../update/remote/remote-update-history.ts'
+import { buildAccountServices, type AccountServices } from './wiring/account-services.ts'
 import type { DesktopConfiguration } from './app-configuration.ts'
-import { createControlActions } from './control-actions.ts'
-import { loginChannelError, registerLoginBridge } from './login-bridge.ts'
-import { confirmLogin } from './login-confirmation.ts'
-import type { WindowLifecycle } from './main-window.ts'
-import { buildMonitoringServices } from './monitoring-services.ts'
-import { NativeWork } from './native-work.ts'
-import { buildPublishingServices } from './publishing-services.ts'
-import { guardChannels, type ChannelRegistrar } from './update-guard.ts'
-import { UpdateHost } from './update-host.ts'
-import { buildUpdateServices, type UpdateServices } from './update-services.ts'
-import type { MonitoringWork, PublishingWork } from './work-services.ts'
+import { createControlActions } from './wiring/control-actions.ts'
+import { loginChannelError, registerLoginBridge } from './login/login-bridge.ts'
+import { confirmLogin } from './login/login-confirmation.ts'
+import type { WindowLifecycle } from './console/main-window.ts'
+import { buildMonitoringServices } from './wiring/monitoring-services.ts'
+import { NativeWork } from './wiring/native-work.ts'
+import { buildPublishingServices } from './wiring/publishing-services.ts'
+import { guardChannels, type ChannelRegistrar } from './wiring/update-guard.ts'
+import { UpdateHost } from './wiring/update-host.ts'
+import { buildUpdateServices, type UpdateServices } from './wiring/update-services.ts'
+import type { MonitoringWork, PublishingWork } from './wiring/work-services.ts'
 
 export interface NativeServicesOptions {
   configuration: DesktopConfiguration

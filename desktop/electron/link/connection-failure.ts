@@ -1,4 +1,4 @@
-import { isRecord } from '#bridge/shapes.ts'
+import { memberAt } from '../core/foreign-data.ts'
 
 /**
  * Why the service could not be reached. These words stand in health and reports in place of error
@@ -48,24 +48,20 @@ const REASONS: Readonly<Record<string, ConnectionReason>> = {
 
 /** The reason for a failed request or socket, from its error or the event that wraps it. */
 export function connectionFailure(failure: unknown): ConnectionReason {
-  const wrapped = memberOf(failure, 'error')
-  const errors = [memberOf(failure, 'cause'), failure, memberOf(wrapped, 'cause'), wrapped]
+  const wrapped = memberAt(failure, 'error')
+  const errors = [memberAt(failure, 'cause'), failure, memberAt(wrapped, 'cause'), wrapped]
   const code = errors.map(failureCode).find((found) => found !== undefined)
   if (code !== undefined && Object.hasOwn(REASONS, code)) return REASONS[code]!
   if (code?.startsWith('ERR_CERT_')) return 'tls-failed'
   const timedOut = errors.some((error) =>
-    ['TimeoutError', 'AbortError'].includes(String(memberOf(error, 'name'))),
+    ['TimeoutError', 'AbortError'].includes(String(memberAt(error, 'name'))),
   )
   return timedOut ? 'timeout' : 'network-error'
 }
 
 function failureCode(error: unknown): string | undefined {
-  const code = memberOf(error, 'code')
+  const code = memberAt(error, 'code')
   if (typeof code === 'string') return code
   // The browser's network puts its code into the text and nowhere else.
-  return /^net::(ERR_\w+)$/u.exec(String(memberOf(error, 'message')))?.[1]
-}
-
-function memberOf(value: unknown, name: string): unknown {
-  return isRecord(value) ? value[name] : undefined
+  return /^net::(ERR_\w+)$/u.exec(String(memberAt(error, 'message')))?.[1]
 }

@@ -1,5 +1,7 @@
+import { isPublishId } from '#bridge/identifiers.ts'
 import { ENGINE_KEYS, type EngineKey } from '#bridge/platforms.ts'
 import { hasOnlyKeys, isRecord, isText, oneOf } from '#bridge/shapes.ts'
+import { readIdentifier } from '../diagnostics/events/value-readers.ts'
 
 /** The monitoring commands that the service may send, as clients announce them. */
 export const MONITOR_CONTROL_KINDS = [
@@ -13,22 +15,21 @@ export const MONITOR_CONTROL_KINDS = [
   'configure-monitoring-schedule',
   'refresh-monitoring-evidence',
 ] as const
+export type MonitorControlKind = (typeof MONITOR_CONTROL_KINDS)[number]
 
-export const MONITOR_CONTROL_ENGINES = ENGINE_KEYS
+const MONITOR_CONTROL_ENGINES = ENGINE_KEYS
 
 type Members = Record<string, unknown>
 
-const isMonitorKind = oneOf(MONITOR_CONTROL_KINDS)
+export const isControlKind = oneOf(MONITOR_CONTROL_KINDS)
 const isEngine = oneOf(MONITOR_CONTROL_ENGINES)
-const ID = /^[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}$/iu
-const QUESTION_ID = /^[A-Za-z0-9][A-Za-z0-9_.:@-]{0,199}$/u
 
 /**
  * The parameters of a command in their one normal form, so that a repeated command can be told from a
  * new one by comparing them. Also called for commands of other kinds, which take none.
  */
 export function monitorControlInput(kind: string, value: unknown): Members | undefined {
-  if (!isMonitorKind(kind) || kind === 'pause-monitoring' || kind === 'resume-monitoring') {
+  if (!isControlKind(kind) || kind === 'pause-monitoring' || kind === 'resume-monitoring') {
     demand(value === undefined)
     return undefined
   }
@@ -83,7 +84,7 @@ function scheduleInput(value: unknown): Members {
   demand(typeof time === 'string' && /^(?:[01]\d|2[0-3]):[0-5]\d$/u.test(time))
   demand(isText(timeZone, 1, 80) && isTimeZone(timeZone))
   const questionIds = distinct(schedule.questionIds, 100, (item) => {
-    demand(typeof item === 'string' && QUESTION_ID.test(item))
+    demand(isPublishId(item))
     return item
   }).toSorted()
   return { enabled, time, timeZone, questionIds, engines: engineList(schedule.engines), catchUp }
@@ -99,8 +100,9 @@ function members(value: unknown, keys: readonly string[]): Members {
 }
 
 function id(value: unknown): string {
-  demand(typeof value === 'string' && ID.test(value))
-  return value.toLowerCase()
+  const identifier = readIdentifier(value)
+  demand(identifier !== undefined)
+  return identifier
 }
 
 function distinct(value: unknown, limit: number, read: (item: unknown) => string): string[] {

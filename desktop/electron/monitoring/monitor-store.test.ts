@@ -1,20 +1,12 @@
-import { copyFile, mkdtemp, readdir, readFile, rename, rm, stat } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
-import { dirname, join } from 'node:path'
-import { expect, onTestFinished, test } from 'vitest'
-import type { StringEncryption } from '../core/string-encryption.ts'
+import { copyFile, readdir, readFile, rename, stat } from 'node:fs/promises'
+import { dirname } from 'node:path'
+import { expect, test } from 'vitest'
+import { keyring as encryption, temporaryFolder } from '../core/testing.ts'
 import { sampleLogin } from '../engines/testing.ts'
 import { MAX_RECORD_BYTES, MonitorStore } from './monitor-store.ts'
 
-const encryption: StringEncryption = {
-  isEncryptionAvailable: () => true,
-  encryptString: (text) => Buffer.from(Buffer.from(text).toReversed()),
-  decryptString: (encrypted) => Buffer.from(encrypted.toReversed()).toString(),
-}
-
 async function setUp() {
-  const root = await mkdtemp(join(tmpdir(), 'vyr-monitoring-'))
-  onTestFinished(() => rm(root, { recursive: true }))
+  const root = temporaryFolder()
   return { root, store: new MonitorStore({ root, encryption }) }
 }
 

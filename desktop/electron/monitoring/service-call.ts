@@ -1,4 +1,4 @@
-import { isRecord } from '#bridge/shapes.ts'
+import { findText, membersOf } from '../core/foreign-data.ts'
 import type { HttpFetch } from '../core/http.ts'
 import type { LoginScope } from '../core/login-scopes.ts'
 import { readJson } from '../core/response-body.ts'
@@ -56,10 +56,6 @@ export async function callService(
     endScope()
     engineFail('SESSION_EXPIRED', '登录已失效，请重新登录客户端')
   }
-  const { code, error } = isRecord(reply) ? reply : {}
-  return { ok, status, reply, code: asText(code), text: asText(error) }
-}
-
-function asText(value: unknown): string | undefined {
-  return typeof value === 'string' ? value : undefined
+  const { code, error } = membersOf(reply)
+  return { ok, status, reply, code: findText(code), text: findText(error) }
 }

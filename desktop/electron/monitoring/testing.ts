@@ -1,7 +1,4 @@
 import { randomUUID } from 'node:crypto'
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import type { IpcMainInvokeEvent, WebContents } from 'electron'
 import { expect, onTestFinished, vi } from 'vitest'
 import type { BridgeReply } from '#bridge/channel.ts'
@@ -14,9 +11,9 @@ import {
   type MonitorJob,
 } from '../../../service/families/monitoring/monitor-records.ts'
 import { signIn } from '../../../service/testing.ts'
-import { plainEncryption } from '../accounts/testing.ts'
 import { sha256 } from '../core/digest.ts'
 import type { HttpFetch } from '../core/http.ts'
+import { plainEncryption, temporaryFolder } from '../core/testing.ts'
 import { engineFail } from '../engines/engine-failure.ts'
 import { MonitorEngines } from '../engines/logins/monitor-engines.ts'
 import { builtinMonitorScripts } from '../engines/scripts/monitor-scripts.ts'
@@ -71,7 +68,7 @@ export function holding(at: string) {
  */
 export async function monitoringScene(username: 'client' | 'agent' | 'partner' = 'client') {
   vi.setSystemTime('2026-03-04T03:00:00.000Z')
-  const root = mkdtempSync(join(tmpdir(), 'vyr-monitoring-'))
+  const root = temporaryFolder()
   const service = createDemoService({ clock: () => Date.now() })
   const { store } = service
   store.monitorJobs.clear()
@@ -91,7 +88,6 @@ export async function monitoringScene(username: 'client' | 'agent' | 'partner' =
   onTestFinished(async () => {
     await Promise.all(hosts.map(({ kill }) => kill()))
     vi.useRealTimers()
-    rmSync(root, { recursive: true, force: true, maxRetries: 5 })
   })
 
   function startHost({ script, onStep, heartbeatMs }: HostOptions = {}) {

@@ -1,8 +1,15 @@
 import { join } from 'node:path'
 import { isRecord } from '#bridge/shapes.ts'
 import { readBounded, writeAtomic } from '../core/atomic-file.ts'
+import { membersOf } from '../core/foreign-data.ts'
 import type { PackItem, PackManifest, PackStorePolicy } from './page-pack.ts'
-import { ENVELOPE_MAX_BYTES, isPackHash, PACK_MAX_BYTES, packHash } from './page-pack-codec.ts'
+import {
+  ENVELOPE_MAX_BYTES,
+  isPackHash,
+  isTimeText,
+  PACK_MAX_BYTES,
+  packHash,
+} from './page-pack-codec.ts'
 
 /** The scripts in force for one platform and contract, with the proof that they were signed. */
 export type PackEntry = PackItem & { proof: string }
@@ -148,7 +155,6 @@ export class PackArchive {
 }
 
 function creationTime(pack: unknown): string | undefined {
-  const createdAt = isRecord(pack) ? pack.createdAt : undefined
-  const known = typeof createdAt === 'string' && /^\d{4}-\d\d-\d\dT/u.test(createdAt)
-  return known && !isNaN(Date.parse(createdAt)) ? new Date(createdAt).toISOString() : undefined
+  const createdAt = membersOf(pack).createdAt
+  return isTimeText(createdAt) ? new Date(createdAt).toISOString() : undefined
 }

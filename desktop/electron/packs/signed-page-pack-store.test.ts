@@ -1,12 +1,12 @@
 import { verify } from 'node:crypto'
-import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
+import { readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createDemoService, type DemoService } from '../../../service/app.ts'
 import { publishPacks, type Pack } from '../../../service/families/desktop/script-packs.ts'
 import { signIn } from '../../../service/testing.ts'
 import type { HttpFetch } from '../core/http.ts'
+import { temporaryFolder } from '../core/testing.ts'
 import type { LinkedLogin } from '../link/connection-info.ts'
 import { atomicPackWrite } from './pack-archive.ts'
 import type { PackManifest, PackStorePolicy } from './page-pack.ts'
@@ -65,7 +65,7 @@ let tokens: (string | undefined)[]
 const stores: SignedPagePackStore<Contents>[] = []
 
 beforeEach(async () => {
-  root = await mkdtemp(join(tmpdir(), 'vyr-packs-'))
+  root = temporaryFolder()
   service = createDemoService()
   session = await newLogin()
   tokens = []
@@ -75,7 +75,6 @@ afterEach(async () => {
     store.dispose()
     await store.pending
   }
-  await rm(root, { recursive: true, force: true })
 })
 
 async function newLogin(): Promise<LinkedLogin> {

@@ -29,9 +29,9 @@ export function readBeijingTime(text: string, now: number, rule?: YearRule): num
   if (!day || !time) return undefined
   if (DATED_TIME.test(text)) return exactInstant(day, time)
   if (!Number.isFinite(now)) return undefined
-  const today = beijingDate(now)
+  const today = beijingDay(now)
   if (day === '今天') return exactInstant(today, time)
-  if (day === '昨天') return exactInstant(beijingDate(now - DAY_MS), time)
+  if (day === '昨天') return exactInstant(beijingDay(now - DAY_MS), time)
   if (!rule) return undefined
   const year = Number(today.slice(0, 4))
   const isLastYear =
@@ -40,7 +40,7 @@ export function readBeijingTime(text: string, now: number, rule?: YearRule): num
 }
 
 /** The calendar day in Beijing, as YYYY-MM-DD. */
-export function beijingDate(instantMs: number): string {
+export function beijingDay(instantMs: number): string {
   return beijingDigits(instantMs).slice(0, 10)
 }
 
@@ -55,6 +55,7 @@ function instant(date: string, time: string): number {
   return Date.parse(`${date}T${time}+08:00`)
 }
 
-function beijingDigits(instantMs: number): string {
+/** What a clock in Beijing shows, as YYYY-MM-DDTHH:mm:ss and more. */
+export function beijingDigits(instantMs: number): string {
   return new Date(instantMs + OFFSET_MS).toISOString()
 }

@@ -1,7 +1,7 @@
 /** Writing into editors the way that they notice: markup set directly would show, but never be saved. */
 import { only } from './elements.ts'
 import { canonicalText } from './page-text.ts'
-import { markerPositions } from './markers.ts'
+import { markerPlaces } from './markers.ts'
 
 export const EDITABLE = '[contenteditable="true"]'
 
@@ -100,9 +100,7 @@ export function textNodesOf(root: Node): Text[] {
 
 /** Selects exactly the marker's characters, if it stands exactly once. */
 export function selectMarker(body: HTMLElement, marker: string): boolean {
-  const [place, another] = textNodesOf(body).flatMap((node) =>
-    markerPositions(node.data, marker).map((offset) => ({ node, offset })),
-  )
+  const [place, another] = markerPlaces(textNodesOf(body), marker)
   if (!place || another) return false
   const { node, offset } = place
   body.focus()

@@ -36,6 +36,13 @@ export function ancestorsOf(element: Element, limit: number): HTMLElement[] {
   return ancestors
 }
 
+/** The element and all its ancestors, the nearest first. */
+export function selfAndAncestors(element: Element): Element[] {
+  const line: Element[] = []
+  for (let next: Element | null = element; next; next = next.parentElement) line.push(next)
+  return line
+}
+
 /** A frame's document, unless it belongs to another origin or is still empty. */
 export function readableDocument(frame: HTMLIFrameElement): Document | undefined {
   return frame.contentDocument?.documentElement ? frame.contentDocument : undefined

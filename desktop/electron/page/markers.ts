@@ -10,6 +10,16 @@ export function markerPositions(text: string, marker: string): number[] {
   return positions
 }
 
+/** Where the marker stands in these text nodes, each time. */
+export function markerPlaces<Node extends { data: string }>(
+  nodes: readonly Node[],
+  marker: string,
+): { node: Node; offset: number }[] {
+  return nodes.flatMap((node) =>
+    markerPositions(node.data, marker).map((offset) => ({ node, offset })),
+  )
+}
+
 /** The images' markers in their order, each as often as the text holds it. */
 export function markersIn(text: string, images: readonly { marker: string }[]): string[] {
   return images.flatMap(({ marker }) => markerPositions(text, marker).map(() => marker))

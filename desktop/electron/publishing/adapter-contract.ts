@@ -4,6 +4,7 @@
  */
 import type { PlatformKey } from '#bridge/platforms.ts'
 import type { PublishingStage } from '#bridge/publishing-snapshot.ts'
+import { oneOf } from '#bridge/shapes.ts'
 import type { BrowserCookie } from '../accounts/outside-windows/browser-cookie.ts'
 import type { LoadedContent } from './content/prepared-content.ts'
 import type { PublishingMaterials } from './content/publishing-materials.ts'
@@ -32,7 +33,9 @@ export interface Receipt {
   contentHash: string
 }
 
-export type ImagePolicy = 'require-images' | 'prefer-images' | 'text-only'
+const IMAGE_POLICIES = ['require-images', 'prefer-images', 'text-only'] as const
+export type ImagePolicy = (typeof IMAGE_POLICIES)[number]
+export const isImagePolicy = oneOf(IMAGE_POLICIES)
 
 export interface ClaimedTask {
   id: string

@@ -1,6 +1,4 @@
 import { randomUUID } from 'node:crypto'
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished } from 'vitest'
 import type { PlatformKey } from '#bridge/platforms.ts'
@@ -8,9 +6,10 @@ import { createDemoService } from '../../../service/app.ts'
 import type { PublishTask } from '../../../service/families/publishing/publish-tasks.ts'
 import { DEMO_IDS } from '../../../service/seed/accounts.ts'
 import { signIn } from '../../../service/testing.ts'
-import { plainEncryption, storedLogin } from '../accounts/testing.ts'
+import { storedLogin } from '../accounts/testing.ts'
 import { CredentialVault } from '../accounts/vault/credential-vault.ts'
 import type { HttpFetch } from '../core/http.ts'
+import { plainEncryption, temporaryFolder } from '../core/testing.ts'
 import type { ExecuteOptions, PublishingAdapter, Receipt } from './adapter-contract.ts'
 import { createServiceRequest } from './channel/service-request.ts'
 import type { PublishingJournalRecord, ReceiptCheckpoint } from './journal/journal-record.ts'
@@ -20,6 +19,22 @@ import { PublishingManager } from './manager/publishing-manager.ts'
 import { PublishingScenes } from './manager/publishing-scenes.ts'
 import type { PublishingContext } from './publishing-context.ts'
 import { publishFail } from './publishing-error.ts'
+import { builtinPageScripts } from './scripts/page-scripts.ts'
+
+/** Rules under which no result is looked for once an execution has ended. */
+export const NO_RESULTS = lenientResults({
+  platforms: {},
+  createReceiptCheckpoint: () => null,
+  readReceiptCheckpoint: () => null,
+  canArmReceiptFollowup: () => false,
+  canFollowReceipt: () => false,
+})
+
+const BUILTIN_SCRIPTS: PublishingManagerOptions['packStore'] = {
+  resolveForTask: async (key) => builtinPageScripts(key as PlatformKey),
+  restore: async ({ platformKey, sequence }) =>
+    builtinPageScripts(platformKey as PlatformKey, sequence),
+}
 
 export const OWNER = DEMO_IDS.client
 export const POST_URL = 'https://zhuanlan.zhihu.com/p/42'
@@ -33,7 +48,7 @@ export type Execution = ExecuteOptions<{ title: string }>
  * its hosts. Service and hosts share one clock, which only `advance` moves.
  */
 export async function publishingScene() {
-  const folder = mkdtempSync(join(tmpdir(), 'vyr-publishing-'))
+  const folder = temporaryFolder()
   let time = Date.parse('2026-03-04T03:00:00.000Z')
   const now = () => time
   const service = createDemoService({ clock: now })
@@ -50,7 +65,6 @@ export async function publishingScene() {
   onTestFinished(async () => {
     for (const { manager } of hosts) manager.dispose()
     await Promise.allSettled(hosts.map(({ journal }) => journal.drain()))
-    rmSync(folder, { recursive: true, force: true })
   })
 
   /** The user signs in to the platform's account, for the first time or anew. */
@@ -86,9 +100,10 @@ export async function publishingScene() {
       steps.take(`hear ${name}`)
       return reply
     }
+    const { results = NO_RESULTS } = options
     const journal = new PublishingJournal({
       root: join(folder, 'journal'),
-      readCheckpoint: options.results?.readReceiptCheckpoint,
+      readCheckpoint: results.readReceiptCheckpoint,
       encryption: {
         ...plainEncryption,
         encryptString(text) {
@@ -105,6 +120,8 @@ export async function publishingScene() {
       vault,
       adapters: { zhihu: adapter },
       claimReaders: [],
+      results,
+      packStore: BUILTIN_SCRIPTS,
       scenes,
       onDiagnostic: (event) => void diagnostics.push(event),
       startAllowed: () => true,

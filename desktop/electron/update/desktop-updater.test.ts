@@ -1,5 +1,4 @@
-import { mkdir, mkdtemp, readdir, readFile, rm, symlink, writeFile } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
+import { mkdir, readdir, readFile, symlink, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { UpdateBlockReason, UpdateSnapshot } from '#bridge/update-channel.ts'
@@ -9,8 +8,9 @@ import {
   RELEASE_KEY_ID,
 } from '../../../service/families/desktop/desktop-updates.ts'
 import type { HttpFetch } from '../core/http.ts'
+import { temporaryFolder } from '../core/testing.ts'
 import { DesktopUpdater, type DesktopUpdaterOptions } from './desktop-updater.ts'
-import type { verifyWindowsSignature } from './windows-signature.ts'
+import type { verifyWindowsSignature } from './installer/windows-signature.ts'
 
 const MIB = 1024 * 1024
 const REVISION = 'ab'.repeat(20)
@@ -28,8 +28,8 @@ let questions: UpdateSnapshot[]
 let launched: [path: string, silent: boolean][]
 let blockReason: UpdateBlockReason | undefined
 
-beforeEach(async () => {
-  folder = await mkdtemp(join(tmpdir(), 'vyr-updates-'))
+beforeEach(() => {
+  folder = temporaryFolder()
   service = createDemoService({ clock: () => Date.parse('2026-11-01T08:00:00Z') })
   service.store.updatePolicy = { enabled: true, title: '新版本', notes: '更稳', version: 7 }
   updaters = []
@@ -39,10 +39,9 @@ beforeEach(async () => {
   launched = []
   blockReason = undefined
 })
-afterEach(async () => {
+afterEach(() => {
   vi.useRealTimers()
   for (const updater of updaters) updater.dispose()
-  await rm(folder, { recursive: true, force: true })
 })
 
 const serviceFetch: HttpFetch = (url, init) => {

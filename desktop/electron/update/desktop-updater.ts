@@ -11,13 +11,13 @@ import { KeyedChain } from '../core/keyed-chain.ts'
 import { apiOrigin } from '../core/service-origin.ts'
 import { RELEASE_KEYS } from '../core/settings/public-keys.ts'
 import { every } from '../core/timers.ts'
-import { UpdateDownloadLog } from './download-log.ts'
-import type { InstalledIdentity } from './installed-identity.ts'
-import { InstallerCache } from './installer-cache.ts'
-import { InstallerTransfer } from './installer-transfer.ts'
-import { resolveDesktopReleaseChannel, type ReleaseChannelId } from './release-channels.ts'
-import type { OfferedRelease, SignedRelease } from './release-signature.ts'
-import { isSameRelease, ReleaseSource } from './release-source.ts'
+import { UpdateDownloadLog } from './installer/download-log.ts'
+import type { InstalledIdentity } from './release/installed-identity.ts'
+import { InstallerCache } from './installer/installer-cache.ts'
+import { InstallerTransfer } from './installer/installer-transfer.ts'
+import { resolveDesktopReleaseChannel, type ReleaseChannelId } from './release/release-channels.ts'
+import type { OfferedRelease, SignedRelease } from './release/release-signature.ts'
+import { isSameRelease, ReleaseSource } from './release/release-source.ts'
 import { UpdateFolder } from './update-folder.ts'
 import {
   BLOCK_MESSAGES,
@@ -26,7 +26,7 @@ import {
   INSTALLER_REUSED_MESSAGE,
   STATUS_MESSAGES,
 } from './update-messages.ts'
-import { verifyWindowsSignature } from './windows-signature.ts'
+import { verifyWindowsSignature } from './installer/windows-signature.ts'
 
 const CHECK_MS = 30 * 60_000
 const OFFER_MS = 15_000
@@ -44,9 +44,7 @@ export interface DesktopUpdaterOptions {
   /** Starts a verified installer, which ends the host. Completes once it has started. */
   launch: (path: string, silent: boolean) => Promise<void>
   /** What an installation has to wait for, if anything. */
-  getBlockReason?: () => UpdateBlockReason | undefined
-  /** Serves in place of the reason where nobody can tell one. */
-  isBusy?: () => boolean
+  getBlockReason: () => UpdateBlockReason | undefined
   fetch?: HttpFetch
   clock?: () => number
   verifySignature?: typeof verifyWindowsSignature
@@ -114,13 +112,13 @@ export class DesktopUpdater {
   private dismissed = ''
 
   constructor(options: DesktopUpdaterOptions) {
-    const { installed, supported, isBusy = () => false } = options
+    const { installed, supported } = options
     const channel = resolveDesktopReleaseChannel(options.channel)
     this.options = options
     this.installed = installed
     this.supported = supported
     this.unsupportedReason = supported ? undefined : (options.unsupportedReason ?? 'runtime')
-    this.getBlockReason = options.getBlockReason ?? (() => (isBusy() ? 'native-work' : undefined))
+    this.getBlockReason = options.getBlockReason
     this.apiBase = apiOrigin(options.apiBase)
     this.fetch = options.fetch ?? httpFetch
     this.clock = options.clock ?? Date.now

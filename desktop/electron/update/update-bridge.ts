@@ -16,7 +16,7 @@ export interface UpdateBridgeOptions extends SenderRule {
   ipc: Pick<IpcMain, 'handle' | 'removeHandler'>
   updater: Pick<DesktopUpdater, 'snapshot' | 'check' | 'offer' | 'dispose'>
   /** How the scripts for the platforms' editors do, while there is somebody to ask. */
-  publishingScripts?: () => Promise<PublishingScriptsHealth> | undefined
+  publishingScripts: () => Promise<PublishingScriptsHealth> | undefined
 }
 
 /**
@@ -29,7 +29,7 @@ export function registerUpdateBridge(options: UpdateBridgeOptions): { dispose():
     bridgeReply(UPDATE_FAILURES.general, async (): Promise<UpdateSnapshot> => {
       if (!isTrustedSender(event, options)) throw channelError(UPDATE_FAILURES.sender)
       const snapshot = await carryOut(updater, parseUpdateRequest(value))
-      return { ...snapshot, publishingScripts: await publishingScripts?.() }
+      return { ...snapshot, publishingScripts: await publishingScripts() }
     }),
   )
   return {

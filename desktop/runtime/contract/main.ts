@@ -9,6 +9,10 @@ import { scenes } from './scenes.ts'
 
 const SUITES = {
   application: () => import('./application.contract.ts'),
+  cookies: () => import('./cookies.contract.ts'),
+  requests: () => import('./requests.contract.ts'),
+  'web-request': () => import('./web-request.contract.ts'),
+  scheme: () => import('./scheme.contract.ts'),
   sessions: () => import('./sessions.contract.ts'),
   input: () => import('./input.contract.ts'),
   loading: () => import('./loading.contract.ts'),

@@ -1,8 +1,7 @@
 import { hasVariant, uploadImage } from '../../kit/page/editor-kit.ts'
 import { onTrusted } from '../../kit/page/page-kit.ts'
-import { make, onFileChosen, openDialog, part } from '../../kit/page/widgets.ts'
+import { FILE_INPUT, make, onFileChosen, openDialog, part } from '../../kit/page/widgets.ts'
 
-const FILE_INPUT = '<input type="file" accept="image/*" hidden>'
 const PART = 'FeEditorApp-a1-'
 const CROP_MS = 1000
 

@@ -1,9 +1,8 @@
-import { beijingTime } from '../../kit/beijing-time.ts'
+import { beijingDay } from '../../kit/beijing-time.ts'
 import { element } from '../../kit/page/page-kit.ts'
 import { make, offerChoices, part } from '../../kit/page/widgets.ts'
 import { searchPlaces, type Place } from './places.ts'
 
-const DAY_MS = 24 * 60 * 60 * 1000
 const SEARCH_MS = 200
 const AI_DECLARATION = '含AI合成内容'
 const DECLARATIONS = ['无需声明', AI_DECLARATION, '含营销推广内容']
@@ -69,7 +68,7 @@ export function addPlace(): () => Place | undefined {
 export function addDate(): () => string {
   const input = element<HTMLInputElement>('.ant-picker input')
   const calendar = element('.ant-picker-dropdown')
-  const daysAgo = (days: number) => beijingTime(Date.now() - days * DAY_MS).slice(0, 10)
+  const daysAgo = (days: number) => beijingDay(Date.now(), days)
   let date = ''
 
   function take(day: string): void {

@@ -1,9 +1,8 @@
 import { uploadImage } from '../../kit/page/editor-kit.ts'
-import { make, onFileChosen, openDialog, part } from '../../kit/page/widgets.ts'
+import { FILE_INPUT, make, onFileChosen, openDialog, part } from '../../kit/page/widgets.ts'
 
 type UseImage = (address: string) => void
 
-const FILE_INPUT = '<input type="file" accept="image/*" hidden>'
 const FOOTER = `<footer>
   <button data-cancel>取消</button> <button class="primary" disabled>确认</button>
 </footer>`

@@ -53,10 +53,13 @@ export async function saveDraft(writing: SentWriting): Promise<string> {
 export function publishesOnClick(button: HTMLElement, publishing: Publishing): void {
   countPublishClicks(button)
   onTrusted(button, 'click', () => publish(publishing))
-  if (editorData().changesBeforeClick) {
-    const change = () => publishing.append(SENTENCE_OF_THE_PAGE)
-    button.addEventListener('mousedown', change, { once: true })
-  }
+  changesBeforeClick(button, publishing.append)
+}
+
+/** Where the platform is switched so, the page adds a sentence as the mouse goes down on the button. */
+export function changesBeforeClick(button: HTMLElement, append: Publishing['append']): void {
+  if (!editorData().changesBeforeClick) return
+  button.addEventListener('mousedown', () => append(SENTENCE_OF_THE_PAGE), { once: true })
 }
 
 /** The same, but under the variant "confirm-dialog" the button only asks whether to publish. */

@@ -54,7 +54,11 @@ export class FrameEditor {
   /** Behind the block with the caret, or in its place if that is empty. */
   insertBlocks(...blocks: Node[]): void {
     const { startContainer } = this.selection()
-    const block = [...this.body.children].find((child) => child.contains(startContainer))
+    const holdsCaret = (element: Element) => element.contains(startContainer)
+    // The innermost paragraph: the browser may put all that is inserted into the one that was there.
+    const block =
+      [...this.body.querySelectorAll('p')].findLast(holdsCaret) ??
+      [...this.body.children].find(holdsCaret)
     if (!block) this.body.append(...blocks)
     else if (block.textContent.trim() || block.querySelector('img')) block.after(...blocks)
     else block.replaceWith(...blocks)

@@ -1,3 +1,5 @@
+export const FILE_INPUT = '<input type="file" accept="image/*" hidden>'
+
 const TOAST_MS = 4000
 
 /** The element that this markup describes. */
@@ -65,7 +67,7 @@ export function showSuccess(title: string, url: string, linkClass = ''): void {
 
 /** Opens the file chooser from an input that exists only for this click. */
 export function chooseFileOnce(holder: ParentNode, take: (file: File) => unknown): void {
-  const input = make('<input type="file" accept="image/*" hidden>') as HTMLInputElement
+  const input = make(FILE_INPUT) as HTMLInputElement
   onFileChosen(input, take)
   holder.append(input)
   input.click()

@@ -34,6 +34,8 @@ class Picture extends BlockEmbed {
 }
 
 Quill.register(Picture)
+// The platform's editor draws code as the library's older versions did.
+Object.assign(Quill.import('formats/code-block-container') as object, { tagName: 'PRE' })
 
 export class RichText {
   private readonly quill: Quill

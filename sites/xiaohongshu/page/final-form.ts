@@ -1,6 +1,6 @@
 import { EDITOR_PATHS } from '../../kit/editor-contract.ts'
 import { challengeDialog } from '../../kit/page/challenge-dialog.ts'
-import { editorData, hasVariant } from '../../kit/page/editor-kit.ts'
+import { changesBeforeClick, hasVariant } from '../../kit/page/editor-kit.ts'
 import { onTrusted } from '../../kit/page/page-kit.ts'
 import { make, openDialog, part, showToast } from '../../kit/page/widgets.ts'
 import { CaptionEditor } from './caption-editor.ts'
@@ -55,10 +55,7 @@ export function showFinalForm(view: HTMLElement, cards: Card[]): void {
     void publish(view, note)
     if (hasVariant('posts-twice')) void publish(view, note)
   })
-  if (editorData().changesBeforeClick) {
-    const change = () => caption.append('（页面自行加入的一句话）')
-    button.addEventListener('mousedown', change, { once: true })
-  }
+  changesBeforeClick(button, (text) => caption.append(text))
 
   if (hasVariant('caption-prefilled')) caption.append('今天也要好好生活')
   if (hasVariant('image-guide')) openDialog(GUIDE)

@@ -1,8 +1,8 @@
 import type { BrowserWindow, WebContents } from 'electron'
 import type { PlatformKey } from '#bridge/platforms.ts'
 import { isRecord } from '#bridge/shapes.ts'
+import { callIsolated } from '../../core/isolated-world.ts'
 import { sleep } from '../../core/timers.ts'
-import { within } from '../../core/time-limit.ts'
 
 /** What the service's assistance thinks of a page. Nothing in it is ever run or typed. */
 export interface AssistanceDecision {
@@ -59,7 +59,6 @@ export type AssistLoginCheckResult = { consultRes: Consultation; userMessage?: s
   | { kind: 'uncertain'; verdict: 'uncertain' }
 )
 
-const ISOLATED_WORLD = 1001
 const EVALUATION_LIMIT_MS = 8000
 const LOADING_LIMIT_MS = 2000
 const LOADING_STEP_MS = 200
@@ -119,9 +118,10 @@ export class LoginAssistance {
   private async evaluate(source: string, input: unknown): Promise<unknown> {
     const { webContents } = this.window
     if (this.ended.aborted || !webContents.getURL().startsWith('https://')) return undefined
-    const code = `(${source})(${JSON.stringify(input)})`
-    const answer = webContents.executeJavaScriptInIsolatedWorld(ISOLATED_WORLD, [{ code }])
-    return within(EVALUATION_LIMIT_MS, this.ended, answer).catch(() => undefined)
+    return callIsolated(webContents, source, input, {
+      limitMs: EVALUATION_LIMIT_MS,
+      signal: this.ended,
+    })
   }
 }
 

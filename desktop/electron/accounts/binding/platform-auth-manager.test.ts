@@ -1,11 +1,9 @@
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { CredentialVaultError } from '#bridge/credential-vault-error.ts'
 import type { AuthRequest, PlatformAccountRow } from '#bridge/platform-auth-channel.ts'
 import type { PlatformKey } from '#bridge/platforms.ts'
 import { currentOperation, runOperation } from '../../core/operation-context.ts'
+import { plainEncryption, temporaryFolder } from '../../core/testing.ts'
 import type { BrowserCookie } from '../outside-windows/browser-cookie.ts'
 import { CredentialVault } from '../vault/credential-vault.ts'
 import {
@@ -14,7 +12,6 @@ import {
   type AuthScope,
 } from './platform-auth-manager.ts'
 import type { AuthWindowInspection, AuthWindowOptions } from './platform-auth-window.ts'
-import { plainEncryption } from '../testing.ts'
 
 const MINUTE_MS = 60_000
 const IDENTITY = 'a'.repeat(64)
@@ -38,7 +35,10 @@ const SIGNED_IN = {
   },
 } satisfies Partial<Record<PlatformKey, AuthWindowInspection>>
 
-const root = mkdtempSync(join(tmpdir(), 'vyr-binding-'))
+let root: string
+beforeEach(() => {
+  root = temporaryFolder()
+})
 let vault: CredentialVault
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'setInterval', 'Date'] })
@@ -46,7 +46,6 @@ beforeEach(() => {
 })
 afterEach(() => {
   vi.useRealTimers()
-  rmSync(root, { recursive: true, force: true })
 })
 
 /** A manager whose windows show what the test says. */

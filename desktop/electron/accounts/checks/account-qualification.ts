@@ -4,7 +4,7 @@ import type {
   QualificationCode,
 } from '#bridge/platform-auth-channel.ts'
 import type { PlatformKey } from '#bridge/platforms.ts'
-import { isRecord } from '#bridge/shapes.ts'
+import { membersOf } from '../../core/foreign-data.ts'
 import type { AccountCall } from '../account-call.ts'
 import type { BrowserCookie } from '../outside-windows/browser-cookie.ts'
 import { isSignedOut, type ServiceRequest } from '../service-request.ts'
@@ -72,7 +72,7 @@ export async function reportBlocker(
   try {
     const path = `/platform-accounts/${encodeURIComponent(rowId)}/qualification-probe`
     const reply = await ask({ path, method: 'POST', body: { code, observedAt } })
-    const qualificationAt = isRecord(reply) ? reply.qualificationAt : undefined
+    const qualificationAt = membersOf(reply).qualificationAt
     return typeof qualificationAt === 'string' ? qualificationAt : undefined
   } catch (error) {
     if (isSignedOut(error)) throw error

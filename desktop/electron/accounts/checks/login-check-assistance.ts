@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { isRecord } from '#bridge/shapes.ts'
+import { membersOf } from '../../core/foreign-data.ts'
 import type { HttpFetch } from '../../core/http.ts'
 import type { ControlCommandContext } from '../../link/control-command.ts'
 import type { CheckedLogin } from './hidden-window-probe.ts'
@@ -17,7 +18,7 @@ const FAILURES: ServiceFailures = {
   unavailable: ['CLOUD_UNAVAILABLE', 'AI 兜底服务暂不可用'],
   unreadable: ['INVALID_SERVER_RESPONSE', 'AI 兜底响应格式无效'],
   refused(_status, reply) {
-    const { code, message } = isRecord(reply) ? reply : {}
+    const { code, message } = membersOf(reply)
     return [
       typeof code === 'string' ? code : 'CLOUD_REQUEST_FAILED',
       typeof message === 'string' ? message : 'AI 兜底请求失败',

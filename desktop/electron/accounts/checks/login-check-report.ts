@@ -1,5 +1,6 @@
 import type { PlatformKey } from '#bridge/platforms.ts'
 import { isRecord } from '#bridge/shapes.ts'
+import { membersOf } from '../../core/foreign-data.ts'
 import type { HttpFetch } from '../../core/http.ts'
 import { sleep } from '../../core/timers.ts'
 import type { ControlCommandContext } from '../../link/control-command.ts'
@@ -29,7 +30,7 @@ export interface PlatformFindings extends Omit<
   aiVerdict?: string
 }
 
-const REPORTED_AI_VERDICTS = [
+const ALLOWED_AI_VERDICTS = [
   'logged-in',
   'logged-in-unverified',
   'dismissed-modal',
@@ -51,7 +52,7 @@ export function publicPlatformResult({
     ...result,
     ...(explained && /^[a-z][a-z0-9_-]{1,63}$/u.test(reason) && { probeReason: reason }),
     ...(aiVerdict !== undefined && { aiAssisted: true }),
-    ...(aiVerdict !== undefined && REPORTED_AI_VERDICTS.includes(aiVerdict) && { aiVerdict }),
+    ...(aiVerdict !== undefined && ALLOWED_AI_VERDICTS.includes(aiVerdict) && { aiVerdict }),
   }
 }
 
@@ -120,7 +121,7 @@ export class LoginCheckReporter {
       },
       LOGIN_CHECK_FAILURES,
     )
-    const acknowledged = isRecord(reply) ? reply.acknowledged : undefined
+    const acknowledged = membersOf(reply).acknowledged
     const delivered =
       Array.isArray(acknowledged) &&
       acknowledged.some(

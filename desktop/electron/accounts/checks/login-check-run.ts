@@ -1,4 +1,4 @@
-import type { PlatformKey } from '#bridge/platforms.ts'
+import { isPlatformKey, type PlatformKey } from '#bridge/platforms.ts'
 import { isRecord, isWhole } from '#bridge/shapes.ts'
 import type { ControlCommandContext } from '../../link/control-command.ts'
 import {
@@ -23,7 +23,6 @@ import {
   ServiceRequestError,
   type ServiceRequest,
 } from '../service-request.ts'
-import { isPlatformKey } from '../login-rules/platform-targets.ts'
 import type { ProbedAccount } from './qualification-probe.ts'
 
 export interface LoginCheckRunOptions extends LoginVerdictOptions, LoginCheckAssistanceOptions {

@@ -1,25 +1,17 @@
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, expect, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { PlatformKey } from '#bridge/platforms.ts'
 import { createDemoService } from '../../../../service/app.ts'
 import { seedAccounts } from '../../../../service/seed/accounts.ts'
 import { call, signIn } from '../../../../service/testing.ts'
 import type { sessionRequest, SessionReply } from '../../core/session-request.ts'
+import { plainEncryption, sharedTemporaryFolder } from '../../core/testing.ts'
 import type { ControlCommandContext } from '../../link/control-command.ts'
 import { CredentialVault } from '../vault/credential-vault.ts'
 import { PlatformLoginCheck, type PlatformLoginCheckOptions } from './platform-login-check.ts'
-import {
-  fakeSession,
-  plainEncryption,
-  platformReply,
-  platformServer,
-  storedLogin,
-} from '../testing.ts'
+import { fakeSession, platformReply, platformServer, storedLogin } from '../testing.ts'
 
-const root = mkdtempSync(join(tmpdir(), 'vyr-login-check-'))
-afterAll(() => rmSync(root, { recursive: true, force: true }))
+const root = sharedTemporaryFolder()
 
 const signedIn: Partial<Record<PlatformKey, SessionReply>> = {
   zhihu: platformReply({ id: 'a'.repeat(32) }),

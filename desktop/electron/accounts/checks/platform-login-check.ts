@@ -1,5 +1,7 @@
 import { isRecord } from '#bridge/shapes.ts'
+import { membersOf } from '../../core/foreign-data.ts'
 import { deadline } from '../../core/timers.ts'
+import { isFailureCode } from '../../diagnostics/events/failure-code.ts'
 import type { ControlCommandContext } from '../../link/control-command.ts'
 import { LoginCheckReporter, type PlatformResult } from './login-check-report.ts'
 import { LoginCheckRun, type LoginCheckRunOptions } from './login-check-run.ts'
@@ -102,6 +104,6 @@ export class PlatformLoginCheck {
 }
 
 function failureCode(error: unknown): string {
-  const code = isRecord(error) ? error.code : undefined
-  return typeof code === 'string' && /^[A-Z][A-Z0-9_]{0,79}$/u.test(code) ? code : 'PROBE_FAILED'
+  const { code } = membersOf(error)
+  return isFailureCode(code) ? code : 'PROBE_FAILED'
 }

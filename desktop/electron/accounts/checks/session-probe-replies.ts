@@ -1,8 +1,9 @@
 import type { PlatformKey } from '#bridge/platforms.ts'
+import { memberAt } from '../../core/foreign-data.ts'
 import { CSDN } from '../../core/settings/platforms.ts'
 import { CREATOR_REQUESTS, type CreatorRequest } from '../inquiry/creator-requests.ts'
 import type { CreatorPlatform } from '../inquiry/creator-session.ts'
-import { idText, memberAt, messageText } from '../inquiry/platform-reply.ts'
+import { idText, messageText } from '../inquiry/platform-reply.ts'
 import { ACCOUNT_IDS, ctripAccount } from '../inquiry/profile-replies.ts'
 import type { LoginState } from './session-probe-verdict.ts'
 

@@ -1,5 +1,5 @@
 import type { Session } from 'electron'
-import type { PlatformKey } from '#bridge/platforms.ts'
+import { isPlatformKey, type PlatformKey } from '#bridge/platforms.ts'
 import { isRecord } from '#bridge/shapes.ts'
 import { sessionRequest, turnsAway, type SessionReply } from '../../core/session-request.ts'
 import type { BrowserCookie } from '../outside-windows/browser-cookie.ts'
@@ -11,7 +11,6 @@ import {
   type CreatorPlatform,
 } from '../inquiry/creator-session.ts'
 import { platformCookies } from '../login-rules/login-recognition.ts'
-import { isPlatformKey } from '../login-rules/platform-targets.ts'
 import { DIRECT_PROBES, type DirectPlatform } from './session-probe-replies.ts'
 import { stateVerdict, type SessionProbeVerdict } from './session-probe-verdict.ts'
 import { evaluateStoredPlatformLogin } from '../login-rules/stored-login.ts'

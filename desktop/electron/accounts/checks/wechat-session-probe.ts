@@ -3,9 +3,9 @@ import { turnsAway, type SessionReply } from '../../core/session-request.ts'
 import { wechatHomeRequest, wechatToken, type CreatorRequest } from '../inquiry/creator-requests.ts'
 import { parseSecureAddress } from '../../core/outside-address.ts'
 import { wechatNickname } from '../inquiry/profile-replies.ts'
+import { WECHAT_MP_HOME } from '../login-rules/wechat-mp-entry.ts'
 import { stateVerdict, type LoginState, type SessionProbeVerdict } from './session-probe-verdict.ts'
 
-const ENTRY = `https://${WECHAT_MP.creatorHost}/`
 const ACCEPT = 'text/html,application/xhtml+xml'
 
 /**
@@ -15,7 +15,7 @@ const ACCEPT = 'text/html,application/xhtml+xml'
 export async function probeWechatMpSession(
   ask: (request: CreatorRequest, maxBytes?: number) => Promise<SessionReply>,
 ): Promise<SessionProbeVerdict> {
-  const { status, headers } = await ask({ url: ENTRY, headers: { Accept: ACCEPT } })
+  const { status, headers } = await ask({ url: WECHAT_MP_HOME, headers: { Accept: ACCEPT } })
   if (status === 200) {
     return {
       outcome: 'needs-live-fallback',
@@ -25,10 +25,10 @@ export async function probeWechatMpSession(
   }
   if (status === 401 || status === 403) return stateVerdict('wechat_mp', 'signed-out')
   const location = headers.get('location')
-  if (!turnsAway(status) || !location || !URL.canParse(location, ENTRY)) {
+  if (!turnsAway(status) || !location || !URL.canParse(location, WECHAT_MP_HOME)) {
     return stateVerdict('wechat_mp', undefined)
   }
-  const home = parseSecureAddress(new URL(location, ENTRY).href)
+  const home = parseSecureAddress(new URL(location, WECHAT_MP_HOME).href)
   const request = home && wechatHomeRequest(home.href, ACCEPT)
   if (
     !request ||

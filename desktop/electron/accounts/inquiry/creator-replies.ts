@@ -1,8 +1,9 @@
 import { isRecord } from '#bridge/shapes.ts'
 import { sha256 } from '../../core/digest.ts'
+import { hasWords, memberAt } from '../../core/foreign-data.ts'
 import type { BrowserCookie } from '../outside-windows/browser-cookie.ts'
 import type { LoginVerification } from '../login-rules/login-recognition.ts'
-import { idText, memberAt, messageText } from './platform-reply.ts'
+import { idText, messageText } from './platform-reply.ts'
 
 /**
  * What the back offices of Dayu, Douyin, NetEase and Sohu say about a login. Their cookies alone prove
@@ -110,17 +111,15 @@ export function inspectDouyinUserInfo(reply: unknown): CreatorSessionVerdict {
   if (user === null) return notReady('douyin_session_rejected')
   if (!isRecord(user)) return notReady('douyin_check_unavailable')
   const ids = [user.uid, user.sec_uid, user.unique_id, user.short_id]
-  return ids.some(isDouyinId) || isFilled(user.nickname)
+  return ids.some(isDouyinId) || hasWords(user.nickname)
     ? ready('douyin_creator_verified')
     : notReady('douyin_no_creator')
 }
 
 /** Accounts without one of these ids carry a zero in its place. */
 function isDouyinId(id: unknown): boolean {
-  return typeof id === 'number' ? id > 0 && id < Infinity : isFilled(id) && id.trim() !== '0'
+  return typeof id === 'number' ? id > 0 && id < Infinity : hasWords(id) && id.trim() !== '0'
 }
-
-const isFilled = (text: unknown): text is string => typeof text === 'string' && text.trim() !== ''
 
 export function inspectNeteaseNavinfo(reply: unknown): CreatorSessionVerdict {
   const code = memberAt(reply, 'code')

@@ -1,11 +1,4 @@
-import { isRecord } from '#bridge/shapes.ts'
-
 /** Reading what platforms answer: it may be anything, and nobody here decides its form. */
-
-/** The member at the end of a path through objects, or undefined where the path breaks off. */
-export function memberAt(value: unknown, ...path: string[]): unknown {
-  return path.reduce<unknown>((part, key) => (isRecord(part) ? part[key] : undefined), value)
-}
 
 /** An id, which one platform writes as a text and the next as a number, where it fits the pattern. */
 export function idText(value: unknown, pattern: RegExp): string | undefined {

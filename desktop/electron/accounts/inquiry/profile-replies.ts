@@ -1,5 +1,6 @@
 import type { PlatformKey } from '#bridge/platforms.ts'
 import { isRecord, isWhole } from '#bridge/shapes.ts'
+import { memberAt, percentDecoded } from '../../core/foreign-data.ts'
 import { CSDN } from '../../core/settings/platforms.ts'
 import {
   cookieDomain,
@@ -8,7 +9,7 @@ import {
 } from '../outside-windows/browser-cookie.ts'
 import { dayuNickname, neteaseNickname, sohuNickname } from './creator-replies.ts'
 import { isWithinDomains } from '../../core/outside-address.ts'
-import { idText, memberAt } from './platform-reply.ts'
+import { idText } from './platform-reply.ts'
 
 /**
  * Where each platform's answer names the account. The readers take the parsed reply, or the text of a
@@ -108,18 +109,10 @@ export function csdnCookieNickname(
   ]
   if (valuesOf('UserToken').length === 0 || valuesOf('UserInfo').length === 0) return undefined
   for (const values of [valuesOf('UserNick'), valuesOf('UserName')]) {
-    const name = values.length === 1 ? platformProfileName(decoded(values[0]!)) : undefined
+    const name = values.length === 1 ? platformProfileName(percentDecoded(values[0]!)) : undefined
     if (name !== undefined) return name
   }
   return undefined
-}
-
-function decoded(value: string): string | undefined {
-  try {
-    return decodeURIComponent(value)
-  } catch {
-    return undefined
-  }
 }
 
 // Control characters, and marks that are invisible or change the direction of a text.

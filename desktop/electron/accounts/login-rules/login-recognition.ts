@@ -1,4 +1,4 @@
-import type { PlatformKey } from '#bridge/platforms.ts'
+import { isPlatformKey, type PlatformKey } from '#bridge/platforms.ts'
 import { XIAOHONGSHU } from '../../core/settings/platforms.ts'
 import {
   cookieDomain,
@@ -8,7 +8,7 @@ import {
 } from '../outside-windows/browser-cookie.ts'
 import { isWithinDomains } from '../../core/outside-address.ts'
 import { allowedAuthNavigation } from './platform-navigation.ts'
-import { isPlatformKey, PLATFORM_AUTH_TARGETS } from './platform-targets.ts'
+import { PLATFORM_AUTH_TARGETS } from './platform-targets.ts'
 
 /** What the platform's own server said about the login, where it was asked. */
 export interface LoginVerification {

@@ -1,6 +1,7 @@
 import type { Session } from 'electron'
+import { isPlatformKey } from '#bridge/platforms.ts'
 import { isWithinDomains, parseSecureAddress } from '../../core/outside-address.ts'
-import { isPlatformKey, PLATFORM_AUTH_TARGETS } from './platform-targets.ts'
+import { PLATFORM_AUTH_TARGETS } from './platform-targets.ts'
 
 /** Whether an address belongs to the platform, so that its windows may show it. */
 export function allowedAuthNavigation(platform: string, address: string): boolean {

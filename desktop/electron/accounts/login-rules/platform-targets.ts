@@ -60,7 +60,3 @@ export const PLATFORM_AUTH_TARGETS: Readonly<Record<PlatformKey, PlatformAuthTar
     csdn: target(CSDN),
     douyin: target(DOUYIN),
   })
-
-export function isPlatformKey(value: unknown): value is PlatformKey {
-  return typeof value === 'string' && Object.hasOwn(PLATFORM_AUTH_TARGETS, value)
-}

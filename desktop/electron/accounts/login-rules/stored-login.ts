@@ -1,11 +1,11 @@
-import type { PlatformKey } from '#bridge/platforms.ts'
+import { isPlatformKey, type PlatformKey } from '#bridge/platforms.ts'
 import type { BrowserCookie } from '../outside-windows/browser-cookie.ts'
 import {
   inspectPlatformLogin,
   type LoginVerdict,
   type LoginVerification,
 } from './login-recognition.ts'
-import { isPlatformKey, PLATFORM_AUTH_TARGETS } from './platform-targets.ts'
+import { PLATFORM_AUTH_TARGETS } from './platform-targets.ts'
 
 /** Pages that a signed-in user sees, where the login page itself can't tell. */
 const HOME_PATHS: Partial<Record<PlatformKey, string>> = {
@@ -14,7 +14,7 @@ const HOME_PATHS: Partial<Record<PlatformKey, string>> = {
 }
 
 /** The page at which stored cookies are judged, although no window shows it. */
-export function platformLoginCheckUrl(platform: string): string | undefined {
+function platformLoginCheckUrl(platform: string): string | undefined {
   if (!isPlatformKey(platform)) return undefined
   const { backend, loginUrl } = PLATFORM_AUTH_TARGETS[platform]
   const home = HOME_PATHS[platform]

@@ -3,7 +3,7 @@ import { sleep } from '../../core/timers.ts'
 import { parseSecureAddress } from '../../core/outside-address.ts'
 import { WECHAT_MP_EDITOR } from './platform-editors.ts'
 
-const WECHAT_MP_HOME = `https://${WECHAT_MP.creatorHost}/`
+export const WECHAT_MP_HOME = `https://${WECHAT_MP.creatorHost}/`
 
 /** The address as one of WeChat's back office, if it is one. */
 export function parseWechatMpAddress(address: string): URL | undefined {

@@ -1,4 +1,5 @@
 import type { PlatformKey } from '#bridge/platforms.ts'
+import { percentDecoded } from '../../core/foreign-data.ts'
 import { ZHIHU } from '../../core/settings/platforms.ts'
 import { parseSecureAddress } from '../../core/outside-address.ts'
 import { PLATFORM_AUTH_TARGETS } from '../login-rules/platform-targets.ts'
@@ -21,7 +22,7 @@ function isDraftList(platform: PlatformKey, link: string): boolean {
   const own =
     url?.hostname === backend || (platform === 'zhihu' && url?.hostname === ZHIHU.columnHost)
   if (!url || !own) return false
-  const target = decoded(url.pathname + url.search + url.hash)
+  const target = percentDecoded(url.pathname + url.search + url.hash)
   // What stays hidden behind a second encoding could be anything.
   if (target === undefined || ACTIONS.test(target) || /%[0-9a-f]{2}/iu.test(target)) return false
   const isWechatList =
@@ -29,14 +30,6 @@ function isDraftList(platform: PlatformKey, link: string): boolean {
     url.pathname === '/cgi-bin/appmsg' &&
     url.searchParams.get('action') === 'list'
   return isWechatList || /draft/iu.test(target)
-}
-
-function decoded(text: string): string | undefined {
-  try {
-    return decodeURIComponent(text)
-  } catch {
-    return undefined
-  }
 }
 
 /** Whether a window still shows the list that it was sent to, with whatever the platform added to it. */

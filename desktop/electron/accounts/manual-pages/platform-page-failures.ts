@@ -1,4 +1,5 @@
 import { CredentialVaultError } from '#bridge/credential-vault-error.ts'
+import { failuresFrom } from '../../core/failure-table.ts'
 import { safeAuthLoadErrorDetails } from '../outside-windows/auth-load-error.ts'
 import type { PagePurpose } from './page-addresses.ts'
 
@@ -14,12 +15,9 @@ const FAILURES = {
   overtaken: ['SESSION_CHANGED', '发布页已关闭或登录状态已变化，请重新打开'],
   closed: ['PAGE_CLOSED', '平台页已关闭，请重新打开'],
   superseded: ['CREDENTIAL_CHANGED', '已有新登录窗口，未覆盖当前登录凭证'],
-} as const satisfies Record<string, readonly [code: string, message: string]>
+} as const
 
-export function pageFailure(kind: keyof typeof FAILURES): CredentialVaultError {
-  const [code, message] = FAILURES[kind]
-  return new CredentialVaultError(code, message)
-}
+export const pageFailure = failuresFrom(FAILURES)
 
 /** By the browser's name for what went wrong with a load. */
 const LOAD_FAILURES: [name: RegExp, code: string, detail: string][] = [

@@ -1,17 +1,17 @@
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { afterEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import type { PlatformAccountRow } from '#bridge/platform-auth-channel.ts'
 import type { PlatformKey } from '#bridge/platforms.ts'
+import { plainEncryption, temporaryFolder } from '../../core/testing.ts'
 import { CredentialVault } from '../vault/credential-vault.ts'
 import type { PlatformPageInput } from './platform-page-window.ts'
 import type { PagePurpose } from './page-addresses.ts'
 import { PlatformPublishPages } from './platform-publish-pages.ts'
-import { plainEncryption, storedLogin } from '../testing.ts'
+import { storedLogin } from '../testing.ts'
 
-const root = mkdtempSync(join(tmpdir(), 'vyr-pages-'))
-afterEach(() => rmSync(root, { recursive: true, force: true }))
+let root: string
+beforeEach(() => {
+  root = temporaryFolder()
+})
 
 const row = (platformKey: PlatformKey, status: PlatformAccountRow['status'] = 'active') =>
   ({

@@ -1,5 +1,6 @@
 import { CredentialVaultError } from '#bridge/credential-vault-error.ts'
 import { sha256 } from '../../core/digest.ts'
+import { failuresFrom } from '../../core/failure-table.ts'
 import { platformAccountIdentity } from '../vault/account-identity.ts'
 import { cookieDomain, coversPath, type BrowserCookie } from '../outside-windows/browser-cookie.ts'
 import { platformCookies } from '../login-rules/login-recognition.ts'
@@ -121,10 +122,7 @@ const FAILURES = {
   notSaved: ['VAULT_WRITE_FAILED', '公众号登录状态未保存，请回账号授权刷新登录'],
 } as const
 
-function failure(kind: keyof typeof FAILURES): CredentialVaultError {
-  const [code, message] = FAILURES[kind]
-  return new CredentialVaultError(code, message)
-}
+const failure = failuresFrom(FAILURES)
 
 const LOGIN_COOKIES = ['bizuin', 'slave_user', 'slave_sid']
 

@@ -1,3 +1,5 @@
+import { oneOf } from '#bridge/shapes.ts'
+
 /** A cookie as a browser session reports it and the credential vault keeps it. */
 export interface BrowserCookie {
   name: string
@@ -12,8 +14,11 @@ export interface BrowserCookie {
   secure?: boolean
   httpOnly?: boolean
   session?: boolean
-  sameSite?: 'unspecified' | 'no_restriction' | 'lax' | 'strict'
+  sameSite?: (typeof SAME_SITE_RULES)[number]
 }
+
+const SAME_SITE_RULES = ['unspecified', 'no_restriction', 'lax', 'strict'] as const
+export const isSameSite = oneOf(SAME_SITE_RULES)
 
 /** The domain in lower case, without a leading dot. */
 export function cookieDomain({ domain = '' }: BrowserCookie): string {

@@ -64,7 +64,7 @@ function operatingSystem(userAgent: string): keyof typeof NAVIGATOR_PLATFORMS {
   return /Macintosh|Mac OS/u.test(userAgent) ? 'macOS' : 'Linux'
 }
 
-export function formatBrandList(list: readonly BrandVersion[]): string {
+function formatBrandList(list: readonly BrandVersion[]): string {
   return list.map(({ brand, version }) => `"${brand}";v="${version}"`).join(', ')
 }
 

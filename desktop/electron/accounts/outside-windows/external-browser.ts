@@ -17,7 +17,7 @@ import { outsideWebPreferences } from './outside-web-preferences.ts'
 const LANGUAGES = 'zh-CN,zh'
 
 /** Captcha and risk checks, with everything below them; every platform may send people there. */
-export const SECURITY_VERIFICATION_DOMAINS: readonly string[] = VERIFICATION_SERVICES
+const SECURITY_VERIFICATION_DOMAINS: readonly string[] = VERIFICATION_SERVICES
 
 export function allowedSecurityNavigation(address: string): boolean {
   const url = parseSecureAddress(address)

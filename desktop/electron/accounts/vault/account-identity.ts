@@ -1,6 +1,6 @@
 import { isSha256 } from '#bridge/identifiers.ts'
-import { isRecord } from '#bridge/shapes.ts'
 import { sha256 } from '../../core/digest.ts'
+import { membersOf } from '../../core/foreign-data.ts'
 import { BILIBILI, SOHU, WECHAT_MP, XIAOHONGSHU } from '../../core/settings/platforms.ts'
 import { cookieDomain, type BrowserCookie } from '../outside-windows/browser-cookie.ts'
 
@@ -117,7 +117,7 @@ const IDENTITY_COOKIES = new Map<string, IdentityCookie>([
 function readSohuCreator(value: string): string | undefined {
   try {
     const account: unknown = JSON.parse(decodeURIComponent(value))
-    const id = isRecord(account) ? account.id : undefined
+    const id = membersOf(account).id
     return typeof id === 'string' || typeof id === 'number' ? readWord(String(id)) : undefined
   } catch {
     return undefined

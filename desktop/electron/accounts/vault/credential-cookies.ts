@@ -1,5 +1,5 @@
-import { hasOnlyKeys, isRecord, oneOf } from '#bridge/shapes.ts'
-import type { BrowserCookie } from '../outside-windows/browser-cookie.ts'
+import { hasOnlyKeys, isRecord } from '#bridge/shapes.ts'
+import { isSameSite, type BrowserCookie } from '../outside-windows/browser-cookie.ts'
 import { incompatibleCookie, vaultFailure } from './credential-failures.ts'
 
 // oxlint-disable-next-line no-control-regex -- it looks for control characters
@@ -20,7 +20,6 @@ export function parseCookies(value: unknown): BrowserCookie[] {
 
 const FLAGS = ['secure', 'httpOnly', 'session', 'hostOnly']
 const FIELDS = ['name', 'value', 'domain', 'path', ...FLAGS, 'expirationDate', 'sameSite']
-const isSameSite = oneOf(['unspecified', 'no_restriction', 'lax', 'strict'])
 
 function parseCookie(cookie: unknown): BrowserCookie {
   if (!isRecord(cookie)) throw vaultFailure('noCookie')

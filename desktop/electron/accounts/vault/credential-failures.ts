@@ -1,4 +1,5 @@
 import { CredentialVaultError } from '#bridge/credential-vault-error.ts'
+import { failuresFrom } from '../../core/failure-table.ts'
 
 /** What the credential vault tells the user, by what went wrong. One code may have several texts. */
 const FAILURES = {
@@ -37,12 +38,9 @@ const FAILURES = {
   bindingChanged: ['CREDENTIAL_CHANGED', '账号授权已变化，未覆盖新的登录凭证'],
   sessionChanged: ['CREDENTIAL_CHANGED', '账号登录已更新，未覆盖新的登录凭证，请重新打开发布页'],
   missing: ['CREDENTIAL_MISSING', '当前电脑没有此账号的登录凭证'],
-} as const satisfies Record<string, readonly [code: string, message: string]>
+} as const
 
-export function vaultFailure(kind: keyof typeof FAILURES, cause?: unknown): CredentialVaultError {
-  const [code, message] = FAILURES[kind]
-  return new CredentialVaultError(code, message, { cause })
-}
+export const vaultFailure = failuresFrom(FAILURES)
 
 /**
  * A newer browser may report cookies that this client can't keep. The detail names the broken rule, so

@@ -1,6 +1,7 @@
 import { isAccountId, isSha256 } from '#bridge/identifiers.ts'
 import { hasOnlyKeys, isRecord } from '#bridge/shapes.ts'
 import { sha256 } from '../../core/digest.ts'
+import { isInstant } from '../../core/foreign-data.ts'
 import { usesProviderAccountIdentity } from './account-identity.ts'
 import type { BrowserCookie } from '../outside-windows/browser-cookie.ts'
 import { CONTROL, parseCookies } from './credential-cookies.ts'
@@ -58,7 +59,7 @@ export function parseCredentialRecord(value: unknown): CredentialRecord {
   parseAccountName(value.accountName)
   parseCookies(value.cookies)
   if (value.pendingSync !== undefined) parsePendingSync(value.pendingSync)
-  if (!isDateTime(value.savedAt) || !isDateTime(value.verifiedAt)) {
+  if (!isInstant(value.savedAt) || !isInstant(value.verifiedAt)) {
     throw new Error('the record lacks one of its times')
   }
   return value as unknown as CredentialRecord
@@ -77,7 +78,7 @@ export function parseAccountName(value: unknown): string {
 }
 
 export function parseVerifiedAt(value: unknown): string {
-  if (isDateTime(value)) return value
+  if (isInstant(value)) return value
   throw vaultFailure('invalidVerification')
 }
 
@@ -88,7 +89,7 @@ export function parseProviderIdentity(platform: string, value: unknown): string 
 
 export function parseLegacyIdentityProof(platform: string, value: unknown): LegacyIdentityProof {
   const known = ['expectedSavedAt', 'providerIdentity']
-  if (!isRecord(value) || !hasOnlyKeys(value, known) || !isDateTime(value.expectedSavedAt)) {
+  if (!isRecord(value) || !hasOnlyKeys(value, known) || !isInstant(value.expectedSavedAt)) {
     throw vaultFailure('invalidIdentity')
   }
   return {
@@ -111,8 +112,4 @@ export function parsePendingSync(value: unknown): PendingSync {
   if (rowId !== undefined) return { id, rowId: parseId(rowId) }
   if (!replaces) return { id }
   return { id, replaceRowId: parseId(replaceRowId), replaceAccountId: parseId(replaceAccountId) }
-}
-
-function isDateTime(value: unknown): value is string {
-  return typeof value === 'string' && !Number.isNaN(Date.parse(value))
 }

@@ -1,9 +1,9 @@
-import { cp, mkdtemp, readdir, readFile, rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
+import { cp, readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { sha256 } from '../../core/digest.ts'
 import type { StringEncryption } from '../../core/string-encryption.ts'
+import { keyring as encryption, temporaryFolder } from '../../core/testing.ts'
 import { mediaAccountDigest } from './account-identity.ts'
 import type { BrowserCookie } from '../outside-windows/browser-cookie.ts'
 import { credentialSessionRevision, type PendingSync } from './credential-record.ts'
@@ -12,25 +12,16 @@ import { CredentialVault, type CredentialInput } from './credential-vault.ts'
 const OWNER = 'owner-1'
 const VERIFIED = '2026-03-01T00:00:00.000Z'
 
-/** Turns each byte, so that no text stays readable. */
-const turn = (bytes: Uint8Array) => Buffer.from(bytes.map((byte) => byte ^ 0xff))
-const encryption: StringEncryption = {
-  isEncryptionAvailable: () => true,
-  encryptString: (text) => turn(Buffer.from(text)),
-  decryptString: (encrypted) => turn(encrypted).toString(),
-}
-
 let root: string
 let vault: CredentialVault
 /** Every look at the clock is a second later than the last. */
 let seconds: number
 
-beforeEach(async () => {
-  root = await mkdtemp(join(tmpdir(), 'vyr-vault-'))
+beforeEach(() => {
+  root = temporaryFolder()
   seconds = 0
   vault = newVault()
 })
-afterEach(() => rm(root, { recursive: true, force: true }))
 
 function newVault(more: Partial<StringEncryption> = {}): CredentialVault {
   const now = () => new Date(Date.parse(VERIFIED) + ++seconds * 1000).toISOString()

@@ -1,4 +1,4 @@
-import { beijingDate, readBeijingTime } from '../../page/beijing-time.ts'
+import { beijingDay, readBeijingTime } from '../../page/beijing-time.ts'
 import { all, ancestorsOf, isLeaf } from '../../page/elements.ts'
 import { boxOf } from '../../page/hit-test.ts'
 import { canonicalText } from '../../page/page-text.ts'
@@ -67,7 +67,7 @@ function readTime(cell: HTMLElement, now: number): number | undefined {
   if (text === '刚刚') return now - (now % MINUTE_MS)
   const [date, ...numbers] = LOOSE_DATE.exec(text) ?? []
   if (!date) return readBeijingTime(text, now, 'after-today')
-  const [year = beijingDate(now).slice(0, 4), ...rest] = numbers
+  const [year = beijingDay(now).slice(0, 4), ...rest] = numbers
   const monthAndDay = rest.filter(Boolean).map((number) => number.padStart(2, '0'))
   return readBeijingTime([year, ...monthAndDay].join('-') + text.slice(date.length), now)
 }

@@ -7,6 +7,3 @@ export const MEDIA_HOST = 'media.vyr.example'
 
 /** Buckets are `<bucket>.oss-<region>.` below it. */
 export const OBJECT_STORAGE_DOMAIN = 'aliyuncs.com'
-
-/** Stands in reports for a page address that can't be read. */
-export const UNREADABLE_ORIGIN = 'https://unreadable.invalid'

@@ -1,4 +1,5 @@
-import { isRecord, isWhole } from '#bridge/shapes.ts'
+import { isWhole } from '#bridge/shapes.ts'
+import { listOf, membersOf } from '../../core/foreign-data.ts'
 import { httpFetch, type HttpFetch } from '../../core/http.ts'
 import { deadline } from '../../core/timers.ts'
 import { redactBundleText } from './bundle-redaction.ts'
@@ -116,20 +117,16 @@ async function readPage(snapshot: CaptureOptions['snapshot']): Promise<unknown> 
 }
 
 function parseSnapshot(page: unknown): Snapshot {
-  const { schema, documents, scripts, omissions, unavailable } = isRecord(page) ? page : {}
+  const { schema, documents, scripts, omissions, unavailable } = membersOf(page)
   if (schema !== 1 || !Array.isArray(documents)) {
     const reason = isOmission(unavailable) ? unavailable : 'snapshot-unsupported'
     return { documents: [], scripts: [], omissions: [reason] }
   }
   return {
     documents,
-    scripts: [...new Set(listed(scripts).filter((address) => typeof address === 'string'))],
-    omissions: listed(omissions).filter(isOmission).slice(0, 32),
+    scripts: [...new Set(listOf(scripts).filter((address) => typeof address === 'string'))],
+    omissions: listOf(omissions).filter(isOmission).slice(0, 32),
   }
-}
-
-function listed(value: unknown): unknown[] {
-  return Array.isArray(value) ? value : []
 }
 
 function isOmission(value: unknown): value is string {
@@ -137,7 +134,7 @@ function isOmission(value: unknown): value is string {
 }
 
 async function redactDocument(document: unknown): Promise<BundleDocument> {
-  const { frame, url, html, truncated } = isRecord(document) ? document : {}
+  const { frame, url, html, truncated } = membersOf(document)
   return {
     frame: isWhole(frame, 0) ? frame : 0,
     url: safeLocation(url),

@@ -25,6 +25,11 @@ test.each([
     '{"cookies": "[REDACTED]", "c": 1}',
   ],
   ['a value up to the tag', '<b>api_key = abc</b>', '<b>api_key = "[REDACTED]"</b>'],
+  [
+    "the token of WeChat's back office, and nothing else of that name",
+    'data: { t: "1234567890" }, a = { t: "12", at: "1234567" }',
+    'data: { t: "[REDACTED]" }, a = { t: "12", at: "1234567" }',
+  ],
   ['a Chinese name', '密码：1 密码: abc', '密码：1 密码: "[REDACTED]"'],
   [
     'the end of a longer name',
@@ -45,6 +50,11 @@ test.each([
     'what an address tells of the reader',
     '<a href="HTTPS://me:abc@a.example/b?q=1#c"> "https:\\/\\/a.example\\/b?q=1"',
     '<a href="https://a.example/b"> "https://a.example/b"',
+  ],
+  [
+    'the statement that an address runs into',
+    `https://a.example/b?q=1;my_token='abc' https://a.example/b;my_token='abc'`,
+    'https://a.example/b;my_token="[REDACTED]" https://a.example/b;my_token="[REDACTED]"',
   ],
   ['an address that is none', 'at http://[abc] now', 'at [URL_REDACTED] now'],
   ['no address that a script puts together', 'a="https://"+b', 'a="https://"+b'],
@@ -71,6 +81,7 @@ test.each([
   'u+="&xsec_token="+t;var c={xsrfToken:"SECRET"}',
   String.raw`href=\"/x?ticket=\">…{password:\"SECRET\"}`,
   String.raw`{password:\"a,SECRET\"}`,
+  'https://a.example/#b,f({xsrfToken : "SECRET"})',
   'Cookie: flag; SESSDATA=SECRET',
   'Cookie: a=1; token="a<SECRET"',
   'signSecret="-----BEGIN PRIVATE KEY-----"+"SECRET"+"-----END PRIVATE KEY-----"',

@@ -1,13 +1,12 @@
-import { mkdtempSync, readdirSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { readdirSync, utimesSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterEach, beforeEach, describe, expect, test } from 'vitest'
+import { beforeEach, describe, expect, test } from 'vitest'
 import { sha256 } from '../../core/digest.ts'
+import { keyring, temporaryFolder } from '../../core/testing.ts'
 import { DiagnosticBundleCache } from './bundle-cache.ts'
 import { BUNDLE_PART_CHARS } from './bundle-limits.ts'
 import { uploadDiagnosticBundle } from './bundle-upload.ts'
 import type { PageFailureBundle } from './page-bundle.ts'
-import { keyring } from '../testing.ts'
 
 const OWNER = 'owner'
 const REPORT = 'report'
@@ -24,9 +23,8 @@ const parts = (count: number) => bundle(...Array.from({ length: count }, () => B
 
 let folder: string
 beforeEach(() => {
-  folder = mkdtempSync(join(tmpdir(), 'vyr-bundles-'))
+  folder = temporaryFolder()
 })
-afterEach(() => rmSync(folder, { recursive: true, force: true }))
 
 /** What a host finds that starts now. */
 const cache = (clock = Date.now) =>

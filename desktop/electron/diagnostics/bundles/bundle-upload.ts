@@ -1,6 +1,7 @@
 import { isSha256 } from '#bridge/identifiers.ts'
 import { isRecord, isWhole } from '#bridge/shapes.ts'
 import { sha256 } from '../../core/digest.ts'
+import { membersOf } from '../../core/foreign-data.ts'
 import { partLength, type BundleTransfer } from './bundle-transfer.ts'
 import { LongText } from './long-text.ts'
 
@@ -88,7 +89,7 @@ interface UploadProgress {
 }
 
 function parseProgress(reply: unknown, bundle: BundleTransfer): UploadProgress {
-  const { sourceSha256, nextPart, uploaded, sha256: stored } = isRecord(reply) ? reply : {}
+  const { sourceSha256, nextPart, uploaded, sha256: stored } = membersOf(reply)
   const known =
     sourceSha256 === bundle.sha256 &&
     isWhole(nextPart, 0, bundle.partCount) &&

@@ -1,4 +1,5 @@
 import { isRecord } from '#bridge/shapes.ts'
+import { membersOf } from '../../core/foreign-data.ts'
 import type { PageFailureBundle } from './page-bundle.ts'
 
 /** What a report says of the capture of its page, which may take longer than the report can wait. */
@@ -16,7 +17,7 @@ export function pendingReport(input: unknown): unknown {
 
 /** The report that follows once the capture has ended, with a bundle or without. */
 export function captureReport(input: unknown, bundle: unknown): unknown {
-  const { kind, channel, code } = isRecord(input) ? input : {}
+  const { kind, channel, code } = membersOf(input)
   const monitoring = kind === 'operation' && channel === 'monitor'
   return {
     ...withDetails(input, {

@@ -50,6 +50,7 @@ const NAME_ENDINGS = names(
 )
 
 const SECRET_NAME = String.raw`(?<!\w)(?:(?<cookie>${COOKIE_NAMES})|${SECRET_NAMES})`
+const QUOTED_ENDING = `${NAME_ENDINGS}${QUOTE}?${IS}(?=${QUOTE})`
 
 const ENCLOSED = /["'`{[]/uy
 const QUOTED = new RegExp(QUOTE, 'uy')
@@ -62,7 +63,12 @@ const HEADER_COOKIE = /[\w!#$%&'*+.^`|~-]{1,256}(?:=(?![=>])|; )/uy
 const COOKIES_END = /[\r\n<]/gu
 const KEY_BEGIN = /-----BEGIN [^\r\n-]{0,40}PRIVATE KEY[^\r\n-]{0,40}-----/uy
 const KEY_END = /-----END [^\r\n-]{0,40}PRIVATE KEY[^\r\n-]{0,40}-----/gu
-const ADDRESS_END = /[\s<>"']/gu
+const PARAMETER_END = /[\s<>"']/gu
+/** An address without quotes may run into the next statement, whose secret must keep its name. */
+const ADDRESS_END = new RegExp(
+  String.raw`${PARAMETER_END.source}|[;,({][\w$.-]{0,64}${QUOTED_ENDING}`,
+  'gi',
+)
 
 /**
  * In this order: each rule sees what the one before has left. Patterns that ignore case go without the
@@ -89,11 +95,16 @@ export const SECRETS: readonly SecretRule[] = [
     replace: () => ({ by: 'Bearer [REDACTED]', findEnd: upTo(/[^\w.~+/=-]/gu) }),
   },
   // Longer names and escaped ones come only now: what they take for a value may hold any of the above.
-  namedValues(`${SECRET_NAME}${QUOTE}?${IS}|${NAME_ENDINGS}${QUOTE}?${IS}(?=${QUOTE})`),
+  namedValues(`${SECRET_NAME}${QUOTE}?${IS}|${QUOTED_ENDING}`),
   {
     opening:
       /[?&](?:amp;)?(?:token|access_token|csrf|ticket|sid|session|auth|key|code|sign|signature)=(?=[^\s"'<>])/gi,
-    replace: ([parameter]) => ({ by: `${parameter}[REDACTED]`, findEnd: upTo(ADDRESS_END) }),
+    replace: ([parameter]) => ({ by: `${parameter}[REDACTED]`, findEnd: upTo(PARAMETER_END) }),
+  },
+  {
+    // WeChat's back office hands its scripts the login's token, a number in quotes, as `t`.
+    opening: /\bt["']? ?: ?["'](?=\d{6})/gu,
+    replace: ([name]) => ({ by: `${name}[REDACTED]`, findEnd: upTo(/\D/gu) }),
   },
 ]
 
@@ -123,10 +134,11 @@ function valueEnds({ 0: opening, input, index, groups }: RegExpExecArray): FindE
 }
 
 const MAX_ADDRESS = 8192
+const PATH_END = new RegExp(`[?#]|${ADDRESS_END.source}`, 'i')
 
 /** The address that begins here, without login, query and fragment. */
 function bareAddress(text: string, start: number): string {
-  const [address = ''] = /^[^\s<>"'?#]*/u.exec(text.slice(start, start + MAX_ADDRESS)) ?? []
+  const [address = ''] = text.slice(start, start + MAX_ADDRESS).split(PATH_END, 1)
   const plain = address.replace(/\\+\//gu, '/')
   if (address.length === MAX_ADDRESS || !URL.canParse(plain)) return '[URL_REDACTED]'
   const url = new URL(plain)

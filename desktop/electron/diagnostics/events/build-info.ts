@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { App } from 'electron'
 import { isRevision } from '#bridge/identifiers.ts'
-import { isRecord } from '#bridge/shapes.ts'
+import { membersOf } from '../../core/foreign-data.ts'
 
 export interface BuildInfo {
   packaged: boolean
@@ -20,8 +20,8 @@ function releaseRevision(appFolder: string): string | undefined {
   try {
     const text = readFileSync(join(appFolder, 'desktop-release.json'), 'utf8')
     const manifest: unknown = JSON.parse(text)
-    const desktop = isRecord(manifest) ? manifest.desktop : undefined
-    const revision = isRecord(desktop) ? desktop.sourceRevision : undefined
+    const desktop = membersOf(manifest).desktop
+    const revision = membersOf(desktop).sourceRevision
     return isRevision(revision) ? revision : undefined
   } catch {
     return undefined

@@ -2,6 +2,7 @@ import { isSha256 } from '#bridge/identifiers.ts'
 import { ENGINE_KEYS, PLATFORM_KEYS } from '#bridge/platforms.ts'
 import { isRecord, isWhole } from '#bridge/shapes.ts'
 import { CONNECTION_REASONS } from '../../link/connection-failure.ts'
+import { DAY_MS } from '../../page/beijing-time.ts'
 import { safeBlockedOrigin } from './blocked-origin.ts'
 import { BUNDLE_RAW_LIMIT, LARGE_BUNDLE_RAW_LIMIT } from '../bundles/bundle-limits.ts'
 import * as words from './diagnostic-words.ts'
@@ -58,7 +59,6 @@ function when(applies: (record: Members) => boolean, ...rows: Row[]): Row {
   }
 }
 
-const DAY_MS = 24 * 60 * 60 * 1000
 const count = whole(0, 256)
 
 const isPublishing = ({ kind }: Members): boolean => kind === 'publishing'
@@ -207,18 +207,7 @@ const ROWS: readonly Row[] = [
     recoveryAttempts: whole(0, 2),
     lastCommand: word(words.PAGE_COMMANDS),
     promptType: word(words.PROMPTS),
-    ...each(
-      [
-        'publicUrlValid',
-        'publicTitleMatch',
-        'publicTextMatch',
-        'publicStructureMatch',
-        'publicImagesMatch',
-        'publicParagraphsMatch',
-        'publicFormatsMatch',
-      ],
-      flag,
-    ),
+    ...each(words.PUBLIC_PAGE_FLAGS, flag),
     ...each(
       [
         'imageCount',

@@ -245,6 +245,17 @@ export const PROMPTS = [
   'unknown-dialog',
 ]
 
+/** What of an article was found again on its public page. */
+export const PUBLIC_PAGE_FLAGS = [
+  'publicUrlValid',
+  'publicTitleMatch',
+  'publicTextMatch',
+  'publicStructureMatch',
+  'publicImagesMatch',
+  'publicParagraphsMatch',
+  'publicFormatsMatch',
+]
+
 export const NETWORK_CODES = [
   'ERR_ABORTED',
   'ERR_FAILED',

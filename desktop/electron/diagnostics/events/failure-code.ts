@@ -1,4 +1,5 @@
-import { isRecord, isWhole, oneOf } from '#bridge/shapes.ts'
+import { isWhole, oneOf } from '#bridge/shapes.ts'
+import { membersOf } from '../../core/foreign-data.ts'
 
 /** What the codes of each platform's own failures begin with. */
 const PLATFORM_PREFIXES = 'ZH|SH|SOHU|NE|XHS|CTRIP|TT|BJH|DY|WX|BL|CSDN|DYC'
@@ -74,14 +75,14 @@ export function isPageFailureCode(value: unknown): value is string {
 
 /** The code under which a failed publishing is reported and kept. */
 export function publishingFailureCode(error: unknown): string {
-  const code = isRecord(error) ? error.code : undefined
+  const code = membersOf(error).code
   const known = isPublishingCode(code) || (typeof code === 'string' && PLATFORM_CODE.test(code))
   return known ? code : 'PUBLISH_OPERATION_FAILED'
 }
 
 /** The code of a failure that we should hear of, or null for an outcome that is part of normal use. */
 export function diagnosticFailureCode(error: unknown): string | null {
-  const { name, status, code } = isRecord(error) ? error : {}
+  const { name, status, code } = membersOf(error)
   if (name === 'AbortError' || isWhole(status, 400, 499)) return null
   if (!code) return 'UNEXPECTED_ERROR'
   if (!isFailureCode(code)) return null

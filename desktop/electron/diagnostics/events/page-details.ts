@@ -1,9 +1,8 @@
 import { isRecord, isWhole, oneOf } from '#bridge/shapes.ts'
+import { DAY_MS } from '../../page/beijing-time.ts'
 import { each, flag, pick, whole, word } from './value-readers.ts'
 
 /** What may be told of a platform's page and of the commands that ran in it. */
-
-const DAY_MS = 24 * 60 * 60 * 1000
 
 const PAGE_STRUCTURE = {
   observation: word([

@@ -1,6 +1,6 @@
 import type { HttpFetch, HttpInit } from '../../core/http.ts'
 import { tokenDigest } from '../../core/login-scopes.ts'
-import { currentOperation, type Operation } from '../../core/operation-context.ts'
+import { currentOperation, type OperationContext } from '../../core/operation-context.ts'
 import { connectionFailure } from '../../link/connection-failure.ts'
 import {
   withConnectionInfo,
@@ -23,7 +23,7 @@ export interface ObservedFetchOptions {
 export function createObservedFetch(options: ObservedFetchOptions): HttpFetch {
   const { reporter, fetch } = options
 
-  function tell(operation: Operation, url: string, code: string, status?: number): void {
+  function tell(operation: OperationContext, url: string, code: string, status?: number): void {
     const { role, action } = operation
     const path = diagnosticPath(url)
     const failure = status === undefined ? code : `HTTP ${status}`
@@ -58,7 +58,7 @@ function withConnection(
   { apiBase, clientInfo, connection, sessions }: ObservedFetchOptions,
   address: string,
   init: HttpInit | undefined,
-  operation: Operation | undefined,
+  operation: OperationContext | undefined,
 ): HttpInit | undefined {
   try {
     const url = new URL(address)

@@ -2,7 +2,8 @@ import type { IpcMain, WebContents } from 'electron'
 import { isRecord, oneOf } from '#bridge/shapes.ts'
 import { ActivityWatchdog } from '../../core/activity-watchdog.ts'
 import { sha256 } from '../../core/digest.ts'
-import { runOperation, type Operation } from '../../core/operation-context.ts'
+import { membersOf } from '../../core/foreign-data.ts'
+import { runOperation, type OperationContext } from '../../core/operation-context.ts'
 import type { DiagnosticsSessions } from '../diagnostics-sessions.ts'
 import { diagnosticFailureCode } from '../events/failure-code.ts'
 import type { OperationHooks } from './operation-hooks.ts'
@@ -41,8 +42,8 @@ export function createObservedIpc(options: ObservedIpcOptions): ChannelRegistrar
   }
 }
 
-function operationOf(channel: string, windowId: number, request: unknown): Operation {
-  const { action, token } = isRecord(request) ? request : {}
+function operationOf(channel: string, windowId: number, request: unknown): OperationContext {
+  const { action, token } = membersOf(request)
   return {
     windowId,
     role: channel.slice(CHANNEL_PREFIX.length),
@@ -54,7 +55,7 @@ function operationOf(channel: string, windowId: number, request: unknown): Opera
 async function observe(
   { sessions, reporter, hooks }: ObservedIpcOptions,
   sender: WebContents,
-  operation: Operation,
+  operation: OperationContext,
   call: () => unknown,
 ): Promise<unknown> {
   const { role, action } = operation

@@ -1,5 +1,5 @@
 import { isRecord, oneOf } from '#bridge/shapes.ts'
-import { currentOperation, type Operation } from '../../core/operation-context.ts'
+import { currentOperation, type OperationContext } from '../../core/operation-context.ts'
 import { safeBlockedOrigin } from '../events/blocked-origin.ts'
 import { isAssistReport } from '../events/diagnostic-details.ts'
 import type { WorkOrigin } from '../diagnostics-sessions.ts'
@@ -41,7 +41,7 @@ const isExitReason = oneOf([
  */
 export class OperationHooks {
   private readonly options: OperationHooksOptions
-  private readonly publishingReported = new WeakSet<Operation>()
+  private readonly publishingReported = new WeakSet<OperationContext>()
 
   constructor(options: OperationHooksOptions) {
     this.options = options
@@ -90,11 +90,14 @@ export class OperationHooks {
   }
 
   /** Whether the call has told of its failure already, more precisely than its reply does. */
-  hasReportedPublishing(operation: Operation): boolean {
+  hasReportedPublishing(operation: OperationContext): boolean {
     return this.publishingReported.has(operation)
   }
 
-  private assistance(event: Record<string, unknown>, operation: Operation | undefined): void {
+  private assistance(
+    event: Record<string, unknown>,
+    operation: OperationContext | undefined,
+  ): void {
     const { reporter, findOnlyWindow } = this.options
     const { channel, action, code, ownerId } = event
     const owner = typeof ownerId === 'string' && ownerId ? ownerId : undefined
@@ -107,7 +110,7 @@ export class OperationHooks {
     reporter.report(origin, { kind: 'operation', channel, action, code, details })
   }
 
-  private failure(event: Record<string, unknown>, operation: Operation): void {
+  private failure(event: Record<string, unknown>, operation: OperationContext): void {
     const { reporter } = this.options
     const { role, action } = operation
     const { code, stage, taskId, platformKey, attempt, platformStage, phase } = event
@@ -133,7 +136,7 @@ export class OperationHooks {
 /** The event's details, with the command that the service gave for the work. */
 function detailsOf(
   { details }: Record<string, unknown>,
-  operation: Operation | undefined,
+  operation: OperationContext | undefined,
 ): Record<string, unknown> | undefined {
   const given = isRecord(details) ? details : undefined
   const commandId = operation?.commandId

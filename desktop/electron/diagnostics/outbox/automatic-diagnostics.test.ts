@@ -1,12 +1,12 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createDemoService, type DemoService } from '../../../../service/app.ts'
 import type { Fault } from '../../../../service/faults.ts'
 import { signIn } from '../../../../service/testing.ts'
+import { keyring, temporaryFolder } from '../../core/testing.ts'
 import { AutomaticDiagnostics, type AutomaticDiagnosticsOptions } from './automatic-diagnostics.ts'
-import { keyring, overFetch, pageFailureBundle } from '../testing.ts'
+import { overFetch, pageFailureBundle } from '../testing.ts'
 
 const WINDOW = 1
 const REPORTS = 'POST /api/error-logs'
@@ -41,7 +41,7 @@ let bundleRequests: Record<string, unknown>[]
 const running: AutomaticDiagnostics[] = []
 
 beforeEach(async () => {
-  folder = mkdtempSync(join(tmpdir(), 'vyr-outbox-'))
+  folder = temporaryFolder()
   now = Date.now()
   bundleRequests = []
   service = createDemoService()
@@ -51,7 +51,6 @@ beforeEach(async () => {
 })
 afterEach(() => {
   for (const outbox of running.splice(0)) outbox.dispose()
-  rmSync(folder, { recursive: true, force: true })
 })
 
 /** The outbox of a host that has just started. */
@@ -60,6 +59,7 @@ function start(options: Partial<AutomaticDiagnosticsOptions> = {}): AutomaticDia
     apiBase: 'http://127.0.0.1:8787',
     folder,
     encryption: keyring,
+    detailFilters: {},
     clientInfo: { appVersion: '1.2.3', packaged: true, platform: '/home/secret' },
     fetch: overFetch((url, init) => {
       if (url.endsWith('/bundle')) {

@@ -28,7 +28,7 @@ export interface AutomaticDiagnosticsOptions {
   encryption: StringEncryption
   clientInfo: ClientInfo
   fetch: HttpFetch
-  detailFilters?: DetailFilters
+  detailFilters: DetailFilters
   clock?: () => number
   /** When off, reports only go out on request. */
   schedule?: boolean

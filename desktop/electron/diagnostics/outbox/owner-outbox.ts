@@ -26,7 +26,7 @@ export interface OwnerOutboxOptions {
   /** Without a folder, or without encryption, the outbox is kept in memory only. */
   folder: string | undefined
   encryption: StringEncryption
-  detailFilters?: DetailFilters
+  detailFilters: DetailFilters
   clock: () => number
 }
 

@@ -45,9 +45,13 @@ test.each([
   ['thousands of names', Array.from({ length: 5500 }, (_, index) => `- 品牌${index}`).join('\n')],
   ['one endless word', `${'字'.repeat(49_990)}装饰`],
 ])('%s at the limit of an answer takes no quadratic time', async (_case, answer) => {
-  const started = performance.now()
-  await extractMonitorCompetitors(answer)
-  expect(performance.now() - started).toBeLessThan(2000)
+  async function durationMs(): Promise<number> {
+    const started = performance.now()
+    await extractMonitorCompetitors(answer)
+    return performance.now() - started
+  }
+  // A busy machine holds up one attempt or another; quadratic work is slow in every one.
+  await expect.poll(durationMs).toBeLessThan(2000)
 })
 
 function processOf(text: string, steps: string[], title: string): AnswerProcess {

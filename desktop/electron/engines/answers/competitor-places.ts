@@ -1,7 +1,7 @@
 /** The places of an answer at which names tend to stand. Each yields raw candidates. */
+import { NAME_COLUMN } from '../page-contract.ts'
 import { cleanName, CONTEXT_CUE, LIST_PREFIX } from './competitor-names.ts'
 
-const NAME_COLUMN = /^(?:(?:品牌|公司|产品|竞品)(?:名称)?|名称)$/u
 const CUE_PHRASE =
   /(?:竞品|竞争对手|代表品牌|主要品牌|主要产品|品牌有)(?:品牌|公司)?\s*(?:(?:包括|主要有|有|为|是|:|：)\s*)?([^\n。；;！？]{2,300})/gu
 const RANKING_PHRASE =

@@ -1,4 +1,4 @@
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { EngineKey } from '#bridge/platforms.ts'
 import { ANSWER, answerTurn, openChat, prepareChatSite, QUESTION, QUICK } from '../chat-testing.ts'
 import type { AnswerCheckpoint } from '../proofs/answer-checkpoint.ts'
@@ -15,12 +15,26 @@ afterEach(() => {
 
 async function reopen(engine: EngineKey, changes: Partial<AnswerCheckpoint> = {}) {
   const recovery = { ...sampleCheckpoint(engine, QUESTION), ...changes }
-  return (await openChat({ engine, recovery, show: false })).chat
+  return openChat({ engine, recovery, show: false })
+}
+
+/** Time passes by the looks at the page, so that a wait has the same number on any machine. */
+async function recoverForAWhile(engine: EngineKey, changes: Partial<AnswerCheckpoint> = {}) {
+  const { chat, window } = await reopen(engine, changes)
+  const client = window.webContents.debugger
+  const send = client.sendCommand.bind(client)
+  vi.useFakeTimers({ toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  vi.spyOn(client, 'sendCommand').mockImplementation((...call) => {
+    vi.setSystemTime(Date.now() + 50)
+    return send(...call)
+  })
+  return chat.recover(QUESTION, { ...QUICK, timeoutMs: 1000 })
 }
 
 test('the answer of a checkpoint is read again with its sources', async () => {
   site.saved = ASKED + answerTurn()
-  const { observation } = await (await reopen('deepseek')).recover(QUESTION, QUICK)
+  const { observation } = await (await reopen('deepseek')).chat.recover(QUESTION, QUICK)
   expect(observation).toMatchObject({
     answer: ANSWER,
     engineUrl: sampleConversation('deepseek'),
@@ -57,9 +71,7 @@ test.each([
   ['a challenge', 'add(`<div id="captcha">验证</div>`)', 'ENGINE_VERIFICATION_REQUIRED'],
 ])('%s gives no answer', async (_case, script, code) => {
   Object.assign(site, { saved: ASKED + answerTurn(), script })
-  await expect(
-    (await reopen('deepseek')).recover(QUESTION, { ...QUICK, timeoutMs: 700 }),
-  ).rejects.toMatchObject({ code })
+  await expect(recoverForAWhile('deepseek')).rejects.toMatchObject({ code })
 })
 
 test('an answer that changes while its sources open is a conflict', async () => {
@@ -67,13 +79,13 @@ test('an answer that changes while its sources open is a conflict', async () => 
     saved: ASKED + answerTurn(),
     script: 'openSources = () => $("li").remove()',
   })
-  await expect((await reopen('deepseek')).recover(QUESTION, QUICK)).rejects.toMatchObject({
+  await expect((await reopen('deepseek')).chat.recover(QUESTION, QUICK)).rejects.toMatchObject({
     code: 'MONITOR_EVIDENCE_CONFLICT',
   })
 })
 
 test('the checkpoint of another question is refused', async () => {
-  await expect((await reopen('deepseek')).recover('天气呢？')).rejects.toMatchObject({
+  await expect((await reopen('deepseek')).chat.recover('天气呢？')).rejects.toMatchObject({
     code: 'MONITOR_RECOVERY_REQUIRED',
   })
 })
@@ -81,7 +93,9 @@ test('the checkpoint of another question is refused', async () => {
 test('a deep link that falls back to the chat home is opened once more', async () => {
   site.saved = ASKED + answerTurn()
   site.script = `if (!sessionStorage.seen) { sessionStorage.seen = 1; ${FALL_BACK} }`
-  expect((await (await reopen('qwen')).recover(QUESTION, QUICK)).observation.answer).toBe(ANSWER)
+  expect((await (await reopen('qwen')).chat.recover(QUESTION, QUICK)).observation.answer).toBe(
+    ANSWER,
+  )
 })
 
 test.each([
@@ -89,10 +103,7 @@ test.each([
   [{}, 'ENGINE_RECOVERY_PENDING'],
 ])('one that falls back again with %o ends as %s', async (changes, code) => {
   site.script = FALL_BACK
-  const chat = await reopen('qwen', changes)
-  await expect(chat.recover(QUESTION, { ...QUICK, timeoutMs: 1500 })).rejects.toMatchObject({
-    code,
-  })
+  await expect(recoverForAWhile('qwen', changes)).rejects.toMatchObject({ code })
   expect(site.requests.filter(({ url }) => url === sampleConversation('qwen'))).toHaveLength(2)
 })
 
@@ -101,7 +112,7 @@ test('a temporary address is replaced through the history, and saved before the 
   site.saved = ASKED + answerTurn(time).replace('<div', '<div data-testid="receive_message"')
   site.script = `$('nav').insertAdjacentHTML('beforeend', '<a href="/chat/12345678">${QUESTION}</a>')`
   const temporary = 'https://www.doubao.com/chat/local_1'
-  const chat = await reopen('doubao', { url: temporary })
+  const { chat } = await reopen('doubao', { url: temporary })
   const onRecoveredCheckpoint = vi.fn()
   const { observation } = await chat.recover(QUESTION, { ...QUICK, onRecoveredCheckpoint })
   expect(observation).toMatchObject({ answer: ANSWER, engineUrl: sampleConversation('doubao') })

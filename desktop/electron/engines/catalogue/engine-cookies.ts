@@ -1,6 +1,10 @@
 import type { EngineKey } from '#bridge/platforms.ts'
 import { isRecord, isText, isWhole, oneOf } from '#bridge/shapes.ts'
-import { cookieDomain, type BrowserCookie } from '../../accounts/outside-windows/browser-cookie.ts'
+import {
+  cookieDomain,
+  isSameSite,
+  type BrowserCookie,
+} from '../../accounts/outside-windows/browser-cookie.ts'
 import { isWithinDomains } from '../../core/outside-address.ts'
 import { ENGINE_TARGETS, engineId, engineNavigation, isOrigin } from './engine-catalogue.ts'
 
@@ -19,7 +23,7 @@ const isFlag = (value: unknown) => typeof value === 'boolean'
 const OPTIONAL_FIELDS: Record<string, (value: unknown) => boolean> = {
   secure: isFlag,
   httpOnly: isFlag,
-  sameSite: oneOf(['unspecified', 'no_restriction', 'lax', 'strict']),
+  sameSite: isSameSite,
   expirationDate: Number.isFinite,
   session: isFlag,
   hostOnly: isFlag,

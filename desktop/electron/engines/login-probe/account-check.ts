@@ -1,4 +1,5 @@
 import { isRecord } from '#bridge/shapes.ts'
+import { findJson } from '../../core/foreign-data.ts'
 import { turnsAway, type SessionReply } from '../../core/session-request.ts'
 import type { EngineState } from '../catalogue/engine-state.ts'
 
@@ -34,26 +35,13 @@ export function judgeJson(
 ): AccountCheck['judge'] {
   return ({ status, text }) => {
     if (turnsAway(status)) return rejected(refusal)
-    const body = parseJson(text)
+    const body = findJson(text)
     return status === 200 && isRecord(body) ? judgeBody(body) : undefined
   }
 }
 
 export function isRefusal(status: number): boolean {
   return status === 401 || status === 403
-}
-
-/** Undefined for what is no JSON. */
-export function parseJson(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return undefined
-  }
-}
-
-export function membersOf(value: unknown): Members {
-  return isRecord(value) ? value : {}
 }
 
 export function says(value: unknown, words: RegExp): boolean {

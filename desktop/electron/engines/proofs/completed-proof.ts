@@ -1,7 +1,7 @@
 import { isSha256 } from '#bridge/identifiers.ts'
 import type { EngineKey } from '#bridge/platforms.ts'
-import { isRecord } from '#bridge/shapes.ts'
 import { sha256 } from '../../core/digest.ts'
+import { hasWords, membersOf } from '../../core/foreign-data.ts'
 import { engineFail } from '../engine-failure.ts'
 import type { AnswerRead } from '../page-contract.ts'
 import {
@@ -25,7 +25,7 @@ export function completedAnswerProof(
   question: unknown,
   result: unknown,
 ): CompletedAnswerProof {
-  const row = isRecord(result) ? result : {}
+  const row = membersOf(result)
   const { answer, engineUrl } = row
   const isAnswer = row.engine === engine && !row.error && hasWords(answer)
   if (!hasWords(question) || !isAnswer || !isConversationAddress(engine, engineUrl)) {
@@ -59,8 +59,4 @@ export function completedAnswerMatches(proof: CompletedAnswerProof, read: Answer
     read.userSeen &&
     sha256(answer) === proof.answerHash
   )
-}
-
-function hasWords(value: unknown): value is string {
-  return typeof value === 'string' && value.trim() !== ''
 }

@@ -1,5 +1,6 @@
 import type { EngineKey } from '#bridge/platforms.ts'
 import { isRecord, isWhole } from '#bridge/shapes.ts'
+import { membersOf } from '../../core/foreign-data.ts'
 import { engineId } from '../catalogue/engine-catalogue.ts'
 import { engineFail } from '../engine-failure.ts'
 import type { AnswerRead } from '../page-contract.ts'
@@ -41,7 +42,7 @@ export function sceneRecoveryProof(
   sceneId: string,
   sceneLog: unknown,
 ): SceneRecoveryProof {
-  const log = isRecord(sceneLog) ? sceneLog : {}
+  const log = membersOf(sceneLog)
   const event = eventOf(log)
   const { engine, url } = event
   const { job, run } = record

@@ -1,6 +1,7 @@
 import { isSha256 } from '#bridge/identifiers.ts'
 import type { EngineKey } from '#bridge/platforms.ts'
-import { isRecord, isWhole } from '#bridge/shapes.ts'
+import { isWhole } from '#bridge/shapes.ts'
+import { membersOf } from '../../core/foreign-data.ts'
 import {
   accepted,
   each,
@@ -119,7 +120,7 @@ export function safeMonitorDiagnostic(
 }
 
 function readScripts(engine: EngineKey, scripts: unknown): unknown {
-  const { platformKey, contract, source, sequence, sha256 } = isRecord(scripts) ? scripts : {}
+  const { platformKey, contract, source, sequence, sha256 } = membersOf(scripts)
   if (platformKey !== engine || !isWhole(contract, 1) || !isWhole(sequence, 0)) return undefined
   const identity = { platformKey, contract, source, sequence }
   if (source === 'pack' && isSha256(sha256)) return { ...identity, sha256 }

@@ -1,6 +1,3 @@
-import { mkdtemp, rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { createDemoService } from '../../../../service/app.ts'
 import {
@@ -8,6 +5,7 @@ import {
   publishPacks,
   type Pack,
 } from '../../../../service/families/desktop/script-packs.ts'
+import { temporaryFolder } from '../../core/testing.ts'
 import { BUILTIN_MONITOR_FUNCTIONS } from './builtin-functions.ts'
 import { BUILTIN_MONITOR_RUNTIME } from './builtin-runtime.ts'
 import { MonitorPackStore } from './monitor-pack-store.ts'
@@ -25,7 +23,7 @@ function pack(changes: object = {}): Pack {
 }
 
 async function setUp({ trustsService = true } = {}) {
-  const root = await mkdtemp(join(tmpdir(), 'vyr-packs-'))
+  const root = temporaryFolder()
   const service = createDemoService()
   const keyId = PACK_KEY_IDS['monitor-packs']
   const keys = trustsService ? { [keyId]: await service.store.signer.publicKey(keyId) } : undefined
@@ -39,7 +37,6 @@ async function setUp({ trustsService = true } = {}) {
   onTestFinished(async () => {
     store.dispose()
     await store.pending
-    await rm(root, { recursive: true })
   })
   const publish = async (...packs: Pack[]) => {
     await publishPacks(service.store, 'monitor-packs', packs)

@@ -1,5 +1,4 @@
 import type { EngineKey } from '#bridge/platforms.ts'
-import { isRecord } from '#bridge/shapes.ts'
 import {
   checkLoginWithAssistance,
   clickHitPoint,
@@ -11,6 +10,7 @@ import {
   type Consultation,
   type LoginAssistanceTools,
 } from '../../accounts/binding/login-assistance.ts'
+import { membersOf } from '../../core/foreign-data.ts'
 import type { EngineChat } from './engine-chat.ts'
 
 /** All that engine windows need of the service's assistance. */
@@ -121,7 +121,7 @@ export class EngineAssistance {
     )
     const nodeId = decision.nodeId ?? decision.answerNodeId ?? 0
     const answer = await this.chat.probe('heal', nodeId, candidates, role).catch(() => undefined)
-    const { tagged, valid } = isRecord(answer) ? answer : {}
+    const { tagged, valid } = membersOf(answer)
     const kept = candidates.filter((selector) => Array.isArray(valid) && valid.includes(selector))
     decision.selectorCandidate = kept[0] ?? (hint || decision.selectorCandidate)
     const learnt = [...kept, ...(tagged === true ? [`[data-vyr-ai-monitor="${role}"]`] : [])]

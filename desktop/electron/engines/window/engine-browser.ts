@@ -6,7 +6,7 @@ import {
 } from '../../accounts/outside-windows/external-browser.ts'
 import { outsideWebPreferences } from '../../accounts/outside-windows/outside-web-preferences.ts'
 import { wipeSession } from '../../accounts/outside-windows/session-cookies.ts'
-import { within } from '../../core/time-limit.ts'
+import { isTimeUp, within } from '../../core/time-limit.ts'
 import { sleep } from '../../core/timers.ts'
 import { ENGINE_TARGETS, engineNavigation, isEnginePage } from '../catalogue/engine-catalogue.ts'
 import { engineFail } from '../engine-failure.ts'
@@ -162,7 +162,7 @@ export class EngineBrowser {
       return await within(ANSWER_LIMIT_MS, this.closing.signal, work)
     } catch (error) {
       this.check()
-      if (error instanceof DOMException && error.name === 'TimeoutError') {
+      if (isTimeUp(error)) {
         engineFail('ENGINE_PAGE_TIMEOUT', 'AI 网页无响应，请重新打开窗口')
       }
       throw error

@@ -1,5 +1,6 @@
 /** Page functions run among the site's own scripts and may come from a pack: nothing is taken on trust. */
 import { isRecord, isWhole, oneOf } from '#bridge/shapes.ts'
+import { listOf, membersOf, textOrEmpty } from '../../core/foreign-data.ts'
 import { isPublicLink } from '../answers/public-link.ts'
 import {
   PROCESS_LIMITS,
@@ -17,9 +18,9 @@ import {
 const isKind = oneOf(['answer', 'thinking', 'search'] as const)
 
 export function parsePageState(value: unknown): PageState {
-  const page = members(value)
+  const page = membersOf(value)
   return {
-    url: text(page.url),
+    url: textOrEmpty(page.url),
     loginRequired: page.loginRequired === true,
     logout: page.logout === true,
     identity: page.identity === true,
@@ -31,7 +32,7 @@ export function parsePageState(value: unknown): PageState {
 
 /** Throws without a list of answers: as a baseline, such a read would make old answers look new. */
 export function parseAnswerRead(value: unknown): AnswerRead {
-  const read = members(value)
+  const read = membersOf(value)
   const { answers, turnCount, latestUserMatches, process, answeredAt } = read
   if (!Array.isArray(answers)) throw new TypeError('the page answered no conversation')
   return {
@@ -41,7 +42,7 @@ export function parseAnswerRead(value: unknown): AnswerRead {
     userSeen: read.userSeen === true,
     inputEmpty: read.inputEmpty === true,
     finished: read.finished === true,
-    url: text(read.url),
+    url: textOrEmpty(read.url),
     ...(typeof latestUserMatches === 'boolean' && { latestUserMatches }),
     ...(read.answersAnother === true && { answersAnother: true }),
     ...(isRecord(process) && { process: parseProcess(process) }),
@@ -50,44 +51,44 @@ export function parseAnswerRead(value: unknown): AnswerRead {
 }
 
 export function parseCitations(value: unknown): Citation[] {
-  return list(value).flatMap((link) => findCitation(link) ?? [])
+  return listOf(value).flatMap((link) => findCitation(link) ?? [])
 }
 
 export function parseExpansion(value: unknown): Expansion {
-  const { opened, before } = members(value)
+  const { opened, before } = membersOf(value)
   return { opened: opened === true, before: texts(before) }
 }
 
 export function findHistoryListing(value: unknown): HistoryListing | undefined {
-  const { kind, urls, overflow } = members(value)
+  const { kind, urls, overflow } = membersOf(value)
   if (kind !== 'monitor-history' || !Array.isArray(urls)) return undefined
-  return { kind, urls: urls.map(text), overflow: Boolean(overflow) }
+  return { kind, urls: urls.map(textOrEmpty), overflow: Boolean(overflow) }
 }
 
 function parseRow(value: unknown): AnswerRow {
-  const { answer, citations, competitorText = answer, competitorHints } = members(value)
+  const { answer, citations, competitorText = answer, competitorHints } = membersOf(value)
   return {
-    answer: text(answer),
+    answer: textOrEmpty(answer),
     citations: parseCitations(citations),
-    competitorText: text(competitorText),
+    competitorText: textOrEmpty(competitorText),
     competitorHints: texts(competitorHints),
   }
 }
 
 function parseProcess(process: Record<string, unknown>): AnswerProcess {
-  const thinking = members(process.thinking)
-  const search = members(process.search)
+  const thinking = membersOf(process.thinking)
+  const search = membersOf(process.search)
   const steps = texts(search.steps).slice(0, PROCESS_LIMITS.steps)
-  const references = list(process.references).flatMap((link): Reference[] => {
+  const references = listOf(process.references).flatMap((link): Reference[] => {
     const citation = findCitation(link)
-    const { kind } = members(link)
+    const { kind } = membersOf(link)
     return citation && isKind(kind) ? [{ ...citation, kind }] : []
   })
   return {
     version: 1,
     thinking: {
       state: parseState(thinking.state),
-      text: text(thinking.text).slice(0, PROCESS_LIMITS.thinkingChars),
+      text: textOrEmpty(thinking.text).slice(0, PROCESS_LIMITS.thinkingChars),
     },
     search: {
       state: parseState(search.state),
@@ -102,22 +103,10 @@ function parseState(state: unknown): CaptureState {
 }
 
 function findCitation(value: unknown): Citation | undefined {
-  const { title, url } = members(value)
-  return isPublicLink(url) ? { title: text(title).slice(0, 500), url } : undefined
-}
-
-function members(value: unknown): Record<string, unknown> {
-  return isRecord(value) ? value : {}
-}
-
-function list(value: unknown): unknown[] {
-  return Array.isArray(value) ? value : []
-}
-
-function text(value: unknown): string {
-  return typeof value === 'string' ? value : ''
+  const { title, url } = membersOf(value)
+  return isPublicLink(url) ? { title: textOrEmpty(title).slice(0, 500), url } : undefined
 }
 
 function texts(value: unknown): string[] {
-  return list(value).filter((item) => typeof item === 'string')
+  return listOf(value).filter((item) => typeof item === 'string')
 }

@@ -1,6 +1,7 @@
 import type { WebContents } from 'electron'
 import { isRecord } from '#bridge/shapes.ts'
 import { sha256 } from '../../core/digest.ts'
+import { membersOf } from '../../core/foreign-data.ts'
 import type { HttpFetch } from '../../core/http.ts'
 import { LoginScopes, tokenDigest, type LoginScope } from '../../core/login-scopes.ts'
 import { nativeId } from '../../engines/catalogue/engine-catalogue.ts'
@@ -161,7 +162,7 @@ export class MonitorScopes {
   private async savedKeyHash({ scope, request, assertCurrent }: BoundCall): Promise<string> {
     const settings = await request('/desktop/monitor-settings')
     assertCurrent()
-    const { source, configured, monitorApiKeyPrefix: prefix } = isRecord(settings) ? settings : {}
+    const { source, configured, monitorApiKeyPrefix: prefix } = membersOf(settings)
     const hasPrefix = typeof prefix === 'string' && /^[\w.-]{6,32}$/u.test(prefix)
     if (source === 'saved' && configured === true && hasPrefix) return sha256(`saved:${prefix}`)
     this.options.scheduler.detach(scope.id)

@@ -1,6 +1,7 @@
 import { isEngineSet, monitorSelection } from '#bridge/monitor-selection.ts'
 import type { EngineKey } from '#bridge/platforms.ts'
 import { isRecord, isWhole, oneOf } from '#bridge/shapes.ts'
+import { membersOf } from '../../core/foreign-data.ts'
 import { nativeId } from '../../engines/catalogue/engine-catalogue.ts'
 import { engineFail } from '../../engines/engine-failure.ts'
 
@@ -45,7 +46,7 @@ const isPhase = oneOf(['running', 'paused', 'done'])
 const isEnd = oneOf(['done', 'failed', 'cancelled', 'skipped'])
 
 export function parseBatchRecord(value: unknown, keyHash: string): BatchRecord {
-  const stored = isRecord(value) ? value : {}
+  const stored = membersOf(value)
   if (stored.selectionVersion !== undefined) {
     if (stored.selectionVersion !== 1) engineFail('MONITOR_STORE_UNREADABLE', '本机队列版本无效')
     monitorSelection({ engines: stored.selectedEngines })

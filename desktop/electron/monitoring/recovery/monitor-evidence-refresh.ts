@@ -1,5 +1,5 @@
 import type { EngineKey } from '#bridge/platforms.ts'
-import { isRecord } from '#bridge/shapes.ts'
+import { membersOf } from '../../core/foreign-data.ts'
 import { engineFail } from '../../engines/engine-failure.ts'
 import {
   completedAnswerProof,
@@ -157,7 +157,7 @@ export class MonitorEvidenceRefresh {
     const evidence = { baseAnswerSha256, observation }
     const reply = await postToRun(refresh.context, record, 'evidence', evidence)
     this.check(refresh)
-    const { ok, runId, engine: confirmed } = isRecord(reply) ? reply : {}
+    const { ok, runId, engine: confirmed } = membersOf(reply)
     if (ok !== true || runId !== record.run.id || confirmed !== engine) {
       engineFail('INVALID_SERVER_RESPONSE', '补采回执无效')
     }

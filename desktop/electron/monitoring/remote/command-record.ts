@@ -1,15 +1,14 @@
 import type { MonitorScheduleChange } from '#bridge/monitor-snapshots.ts'
 import type { EngineKey } from '#bridge/platforms.ts'
 import { isRecord, oneOf } from '#bridge/shapes.ts'
+import { membersOf } from '../../core/foreign-data.ts'
 import { engineFail } from '../../engines/engine-failure.ts'
-import { MONITOR_CONTROL_KINDS, monitorControlInput } from '../monitor-commands.ts'
+import { isControlKind, monitorControlInput, type MonitorControlKind } from '../monitor-commands.ts'
 import type { EvidenceInput } from '../recovery/monitor-evidence-refresh.ts'
 
 export const MAX_COMMANDS = 128
 /** No command is admitted beyond it; those already known may still add one result each. */
 export const MAX_PENDING_RESULTS = 2048
-
-export type MonitorControlKind = (typeof MONITOR_CONTROL_KINDS)[number]
 
 export interface StartInput {
   engines: EngineKey[]
@@ -90,7 +89,6 @@ export interface CommandRecord {
   pendingResults: (PublicResult & { revision: number })[]
 }
 
-export const isControlKind = oneOf(MONITOR_CONTROL_KINDS)
 const isStatus = oneOf(STATUSES)
 
 export function parseOrder(kind: MonitorControlKind, payload: unknown): MonitorOrder {
@@ -145,7 +143,7 @@ export function queueChangedResults({ commands, pendingResults }: CommandRecord)
 
 export function parseCommandRecord(stored: unknown): CommandRecord {
   if (stored === null) return { version: 1, paused: false, commands: [], pendingResults: [] }
-  const record = isRecord(stored) ? stored : {}
+  const record = membersOf(stored)
   const { version, paused, commands, pendingResults = [] } = record
   if (version !== 1 || typeof paused !== 'boolean' || !isListUpTo(commands, MAX_COMMANDS)) {
     unreadable('远程监控记录无效，原文件保留')

@@ -3,6 +3,7 @@ import { oneOf } from '#bridge/shapes.ts'
 import { KeyedChain } from '../../core/keyed-chain.ts'
 import { engineFail } from '../../engines/engine-failure.ts'
 import type { ControlCommandContext } from '../../link/control-command.ts'
+import type { MonitorControlKind } from '../monitor-commands.ts'
 import type { CallContext, MonitorContext } from '../monitor-context.ts'
 import { isSettled } from '../runs/run-record.ts'
 import { checkCommand } from './command-checks.ts'
@@ -18,7 +19,6 @@ import {
   parseOrder,
   setOutcome,
   type CommandEntry,
-  type MonitorControlKind,
   type MonitorOrder,
 } from './command-record.ts'
 import { controlHealth } from './control-health.ts'

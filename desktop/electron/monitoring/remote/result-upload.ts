@@ -1,4 +1,5 @@
 import { isRecord } from '#bridge/shapes.ts'
+import { membersOf } from '../../core/foreign-data.ts'
 import { after } from '../../core/timers.ts'
 import type { CommandRecord } from './command-record.ts'
 
@@ -64,7 +65,7 @@ export class ResultUpload {
 
 /** Throws unless the reply answers every result of the batch exactly once. */
 function rejectedIds(reply: unknown, batch: Results): Set<unknown> {
-  const { acknowledged, rejected } = isRecord(reply) ? reply : {}
+  const { acknowledged, rejected } = membersOf(reply)
   if (!Array.isArray(acknowledged) || !Array.isArray(rejected)) throw new Error('no answer')
   const answers: unknown[] = [...acknowledged, ...rejected]
   const isAnswered = ({ id, revision }: Results[number]) =>

@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { ENGINE_KEYS } from '#bridge/platforms.ts'
 import { engineFail } from '../../engines/engine-failure.ts'
-import { prepareDesktopUpdate } from '../../update/update-fence.ts'
+import { prepareDesktopUpdate } from '../../update/remote/update-fence.ts'
 import { dataOf, failing, holding, monitoringScene, runFile, type TestHost } from '../testing.ts'
 
 const RESULT = 'POST /api/desktop/monitor-runs/:id/result'

@@ -1,4 +1,5 @@
 import { isRecord } from '#bridge/shapes.ts'
+import { findText, membersOf } from '../../core/foreign-data.ts'
 import { every } from '../../core/timers.ts'
 import { engineId, nativeId } from '../../engines/catalogue/engine-catalogue.ts'
 import { engineFail } from '../../engines/engine-failure.ts'
@@ -48,7 +49,7 @@ export async function keepLease(
     entry.check()
     const progress = Math.min(99, Math.max(1, record.progress))
     const reply = await entry.step(postToRun(entry.context, record, 'progress', { progress }))
-    record.run.leaseExpiresAt = timeOf(isRecord(reply) && reply.leaseExpiresAt)
+    record.run.leaseExpiresAt = findText(isRecord(reply) && reply.leaseExpiresAt)
   }
   await renew()
   let renewing: Promise<void> | undefined
@@ -96,7 +97,7 @@ function sendClaim({ context, record }: RunEntry): Promise<unknown> {
 }
 
 function parseClaim(value: unknown, record: RunRecord, ownerId: string) {
-  const reply = isRecord(value) ? value : {}
+  const reply = membersOf(value)
   const { id, leaseToken, job } = reply
   const isOurs =
     reply.schemaVersion === 2 &&
@@ -110,9 +111,9 @@ function parseClaim(value: unknown, record: RunRecord, ownerId: string) {
   const run: RunLease = {
     id,
     leaseToken,
-    createdAt: timeOf(reply.createdAt),
-    leaseExpiresAt: timeOf(reply.leaseExpiresAt),
-    deadlineAt: timeOf(reply.deadlineAt),
+    createdAt: findText(reply.createdAt),
+    leaseExpiresAt: findText(reply.leaseExpiresAt),
+    deadlineAt: findText(reply.deadlineAt),
     ...(reply.evidenceVersion === 1 && { evidenceVersion: 1 }),
   }
   return { run, job, progress: Number(reply.progress) || 0 }
@@ -141,8 +142,4 @@ function assertSelectionGranted(
   if (repeatCompleted && reply.repeatCompleted !== true) {
     engineFail('MONITOR_SELECTION_UNSUPPORTED', '服务端尚未支持再次执行，未发送提问')
   }
-}
-
-function timeOf(value: unknown): string | undefined {
-  return typeof value === 'string' ? value : undefined
 }

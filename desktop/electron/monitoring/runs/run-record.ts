@@ -5,7 +5,7 @@ import {
   type MonitorRunSnapshot,
 } from '#bridge/monitor-snapshots.ts'
 import type { EngineKey } from '#bridge/platforms.ts'
-import { isRecord } from '#bridge/shapes.ts'
+import { membersOf } from '../../core/foreign-data.ts'
 import { isFailureCode } from '../../diagnostics/events/failure-code.ts'
 import type { Observation } from '../../engines/answers/observation.ts'
 import { nativeId } from '../../engines/catalogue/engine-catalogue.ts'
@@ -104,7 +104,7 @@ export function sameEngines(given: unknown, expected: readonly EngineKey[] | und
 }
 
 export function parseRunRecord(value: unknown, jobId: string, keyHash: string): RunRecord {
-  const stored = isRecord(value) ? value : {}
+  const stored = membersOf(value)
   const isOwn = stored.jobId === jobId && stored.keyHash === keyHash
   const hasIds = nativeId(stored.deviceId) && nativeId(stored.requestId)
   if (!isOwn || !hasIds || !Array.isArray(stored.results)) {

@@ -1,5 +1,6 @@
 import type { EngineKey } from '#bridge/platforms.ts'
-import { isRecord, isWhole, oneOf } from '#bridge/shapes.ts'
+import { isWhole, oneOf } from '#bridge/shapes.ts'
+import { membersOf } from '../../core/foreign-data.ts'
 import { engineFail } from '../../engines/engine-failure.ts'
 import { codeOf } from '../failures.ts'
 import type { RunEntry } from './run-entry.ts'
@@ -24,7 +25,7 @@ export async function returnResult(entry: RunEntry, record: ClaimedRecord): Prom
     },
   )
   entry.check()
-  await entry.persist(settlement(isRecord(reply) ? reply : {}, record))
+  await entry.persist(settlement(membersOf(reply), record))
 }
 
 function settlement(reply: Record<string, unknown>, record: RunRecord): Partial<RunRecord> {

@@ -3,6 +3,7 @@ import { isEngineSet } from '#bridge/monitor-selection.ts'
 import type { TrainingOptions, TrainingRunState } from '#bridge/monitor-training-state.ts'
 import type { EngineKey } from '#bridge/platforms.ts'
 import { isRecord } from '#bridge/shapes.ts'
+import { membersOf, textOrEmpty } from '../../core/foreign-data.ts'
 import { KeyedChain } from '../../core/keyed-chain.ts'
 import { engineFail } from '../../engines/engine-failure.ts'
 import type { EngineAccess } from '../engine-access.ts'
@@ -10,7 +11,7 @@ import type { CallContext } from '../monitor-context.ts'
 import type { TrainingServices } from './training-dialogue.ts'
 import { executeTraining } from './training-execution.ts'
 import { TrainingRun, type TrainingGrant } from './training-run.ts'
-import { parseTrainingTask, textOf } from './training-task.ts'
+import { parseTrainingTask } from './training-task.ts'
 
 const HISTORY_LENGTH = 20
 
@@ -126,13 +127,13 @@ async function requestRun(
     { method: 'POST', body: { requestId: randomUUID(), engines, ...options } },
   )
   context.assertCurrent()
-  const granted = isRecord(reply) ? reply : {}
-  const run = isRecord(granted.run) ? granted.run : {}
-  const runId = textOf(run.id)
-  const leaseToken = textOf(granted.leaseToken)
+  const granted = membersOf(reply)
+  const run = membersOf(granted.run)
+  const runId = textOrEmpty(run.id)
+  const leaseToken = textOrEmpty(granted.leaseToken)
   if (!runId || !leaseToken || !isRecord(run.taskSnapshot)) {
     engineFail('INVALID_SERVER_RESPONSE', '启动训练任务响应无效')
   }
   const task = parseTrainingTask(run.taskSnapshot)
-  return { runId, taskId: textOf(run.taskId), leaseToken, task, engines: [...engines] }
+  return { runId, taskId: textOrEmpty(run.taskId), leaseToken, task, engines: [...engines] }
 }

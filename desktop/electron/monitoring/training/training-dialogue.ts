@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { TrainingEngineResult, TrainingTurn } from '#bridge/monitor-training-state.ts'
 import { isRecord } from '#bridge/shapes.ts'
+import { textOrEmpty } from '../../core/foreign-data.ts'
 import { sleep } from '../../core/timers.ts'
 import { ENGINE_TARGETS } from '../../engines/catalogue/engine-catalogue.ts'
 import type { EngineState } from '../../engines/catalogue/engine-state.ts'
@@ -12,7 +13,6 @@ import type { TrainingRun } from './training-run.ts'
 import {
   detectTrainingBrandMention,
   renderScriptTrainingPrompt,
-  textOf,
   type TrainingTask,
 } from './training-task.ts'
 
@@ -88,8 +88,8 @@ export class TrainingDialogue {
     const { reply, creditCost, isSatisfied } = verdict
     if (turn.evaluation) result.goalSatisfied = isSatisfied
     const action = reply.nextAction ?? 'continue'
-    const reasoning = textOf(reply.reasoning) || undefined
-    const next = { question: textOf(reply.question), reasoning, creditCost }
+    const reasoning = textOrEmpty(reply.reasoning) || undefined
+    const next = { question: textOrEmpty(reply.question), reasoning, creditCost }
     if (action === 'continue' && hasRoom) return { ...next, promptSource: 'ai' }
     if (action === 'verify_followup' || action === 'verify_fresh') {
       return { ...next, promptSource: action }

@@ -1,5 +1,6 @@
 import type { AnswerCitation } from '#bridge/monitor-snapshots.ts'
 import { isRecord } from '#bridge/shapes.ts'
+import { textOrEmpty } from '../../core/foreign-data.ts'
 
 /** A training task, as the service froze it for one run. */
 export interface TrainingTask extends Record<BrandFact, string> {
@@ -24,22 +25,18 @@ const PLACEHOLDERS: [fact: BrandFact, alias: string, fallback: string][] = [
 export function parseTrainingTask(snapshot: Record<string, unknown>): TrainingTask {
   const { scriptPrompts, runOptions } = snapshot
   const isGuided = snapshot.mode === 'ai'
-  const chosenMode = textOf(isRecord(runOptions) && runOptions.verifyMode)
+  const chosenMode = textOrEmpty(isRecord(runOptions) && runOptions.verifyMode)
   return {
     isGuided,
-    initialQuestion: textOf(snapshot.initialQuestion),
-    scriptPrompts: Array.isArray(scriptPrompts) ? scriptPrompts.map(textOf) : [],
+    initialQuestion: textOrEmpty(snapshot.initialQuestion),
+    scriptPrompts: Array.isArray(scriptPrompts) ? scriptPrompts.map(textOrEmpty) : [],
     maxTurns: Number(snapshot.maxTurns) || 3,
     verifyMode: chosenMode || (isGuided ? 'followup' : 'none'),
-    brandName: textOf(snapshot.brandName),
-    brandDomain: textOf(snapshot.brandDomain),
-    industry: textOf(snapshot.industry),
-    sellingPoints: textOf(snapshot.sellingPoints),
+    brandName: textOrEmpty(snapshot.brandName),
+    brandDomain: textOrEmpty(snapshot.brandDomain),
+    industry: textOrEmpty(snapshot.industry),
+    sellingPoints: textOrEmpty(snapshot.sellingPoints),
   }
-}
-
-export function textOf(value: unknown): string {
-  return typeof value === 'string' ? value : ''
 }
 
 export function renderScriptTrainingPrompt(

@@ -1,4 +1,7 @@
 import type { PickerCommands, ReviewCommands } from '../kit/staged/staged-commands.ts'
 
 /** What the host and the code in Baijiahao's pages agree on. */
+/** Marks the element whose file input may get the armed image. */
+export const UPLOAD_ROOT = 'data-vyr-baijiahao-upload-root'
+
 export interface BaijiahaoCommands extends PickerCommands, ReviewCommands {}

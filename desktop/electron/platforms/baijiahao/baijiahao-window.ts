@@ -11,7 +11,7 @@ import {
 } from '../kit/staged/native-image-entry.ts'
 import { stagedGate } from '../kit/staged/staged-gate.ts'
 import { publicBaijiahaoUrl } from './baijiahao-addresses.ts'
-import type { BaijiahaoCommands } from './baijiahao-commands.ts'
+import { UPLOAD_ROOT, type BaijiahaoCommands } from './baijiahao-commands.ts'
 import { waitForBaijiahaoImageEntry } from './baijiahao-image-entry.ts'
 import { BaijiahaoStartupRecovery, type FailedRequest } from './baijiahao-startup-recovery.ts'
 import baijiahaoEditorCommand from './page/baijiahao-editor.page.ts?page'
@@ -39,7 +39,7 @@ export async function createBaijiahaoPublishingWindow(
   })
   const clickEntry = nativeImageEntry(browser, {
     signal,
-    rootAttribute: 'data-vyr-baijiahao-upload-root',
+    rootAttribute: UPLOAD_ROOT,
     ask: (request) =>
       waitForBaijiahaoImageEntry(() => browser.command('image', request), request, signal),
   })

@@ -2,6 +2,11 @@
 import type { PublicCheck } from '../kit/common-commands.ts'
 import type { PickerCommands, StagedSpec } from '../kit/staged/staged-commands.ts'
 
+/** Marks the element whose file input may get the armed image. */
+export const UPLOAD_ROOT = 'data-vyr-bilibili-upload-root'
+/** Makes a file input, clicks it and removes it, all within its own click. */
+export const IMAGE_TOOL = 'eva3-toolbar-image'
+
 export interface BilibiliCommands extends PickerCommands {
   fields: { input: { topics: readonly string[]; write?: false }; answer: TopicFields }
   public: {

@@ -1,7 +1,7 @@
 import type { ClaimedArticle } from '../../publishing/adapter-contract.ts'
 import type { PreparedContent } from '../../publishing/content/prepared-content.ts'
+import { prepareWithVisibleTitle } from '../kit/adapter-content.ts'
 import { parseContentTopics } from '../kit/content-topics.ts'
-import { prepareWithVisibleTitle } from '../kit/staged/staged-content.ts'
 
 const INVISIBLE_TITLE = '专栏标题须包含可见文字，请修改来源文章后重新创建任务'
 

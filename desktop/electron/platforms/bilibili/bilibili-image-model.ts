@@ -6,7 +6,7 @@ export const MAX_MODEL_IMAGES = 32
 export const MAX_SOURCE_LENGTH = 16 * 1024 * 1024
 export const MAX_URL_LENGTH = 2048
 
-export type ModelImage =
+type ModelImage =
   | { index: number; ready: false }
   /** `source` is what the editor shows, `url` where it has uploaded that. */
   | { index: number; ready: true; source: string; url: string }

@@ -1,6 +1,7 @@
 import { isSha256, isUuid4 } from '#bridge/identifiers.ts'
+import { isWellFormedText } from '#bridge/shapes.ts'
 import { parseSecureAddress } from '../../core/outside-address.ts'
-import { filledText, isWellFormedText } from '../../publishing/checkpoints/checkpoint-fields.ts'
+import { filledText } from '../../publishing/checkpoints/checkpoint-fields.ts'
 import {
   CheckpointFormat,
   signedAttempt,

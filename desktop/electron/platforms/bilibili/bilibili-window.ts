@@ -9,13 +9,10 @@ import {
 } from '../kit/staged/native-image-entry.ts'
 import { stagedGate } from '../kit/staged/staged-gate.ts'
 import { ARTICLE_HOSTS, publicBilibiliUrl } from './bilibili-addresses.ts'
-import type { BilibiliCommands } from './bilibili-commands.ts'
+import { IMAGE_TOOL, UPLOAD_ROOT, type BilibiliCommands } from './bilibili-commands.ts'
 import { sanitizeBilibiliImageModel } from './bilibili-image-model.ts'
 import bilibiliEditorCommand from './page/bilibili-editor.page.ts?page'
 import readBilibiliImageModel from './page/bilibili-image-model.page.ts?page'
-
-/** Makes a file input, clicks it and removes it, all within its own click. */
-const IMAGE_TOOL = 'eva3-toolbar-image'
 
 export const BILIBILI_PAGES = {
   platformKey: 'bilibili',
@@ -40,7 +37,7 @@ export async function createBilibiliPublishingWindow(
   })
   const imageCommand = nativeImageEntry(browser, {
     signal: input.signal,
-    rootAttribute: 'data-vyr-bilibili-upload-root',
+    rootAttribute: UPLOAD_ROOT,
     transientRoot: IMAGE_TOOL,
     ask: (request) => browser.command('image', request),
   })

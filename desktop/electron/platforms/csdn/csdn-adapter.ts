@@ -4,22 +4,18 @@ import type {
   PublishingAdapter,
   Receipt,
 } from '../../publishing/adapter-contract.ts'
-import { preparePublishingContent } from '../../publishing/content/publishing-content.ts'
-import { PUBLISHING_PLATFORMS } from '../../publishing/publishing-platforms.ts'
 import { contentSpec, loadContent, type AdapterOptions } from '../kit/adapter-content.ts'
+import type { PreparedDraft } from '../kit/draft-hand-over.ts'
 import { runAdapter, type Platform } from '../kit/run-adapter.ts'
+import { prepareCsdnContent } from './csdn-content.ts'
 import { csdnMarkdownFromHtml } from './csdn-markdown.ts'
-import { CsdnRoad, draftOnlyRoad, type CsdnRoadOptions, type PreparedDraft } from './csdn-road.ts'
+import { csdnDraftRoad, CsdnRoad, type CsdnRoadOptions } from './csdn-road.ts'
 import type { CsdnContent, CsdnShape } from './csdn-run.ts'
 import { CSDN_TEXTS } from './csdn-texts.ts'
 import { createCsdnPublishingWindow } from './csdn-window.ts'
 
 export interface CsdnAdapterOptions extends AdapterOptions, CsdnRoadOptions {
   openWindow?: typeof createCsdnPublishingWindow
-}
-
-export function prepareCsdnContent(article: PrepareOptions['article']) {
-  return preparePublishingContent(article, PUBLISHING_PLATFORMS.csdn)
 }
 
 /** Publishes an article in the account's blog, through the Markdown editor. */
@@ -47,7 +43,7 @@ export class CsdnPublishingAdapter implements PublishingAdapter<CsdnContent> {
 
   /** For diagnosis: fills the editor and leaves it to the user. It can't publish. */
   prepareDraft(request: ExecuteOptions<CsdnContent>): Promise<PreparedDraft> {
-    return runAdapter(this.platform(draftOnlyRoad), request)
+    return runAdapter(this.platform(csdnDraftRoad), request)
   }
 
   private platform<Result>(road: Platform<CsdnShape, Result>['road']): Platform<CsdnShape, Result> {

@@ -1,7 +1,7 @@
 import { CSDN } from '../../core/settings/platforms.ts'
 import type { PageRecheckRow } from '../../publishing/results/recheck-row.ts'
-import { prepareCsdnContent } from './csdn-adapter.ts'
 import { publicCsdnUrl } from './csdn-addresses.ts'
+import { prepareCsdnContent } from './csdn-content.ts'
 import { CSDN_PAGES } from './csdn-window.ts'
 
 /** No list is read: only a post whose address is known can be found again. */

@@ -1,4 +1,5 @@
 import type { Receipt } from '../../publishing/adapter-contract.ts'
+import { handOverDraft, type PreparedDraft } from '../kit/draft-hand-over.ts'
 import { contentMatches } from '../kit/draft-steps.ts'
 import {
   confirmIntent,
@@ -114,25 +115,21 @@ export class CsdnRoad implements Road {
   }
 }
 
-export interface PreparedDraft {
-  draftPrepared: true
-  imageCount: number
-  contentHash: string
-}
-
 /** Ends with the draft in the user's hands. Its guard never opens, and no post may be shown. */
-export function draftOnlyRoad(run: CsdnRun): Road<PreparedDraft> {
+export function csdnDraftRoad(run: CsdnRun): Road<PreparedDraft> {
   return {
     allowNavigation: async (address) => publicCsdnUrl(address) === null,
     async publish() {
       await prepareCsdnDraft(run)
-      if (!(await contentMatches(run))) run.fail(FAILURES.filledDraftDiffers)
       const imageCount = run.content.images.length
-      await run.browser.retain(
-        `标题、正文与 ${imageCount} 张配图已填写并核对。请检查当前页面；本次未将任务记为发布成功。`,
-        { kind: 'draft', title: '正文与配图已填好' },
-      )
-      return { draftPrepared: true, imageCount, contentHash: run.options.article.contentHash }
+      return handOverDraft(run, {
+        imageCount,
+        draftDiffers: FAILURES.filledDraftDiffers,
+        notice: {
+          title: '正文与配图已填好',
+          text: `标题、正文与 ${imageCount} 张配图已填写并核对。请检查当前页面；本次未将任务记为发布成功。`,
+        },
+      })
     },
   }
 }

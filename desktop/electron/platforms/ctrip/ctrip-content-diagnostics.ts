@@ -1,5 +1,6 @@
 /** What a page tells about its content, cut down to flags and counts before anybody prints it. */
-import { isRecord, isWhole } from '#bridge/shapes.ts'
+import { isWhole } from '#bridge/shapes.ts'
+import { membersOf } from '../../core/foreign-data.ts'
 
 const FLAGS = [
   'editorReady',
@@ -36,7 +37,7 @@ type Count = keyof typeof COUNT_BOUNDS
 export type ContentDiagnostics = Partial<Record<Flag, boolean> & Record<Count, number>>
 
 export function sanitizeCtripContentDiagnostics(value: unknown): ContentDiagnostics {
-  const told = isRecord(value) ? value : {}
+  const told = membersOf(value)
   const report: ContentDiagnostics = {}
   for (const flag of FLAGS) {
     if (typeof told[flag] === 'boolean') report[flag] = told[flag]

@@ -1,7 +1,7 @@
 import type { PublishingStage } from '#bridge/publishing-snapshot.ts'
 import type { Road } from '../kit/run-adapter.ts'
 import { PUBLIC_HOSTS, publicCtripUrl } from './ctrip-addresses.ts'
-import { CtripDraft } from './ctrip-draft.ts'
+import { CtripDraft } from './ctrip-draft-steps.ts'
 import type { CtripRun } from './ctrip-run.ts'
 import { FAILURES } from './ctrip-texts.ts'
 

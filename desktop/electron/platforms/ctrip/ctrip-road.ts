@@ -4,7 +4,7 @@ import { pinArticle, readPublicPage, waitForReceipt } from '../kit/result-steps.
 import type { Road } from '../kit/run-adapter.ts'
 import { Submission } from '../kit/submission.ts'
 import { isCtripList, PUBLIC_HOSTS, publicCtripUrl } from './ctrip-addresses.ts'
-import { CtripDraft } from './ctrip-draft.ts'
+import { CtripDraft } from './ctrip-draft-steps.ts'
 import { CTRIP_RECHECK } from './ctrip-recheck.ts'
 import type { CtripRun } from './ctrip-run.ts'
 import { FOREIGN_POST } from './ctrip-texts.ts'

@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { scriptedRun } from '../kit/testing.ts'
 import { DouyinPublishingAdapter, type DouyinAdapterOptions } from './douyin-adapter.ts'
-import { removePrivateFolder } from './private-folders.ts'
+import { removePrivateFolder } from './douyin-private-folders.ts'
 import { VIDEO, VIDEO_FILE } from './testing.ts'
 
 const WORK = 'https://www.douyin.com/video/7400000000000000001'

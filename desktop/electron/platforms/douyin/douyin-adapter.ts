@@ -5,20 +5,16 @@ import type {
   Receipt,
 } from '../../publishing/adapter-contract.ts'
 import type { AdapterOptions } from '../kit/adapter-content.ts'
+import type { PreparedDraft } from '../kit/draft-hand-over.ts'
 import { runAdapter, type Platform } from '../kit/run-adapter.ts'
 import { loadDouyinImages, prepareDouyinContent } from './content/douyin-content.ts'
 import { loadDouyinVideoMedia } from './content/douyin-video-media.ts'
 import type { DouyinSpec } from './douyin-commands.ts'
-import {
-  DouyinRoad,
-  draftOnlyRoad,
-  type DouyinRoadOptions,
-  type PreparedDraft,
-} from './douyin-road.ts'
+import { removePrivateFolder } from './douyin-private-folders.ts'
+import { douyinDraftRoad, DouyinRoad, type DouyinRoadOptions } from './douyin-road.ts'
 import type { DouyinContent, DouyinShape } from './douyin-run.ts'
 import { CONTENT_FAILURES, douyinFail, douyinTexts } from './douyin-texts.ts'
-import { removePrivateFolder } from './private-folders.ts'
-import { createDouyinPublishingWindow } from './window/douyin-window.ts'
+import { createDouyinPublishingWindow } from './douyin-window.ts'
 
 export interface DouyinAdapterOptions extends AdapterOptions, DouyinRoadOptions {
   openWindow?: typeof createDouyinPublishingWindow
@@ -60,7 +56,7 @@ export class DouyinPublishingAdapter implements PublishingAdapter<DouyinContent>
 
   /** For diagnosis: fills the form and leaves it to the user. It can't publish. */
   prepareDraft(request: ExecuteOptions<DouyinContent>): Promise<PreparedDraft> {
-    return this.run(request, draftOnlyRoad)
+    return this.run(request, douyinDraftRoad)
   }
 
   private async run<Result>(

@@ -4,7 +4,7 @@ import type { PageRecheckRow, WorkList } from '../../publishing/results/recheck-
 import { prepareDouyinContent } from './content/douyin-content.ts'
 import { publicDouyinUrl } from './douyin-addresses.ts'
 import { kindLabel } from './douyin-commands.ts'
-import { DOUYIN_PAGES, type DouyinWindow } from './window/douyin-window.ts'
+import { DOUYIN_PAGES, type DouyinWindow } from './douyin-window.ts'
 import { DouyinCreatorObserver } from './works/douyin-creator-observer.ts'
 import type { ExpectedWork } from './works/douyin-work-match.ts'
 

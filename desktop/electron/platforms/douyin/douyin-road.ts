@@ -1,5 +1,6 @@
 import { DOUYIN } from '../../core/settings/platforms.ts'
 import type { Receipt } from '../../publishing/adapter-contract.ts'
+import { handOverDraft, type PreparedDraft } from '../kit/draft-hand-over.ts'
 import { contentMatches } from '../kit/draft-steps.ts'
 import { ListedResult } from '../kit/listed-result.ts'
 import {
@@ -17,7 +18,7 @@ import { ensureAiDeclared, prepareDouyinDraft } from './douyin-draft-steps.ts'
 import { DOUYIN_RECHECK } from './douyin-recheck.ts'
 import type { DouyinRun } from './douyin-run.ts'
 import { workFailures } from './douyin-texts.ts'
-import { probeDouyinPublic } from './window/douyin-window.ts'
+import { probeDouyinPublic } from './douyin-window.ts'
 
 export interface DouyinRoadOptions {
   probePublic?: typeof probeDouyinPublic
@@ -125,25 +126,21 @@ export class DouyinRoad implements Road {
   }
 }
 
-export interface PreparedDraft {
-  draftPrepared: true
-  imageCount: number
-  contentHash: string
-}
-
 /** Ends with the form in the user's hands. Its guard never opens, and no work may be shown. */
-export function draftOnlyRoad(run: DouyinRun): Road<PreparedDraft> {
+export function douyinDraftRoad(run: DouyinRun): Road<PreparedDraft> {
   return {
     allowNavigation: async (address) => isInCreatorCentre(address),
     async publish() {
       await prepareDouyinDraft(run)
       const { mediaKind, imageCount } = run.spec
-      if (!(await contentMatches(run))) run.fail(workFailures(mediaKind).filledDraftDiffers)
-      await run.browser.retain(
-        `${filledParts(run.spec)}已填写并核对。请检查当前页面；本次未提交发布。`,
-        { kind: 'draft', title: `${kindLabel(mediaKind)}草稿已填好` },
-      )
-      return { draftPrepared: true, imageCount, contentHash: run.options.article.contentHash }
+      return handOverDraft(run, {
+        imageCount,
+        draftDiffers: workFailures(mediaKind).filledDraftDiffers,
+        notice: {
+          title: `${kindLabel(mediaKind)}草稿已填好`,
+          text: `${filledParts(run.spec)}已填写并核对。请检查当前页面；本次未提交发布。`,
+        },
+      })
     },
   }
 }

@@ -1,9 +1,18 @@
 import type { PlatformKey } from '#bridge/platforms.ts'
 import type { HttpFetch } from '../../core/http.ts'
-import type { ExecuteOptions, PrepareOptions } from '../../publishing/adapter-contract.ts'
+import type {
+  ClaimedArticle,
+  ExecuteOptions,
+  PrepareOptions,
+} from '../../publishing/adapter-contract.ts'
 import type { LoadedContent, PreparedContent } from '../../publishing/content/prepared-content.ts'
-import { textOnlyPublishingContent } from '../../publishing/content/publishing-content.ts'
+import {
+  preparePublishingContent,
+  textOnlyPublishingContent,
+} from '../../publishing/content/publishing-content.ts'
 import { loadPublishingImages } from '../../publishing/content/publishing-images.ts'
+import { normalizePublishingText } from '../../publishing/content/publishing-text.ts'
+import { publishFail } from '../../publishing/publishing-error.ts'
 import { PUBLISHING_PLATFORMS } from '../../publishing/publishing-platforms.ts'
 import type { RunTiming } from './adapter-run.ts'
 import type { ContentSpec } from './common-commands.ts'
@@ -13,6 +22,20 @@ export interface AdapterOptions extends Partial<RunTiming> {
   /** The service's origin, from which images are loaded. */
   apiBase: string
   fetch: HttpFetch
+}
+
+/** A title of nothing but zero-width characters would match an empty field. */
+export function prepareWithVisibleTitle(
+  platformKey: PlatformKey,
+  article: ClaimedArticle,
+  invisibleTitleText: string,
+): PreparedContent {
+  const platform = PUBLISHING_PLATFORMS[platformKey]
+  const content = preparePublishingContent(article, platform)
+  if (!normalizePublishingText(content.title)) {
+    publishFail(`${platform.errorPrefix}_TITLE_INVALID`, invisibleTitleText)
+  }
+  return content
 }
 
 /** Brings in the images of prepared content, or drops them where the task wants text only. */

@@ -1,5 +1,5 @@
 import { isUtf8 } from 'node:buffer'
-import { isRecord } from '#bridge/shapes.ts'
+import { membersOf } from '../../core/foreign-data.ts'
 
 /**
  * - `shape`: no text and flag, or a text longer than any within the limit could be
@@ -16,7 +16,7 @@ export function bodyText(
   answer: unknown,
   limitBytes: number,
 ): { text: string; fault?: undefined } | { text?: undefined; fault: BodyFault } {
-  const { body, base64Encoded } = isRecord(answer) ? answer : {}
+  const { body, base64Encoded } = membersOf(answer)
   if (typeof body !== 'string' || typeof base64Encoded !== 'boolean') return { fault: 'shape' }
   if (body.length > (base64Encoded ? Math.ceil(limitBytes / 3) * 4 : limitBytes)) {
     return { fault: 'shape' }

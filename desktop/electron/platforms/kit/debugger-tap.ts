@@ -1,5 +1,5 @@
 import type { WebContents } from 'electron'
-import { isRecord } from '#bridge/shapes.ts'
+import { membersOf } from '../../core/foreign-data.ts'
 import { after } from '../../core/timers.ts'
 
 /**
@@ -68,7 +68,7 @@ export class DebuggerTap {
   listen(listener: TapListener): void {
     if (this.isStopped) return
     const hear = (_event: unknown, method: string, params: unknown, sessionId?: string) =>
-      listener(method, isRecord(params) ? params : {}, Boolean(sessionId))
+      listener(method, membersOf(params), Boolean(sessionId))
     this.connection.on('message', hear)
     this.removals.push(() => this.connection.off('message', hear))
   }
@@ -90,7 +90,7 @@ export class DebuggerTap {
   private async ask(method: string, params: object | undefined): Promise<ProtocolRecord> {
     try {
       const answer: unknown = await this.connection.sendCommand(method, params)
-      return isRecord(answer) ? answer : {}
+      return membersOf(answer)
     } catch {
       throw new TapError('command-failed')
     }

@@ -1,4 +1,5 @@
 /** What a platform calls the images that it has taken. Host and page code compare them alike. */
+import { sameList } from './lists.ts'
 
 export function areImageKeys(keys: unknown, count: number): keys is string[] {
   return (
@@ -6,14 +7,6 @@ export function areImageKeys(keys: unknown, count: number): keys is string[] {
     keys.length === count &&
     keys.every((key) => typeof key === 'string' && key.trim() !== '')
   )
-}
-
-export function sameList(
-  one: readonly string[] | undefined,
-  other: readonly string[] | undefined,
-): boolean {
-  if (!one || !other) return false
-  return one.length === other.length && one.every((item, index) => item === other[index])
 }
 
 /**

@@ -1,7 +1,6 @@
 import type { InputEvent } from 'electron'
-import { within } from '../../core/time-limit.ts'
-import { isTimeUp } from '../../publishing/window/host/controlled-window.ts'
-import { parseBox } from '../../publishing/window/input/click-policy.ts'
+import { parseBox } from '../../assist/assist-answers.ts'
+import { isTimeUp, within } from '../../core/time-limit.ts'
 import { sendClick } from '../../publishing/window/input/native-input.ts'
 import type { PublishingWindow } from '../../publishing/window/window-contract.ts'
 

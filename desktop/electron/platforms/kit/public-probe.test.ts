@@ -55,6 +55,18 @@ test('a probe outlives the run whose page scripts it uses', async () => {
   expect(await probe(POST, { pageScripts })).toEqual(MATCH)
 })
 
+test('a popup of the probed page is shown to nobody', async () => {
+  site.pages.set(POST, `<script>open('about:blank')</script>`)
+  const stop = new AbortController()
+  const probing = probe(POST, { signal: stop.signal }).catch(() => {})
+  const popup = await vi.waitUntil(() =>
+    BrowserWindow.getAllWindows().find((window) => window.getParentWindow()),
+  )
+  expect(popup.isVisible()).toBe(false)
+  stop.abort()
+  await probing
+})
+
 test('no window opens for an address that names no post', async () => {
   const openWindow = vi.fn()
   expect(await probe(`${HOST}/write`, { openWindow })).toBeNull()

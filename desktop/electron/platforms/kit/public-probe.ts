@@ -43,7 +43,7 @@ export async function probePublicPage(
   let browser: PublishingWindow | undefined
   try {
     browser = await (options.openWindow ?? createPublishingWindow)(
-      { cookies, pageScripts, signal, show: false },
+      { cookies, pageScripts, signal, show: false, unattended: true },
       {
         ...platform,
         loadTimeoutMs: timeoutMs,

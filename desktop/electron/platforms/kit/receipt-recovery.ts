@@ -14,7 +14,7 @@ export interface RecoveryOptions extends RecoverReceiptOptions {
 }
 
 /** Waits for the work, and fails if the recovery has been stopped or superseded meanwhile. */
-export type WhileCurrent = <T>(work: Promise<T>) => Promise<T>
+type WhileCurrent = <T>(work: Promise<T>) => Promise<T>
 
 export interface RecoveryRules {
   /** The reading window. Its prefix is that of the recovery's own failures too. */

@@ -1,3 +1,4 @@
+import { publishFail } from '../../publishing/publishing-error.ts'
 import type { AnyRun } from './adapter-run.ts'
 
 const MAX_STEPS = 3
@@ -99,4 +100,19 @@ export class Submission {
       allowConfirm: true,
     })
   }
+}
+
+/**
+ * For a road that walks its publish steps itself: crosses the submit boundary, then opens the guard,
+ * for one click where the run makes it.
+ */
+export async function permitPublishClick(run: AnyRun, flags: object = {}): Promise<void> {
+  const { options, texts } = run
+  if (typeof options.beforeSubmit !== 'function') {
+    publishFail('SUBMISSION_PERMISSION_REQUIRED', texts.submissionAuthRequired)
+  }
+  await options.beforeSubmit()
+  run.signal.throwIfAborted()
+  const permission = { ...flags, allowConfirm: true, singleUse: options.automatic }
+  if (!(await run.guard(permission))) run.fail(['REVIEW_UNAVAILABLE', texts.finalGuard])
 }

@@ -25,6 +25,11 @@ test('figures become paragraphs, nested ones too', () => {
   expect(html).toBe(`<p>${images[0]?.marker}</p><p>滤芯</p>`)
 })
 
+test('an article around everything gives way to its blocks', () => {
+  const blocks = '<h2>水质</h2><p>滤芯</p>'
+  expect(prepare('净水器怎么选', `<article>${blocks}</article>`).html).toBe(blocks)
+})
+
 test.each([
   ['https://m.163.com:443/dy/article/abcdefgh12345678.html/?from=app#top', POST],
   [`${POST}?session_id=1`, null],

@@ -23,7 +23,7 @@ export function prepareNeteaseContent(article: ClaimedArticle): PreparedContent 
   if (content.plain.length > MAX_TEXT_LENGTH) {
     publishFail('NE_CONTENT_LENGTH', '网易号自动填写当前支持最多20000字符，请调整来源文章')
   }
-  return { ...content, html: withoutFigures(content.html) }
+  return { ...content, html: withoutWrappers(content.html) }
 }
 
 /** As the platform counts: a Latin-1 character is half a character. */
@@ -33,13 +33,13 @@ export function neteaseTitleLength(title: string): number {
   return Math.ceil(text.length - narrow / 2)
 }
 
-/** The editor makes one block of a pasted figure, and loses its caption and its text. */
-function withoutFigures(html: string): string {
+/** The editor makes one block of a pasted figure or article, and loses the blocks that it held. */
+function withoutWrappers(html: string): string {
   const body = parseHtml(html)
-  while (findElements(body, 'figure', 'figcaption').length > 0) {
+  while (findElements(body, 'article', 'figure', 'figcaption').length > 0) {
     replaceElements(body, ({ tag, children }) => {
       if (tag === 'figcaption') return [createElement('p', ...children)]
-      return tag === 'figure' ? children : undefined
+      return tag === 'figure' || tag === 'article' ? children : undefined
     })
   }
   return innerHtml(body)

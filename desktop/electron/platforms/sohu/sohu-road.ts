@@ -1,3 +1,4 @@
+import { handOverDraft, type PreparedDraft } from '../kit/draft-hand-over.ts'
 import { contentMatches } from '../kit/draft-steps.ts'
 import { ListedRoad } from '../kit/listed-road.ts'
 import type { Road } from '../kit/run-adapter.ts'
@@ -23,12 +24,6 @@ const LIST_READING_MS = 60_000
 
 export interface SohuRoadOptions {
   probePublic?: typeof probeSohuPublic
-}
-
-export interface PreparedDraft {
-  draftPrepared: true
-  imageCount: number
-  contentHash: string
 }
 
 export function sohuRoad(run: SohuRun, options: SohuRoadOptions): Road {
@@ -58,13 +53,12 @@ export function sohuDraftRoad(run: SohuRun): Road<PreparedDraft> {
   return {
     async publish() {
       await prepareSohuDraft(run)
-      if (!(await contentMatches(run))) run.fail(FAILURES.draftChanged)
       const imageCount = run.content.images.length
-      await run.browser.retain(DRAFT_NOTICE.text(imageCount), {
-        kind: 'draft',
-        title: DRAFT_NOTICE.title,
+      return handOverDraft(run, {
+        imageCount,
+        draftDiffers: FAILURES.draftChanged,
+        notice: { title: DRAFT_NOTICE.title, text: DRAFT_NOTICE.text(imageCount) },
       })
-      return { draftPrepared: true, imageCount, contentHash: run.options.article.contentHash }
     },
     allowNavigation: async (address) => !isAmongArticles(new URL(address)),
   }

@@ -3,7 +3,7 @@ import type { PlatformWindowInput } from '../kit/run-adapter.ts'
 import { scriptedRun } from '../kit/testing.ts'
 import { ToutiaoPublishingAdapter } from './toutiao-adapter.ts'
 import { publicToutiaoUrl } from './toutiao-addresses.ts'
-import { prepareEmptyToutiaoDraft } from './toutiao-draft.ts'
+import { prepareEmptyToutiaoDraft } from './toutiao-draft-steps.ts'
 
 const ID = '1234567890'
 const POST = `https://www.toutiao.com/article/${ID}`

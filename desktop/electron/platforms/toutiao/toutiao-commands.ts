@@ -98,7 +98,7 @@ export interface ToutiaoCommands extends Pick<CommonCommands, 'inspect' | 'inten
   public: Command<ArticleSpec, PublicCheck & { ambiguous?: boolean; unavailable?: true }>
 }
 
-export interface FieldState {
+interface FieldState {
   ready: boolean
   focused: boolean
   documentFocused?: boolean
@@ -149,7 +149,7 @@ export interface FillAnswer {
   }
 }
 
-export interface CaretState {
+interface CaretState {
   /** A collapsed caret stands in the marker's paragraph. */
   atMarker: boolean
   /** The key Right would leave a caret in the body, and edit nothing. */
@@ -165,7 +165,7 @@ export interface BodyPosition {
   imageKeys: string[]
 }
 
-export interface MarkerSelection {
+interface MarkerSelection {
   selected: boolean
   /** Of the whole body. */
   text: string
@@ -260,3 +260,5 @@ export interface OptionsAnswer extends Partial<OptionReadings> {
 }
 
 export type ListedStatus = 'published' | 'reviewing' | 'rejected' | 'private'
+
+export type AnswerTo<Name extends keyof ToutiaoCommands> = ToutiaoCommands[Name]['answer']

@@ -1,5 +1,6 @@
 /** Host and page code judge a cover alike. */
-import { areImageKeys, sameList } from '../kit/image-keys.ts'
+import { areImageKeys } from '../kit/image-keys.ts'
+import { sameList } from '../kit/lists.ts'
 import type { CoverState, ToutiaoSpec } from './toutiao-commands.ts'
 
 type ShownCover = Partial<Pick<CoverState, 'ready' | 'mode' | 'keys'>>

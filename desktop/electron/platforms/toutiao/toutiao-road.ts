@@ -5,7 +5,7 @@ import { confirmIntent, pinArticle, waitForReceipt } from '../kit/result-steps.t
 import type { Road } from '../kit/run-adapter.ts'
 import { isToutiaoEditor, PUBLIC_HOSTS, publicToutiaoUrl } from './toutiao-addresses.ts'
 import { matchesExpectedCover } from './toutiao-cover-proof.ts'
-import { writeToutiaoDraft } from './toutiao-draft.ts'
+import { writeToutiaoDraft } from './toutiao-draft-steps.ts'
 import { optionsHold, setCover, setDeclarations } from './toutiao-form-steps.ts'
 import { uploadImages } from './toutiao-image-steps.ts'
 import type { ToutiaoRun } from './toutiao-run.ts'

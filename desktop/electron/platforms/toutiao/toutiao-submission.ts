@@ -1,4 +1,4 @@
-import { publishFail } from '../../publishing/publishing-error.ts'
+import { permitPublishClick } from '../kit/submission.ts'
 import type { ToutiaoRun } from './toutiao-run.ts'
 
 /**
@@ -22,7 +22,7 @@ export class ToutiaoSubmission {
     const input = { ...run.expected, blockedSteps: [...clickedSteps] }
     const target = await browser.command('submit-target', input)
     if (target.ready && target.step && !clickedSteps.has(target.step)) {
-      await this.authorize()
+      await permitPublishClick(this.run, { allowPreview: true })
       const click = await browser.clickCommand('submit-target', input)
       if (click.clicked) clickedSteps.add(click.step ?? target.step)
       return
@@ -36,19 +36,7 @@ export class ToutiaoSubmission {
   /** Once for all of a person's clicks, which pass for as long as the article is unchanged. */
   async permitPerson(): Promise<void> {
     if (this.personPermitted) return
-    await this.authorize()
+    await permitPublishClick(this.run, { allowPreview: true })
     this.personPermitted = true
-  }
-
-  private async authorize(): Promise<void> {
-    const { run } = this
-    const { options, texts } = run
-    if (typeof options.beforeSubmit !== 'function') {
-      publishFail('SUBMISSION_PERMISSION_REQUIRED', texts.submissionAuthRequired)
-    }
-    await options.beforeSubmit()
-    run.signal.throwIfAborted()
-    const permission = { allowConfirm: true, allowPreview: true, singleUse: options.automatic }
-    if (!(await run.guard(permission))) run.fail(['REVIEW_UNAVAILABLE', texts.finalGuard])
   }
 }

@@ -176,4 +176,4 @@ export interface PublicState extends PublicCheck {
 }
 
 /** Verdicts and counts: no text, address or key. */
-export type PublicDiagnostic = Record<`public${string}`, boolean | number>
+type PublicDiagnostic = Record<`public${string}`, boolean | number>

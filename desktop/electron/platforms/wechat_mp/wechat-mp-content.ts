@@ -2,7 +2,7 @@ import type { ClaimedArticle } from '../../publishing/adapter-contract.ts'
 import { parseHtml, tagSet, textContent } from '../../publishing/content/inert-html.ts'
 import type { PreparedContent } from '../../publishing/content/prepared-content.ts'
 import { normalizePublishingText } from '../../publishing/content/publishing-text.ts'
-import { prepareWithVisibleTitle } from '../kit/staged/staged-content.ts'
+import { prepareWithVisibleTitle } from '../kit/adapter-content.ts'
 
 const INVISIBLE_TITLE = '微信公众号标题须包含可见文字，请修改来源文章后重新创建任务'
 

@@ -2,13 +2,14 @@
 import type { LoadedImage } from '../../publishing/content/prepared-content.ts'
 import type { Failure } from '../kit/adapter-run.ts'
 import { waitForContent, withArmedImage } from '../kit/draft-steps.ts'
-import { imageKeysToPin, sameList } from '../kit/image-keys.ts'
+import { imageKeysToPin } from '../kit/image-keys.ts'
+import { sameList } from '../kit/lists.ts'
 import { replaceDraft } from '../kit/staged/staged-steps.ts'
 import type { CoverState } from './wechat-mp-commands.ts'
 import type { WechatMpRun } from './wechat-mp-run.ts'
 import { FAILURES, WECHAT_MP_TEXTS } from './wechat-mp-texts.ts'
 
-export function prepareDraft(run: WechatMpRun): Promise<void> {
+export function prepareWechatMpDraft(run: WechatMpRun): Promise<void> {
   return run.runSteps({
     async 'write-draft'() {
       await replaceDraft(run, WECHAT_MP_TEXTS)

@@ -1,13 +1,14 @@
 import { isSha256, isUuid4 } from '#bridge/identifiers.ts'
+import { isWellFormedText } from '#bridge/shapes.ts'
 import { diagnosticPublicUrl } from '../../diagnostics/events/public-url.ts'
-import { filledText, isWellFormedText } from '../../publishing/checkpoints/checkpoint-fields.ts'
+import { filledText } from '../../publishing/checkpoints/checkpoint-fields.ts'
 import {
   CheckpointFormat,
   signedAttempt,
   type CandidateFields,
 } from '../../publishing/checkpoints/checkpoint-format.ts'
 import { MAX_IMAGES, type LoadedContent } from '../../publishing/content/prepared-content.ts'
-import { sameList } from '../kit/image-keys.ts'
+import { areDistinct, sameList } from '../kit/lists.ts'
 import { isWechatMpAssetKey } from './wechat-mp-addresses.ts'
 
 const BINDING_LABEL = 'wechat-mp-receipt-v3'
@@ -35,7 +36,7 @@ export const WECHAT_MP_CHECKPOINTS = new CheckpointFormat<WechatMpReceiptCandida
     contentHash: isSha256,
   },
   isConsistent: ({ markers, imageKeys }) =>
-    markers.length === imageKeys.length && new Set(markers).size === markers.length,
+    markers.length === imageKeys.length && areDistinct(markers),
   trimsTitle: true,
   describes({ title, text, html, markers }, prepared) {
     const preparedMarkers = prepared.images.map(({ marker }) => marker)

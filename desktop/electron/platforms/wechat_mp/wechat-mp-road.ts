@@ -7,7 +7,7 @@ import { waitForReceipt } from '../kit/result-steps.ts'
 import type { Road } from '../kit/run-adapter.ts'
 import { StagedSubmission } from '../kit/staged/staged-submission.ts'
 import { publicWechatMpNavigationUrl } from './wechat-mp-addresses.ts'
-import { prepareDraft } from './wechat-mp-draft-steps.ts'
+import { prepareWechatMpDraft } from './wechat-mp-draft-steps.ts'
 import { WECHAT_MP_NOTIFICATION_POLICY } from './wechat-mp-intent.ts'
 import { WechatMpPrompts } from './wechat-mp-prompts.ts'
 import { WechatMpResult } from './wechat-mp-result.ts'
@@ -45,7 +45,7 @@ export class WechatMpRoad implements Road {
     )
     await this.saveSession()
     await submission.closeGuard('firstGuard')
-    await prepareDraft(run)
+    await prepareWechatMpDraft(run)
     await submission.closeGuard('secondGuard')
     return waitForReceipt(run, () => this.poll())
   }

@@ -2,7 +2,7 @@
 import type { PublishingWindow } from '../../publishing/window/window-contract.ts'
 import type { SourceCommands } from './source/source-commands.ts'
 
-export type XiaohongshuCommands = SourceCommands
+type XiaohongshuCommands = SourceCommands
 
 /** The window as the stages drive it, without what the platform's own window adds. */
 export type XiaohongshuHost = PublishingWindow<XiaohongshuCommands>

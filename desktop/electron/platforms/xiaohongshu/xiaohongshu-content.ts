@@ -19,5 +19,7 @@ export function prepareXiaohongshuContent(article: ClaimedArticle): PreparedCont
       '小红书最终笔记标题最多 20 字（按平台规则计数，英文和数字按半字计），请缩短来源标题后重新创建任务',
     )
   }
-  return preparePublishingContent(article, platform)
+  const content = preparePublishingContent(article, platform)
+  // Cards show no dividers, and one in the draft would be taken for something foreign.
+  return { ...content, html: content.html.replaceAll('<hr>', '') }
 }

@@ -28,3 +28,12 @@ test('a title may weigh 40, and is never shortened', () => {
   }
   expect(() => prepare(' \u200B')).toThrow('可见文字')
 })
+
+test('dividers are left out of a note', () => {
+  const article = {
+    title: '标题',
+    content: '<p>甲</p><hr class="line"/><p>乙</p>',
+    contentHash: '',
+  }
+  expect(prepareXiaohongshuContent(article).html).toBe('<p>甲</p><p>乙</p>')
+})

@@ -5,10 +5,9 @@ import type {
   Receipt,
 } from '../../publishing/adapter-contract.ts'
 import type { LoadedContent } from '../../publishing/content/prepared-content.ts'
-import { preparePublishingContent } from '../../publishing/content/publishing-content.ts'
-import { PUBLISHING_PLATFORMS } from '../../publishing/publishing-platforms.ts'
 import { contentSpec, loadContent, type AdapterOptions } from '../kit/adapter-content.ts'
 import { runAdapter } from '../kit/run-adapter.ts'
+import { prepareZhihuContent } from './zhihu-content.ts'
 import { ZhihuRoad, type ZhihuRoadOptions } from './zhihu-road.ts'
 import type { ZhihuShape } from './zhihu-run.ts'
 import { ZHIHU_TEXTS } from './zhihu-texts.ts'
@@ -16,10 +15,6 @@ import { createZhihuPublishingWindow } from './zhihu-window.ts'
 
 export interface ZhihuAdapterOptions extends AdapterOptions, ZhihuRoadOptions {
   openWindow?: typeof createZhihuPublishingWindow
-}
-
-export function prepareZhihuContent(article: PrepareOptions['article']) {
-  return preparePublishingContent(article, PUBLISHING_PLATFORMS.zhihu)
 }
 
 /** Publishes an article in the account's column. */

@@ -1,13 +1,25 @@
 import type { LoadedImage } from '../../publishing/content/prepared-content.ts'
-import { withArmedImage } from '../kit/draft-steps.ts'
-import { imageKeysToPin, sameList } from '../kit/image-keys.ts'
+import { waitForContent, withArmedImage } from '../kit/draft-steps.ts'
+import { imageKeysToPin } from '../kit/image-keys.ts'
+import { sameList } from '../kit/lists.ts'
+import { waitForDraftId } from './zhihu-opening.ts'
 import type { ZhihuRun } from './zhihu-run.ts'
 import { chooserFailure, FAILURES } from './zhihu-texts.ts'
 
 const MAX_RETRIES = 2
 
+export async function uploadImages(run: ZhihuRun): Promise<void> {
+  if (run.content.images.length > 0) {
+    // The first autosave changes the page's address, which would revoke an armed image.
+    await waitForDraftId(run, FAILURES.noDraftForImages)
+    run.stage('images')
+  }
+  for (const [index, image] of run.content.images.entries()) await placeImage(run, image, index)
+  await waitForContent(run, FAILURES.contentDiffers)
+}
+
 /** Puts one image where its marker stood, and pins what the platform calls it. */
-export async function placeImage(run: ZhihuRun, image: LoadedImage, index: number): Promise<void> {
+async function placeImage(run: ZhihuRun, image: LoadedImage, index: number): Promise<void> {
   const slot = await run.browser.prepareImage(image)
   if (!slot.prepared) {
     run.fail(

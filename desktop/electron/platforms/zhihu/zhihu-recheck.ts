@@ -1,6 +1,6 @@
 import type { PageRecheckRow } from '../../publishing/results/recheck-row.ts'
-import { prepareZhihuContent } from './zhihu-adapter.ts'
 import { zhihuArticleId, zhihuUrl } from './zhihu-addresses.ts'
+import { prepareZhihuContent } from './zhihu-content.ts'
 import { ZHIHU_PAGES } from './zhihu-window.ts'
 
 /** No list is read: a post is found by its receipt, or by the checkpoint that names its draft. */

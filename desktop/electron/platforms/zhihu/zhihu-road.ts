@@ -1,13 +1,9 @@
 import type { Receipt } from '../../publishing/adapter-contract.ts'
-import { publishingPageKind } from '../../publishing/window/observation/page-kind.ts'
 import {
   closeGuard,
   contentMatches,
-  editorReloads,
   requireEmptyDraft,
   saveSessionCookies,
-  waitForContent,
-  waitForEditor,
   writeDraft,
 } from '../kit/draft-steps.ts'
 import { confirmIntent, waitForReceipt } from '../kit/result-steps.ts'
@@ -16,7 +12,8 @@ import { Submission } from '../kit/submission.ts'
 import { zhihuArticleId, zhihuArticleUrl } from './zhihu-addresses.ts'
 import type { PublishedSpec } from './zhihu-commands.ts'
 import { explainFailure } from './zhihu-failure-details.ts'
-import { placeImage } from './zhihu-image-steps.ts'
+import { uploadImages } from './zhihu-image-steps.ts'
+import { openZhihuEditor, waitForDraftId } from './zhihu-opening.ts'
 import { ZHIHU_CHECKPOINTS } from './zhihu-receipt-checkpoint.ts'
 import { ResultWatch, type ResultWatchOptions } from './zhihu-result-watch.ts'
 import type { ZhihuRun } from './zhihu-run.ts'
@@ -55,7 +52,7 @@ export class ZhihuRoad implements Road {
   async publish(): Promise<Receipt> {
     const { run } = this
     const { browser, content } = run
-    const editor = await this.openEditor()
+    const editor = await openZhihuEditor(run)
     await saveSessionCookies(run)
     requireEmptyDraft(run, editor)
     await closeGuard(run, 'firstGuard')
@@ -66,7 +63,7 @@ export class ZhihuRoad implements Road {
           () => browser.command('fill', { title: content.title, html: content.html }),
           FILL_TEXTS,
         ),
-      'upload-images': () => this.uploadImages(),
+      'upload-images': () => uploadImages(run),
       'save-draft': () => this.saveDraft(),
       'declare-ai': () => this.declareAi(),
     })
@@ -92,39 +89,10 @@ export class ZhihuRoad implements Road {
     return { draftId: baseline.draftId, read }
   }
 
-  private async openEditor() {
-    const { browser } = this.run
-    await browser.loadEditor()
-    const returnToEditor = editorReloads(
-      async () =>
-        publishingPageKind('zhihu', browser.url()) === 'creator-home' && browser.authenticated(),
-      () => browser.loadEditor(),
-    )
-    return waitForEditor(
-      this.run,
-      () => browser.command('inspect'),
-      () => {
-        this.run.stage('login')
-        return returnToEditor()
-      },
-    )
-  }
-
-  private async uploadImages(): Promise<void> {
-    const { run } = this
-    if (run.content.images.length > 0) {
-      // The first autosave changes the page's address, which would revoke an armed image.
-      await run.wait(run.waits.draftSave, FAILURES.noDraftForImages, () => this.readDraftId())
-      run.stage('images')
-    }
-    for (const [index, image] of run.content.images.entries()) await placeImage(run, image, index)
-    await waitForContent(run, FAILURES.contentDiffers)
-  }
-
   private async saveDraft(): Promise<void> {
     const { run } = this
     run.stage('saving')
-    const draftId = await run.wait(run.waits.draftSave, FAILURES.noDraft, () => this.readDraftId())
+    const draftId = await waitForDraftId(run, FAILURES.noDraft)
     this.baseline = { ...run.spec, draftId, revealImages: true }
     await run.sleep(this.options.saveWaitMs ?? 3000)
     await run.browser.reloadDraft(draftId)
@@ -200,11 +168,5 @@ export class ZhihuRoad implements Road {
   private receiptOf(answer: { matches?: unknown; url?: unknown } | undefined): Receipt | undefined {
     const url = this.baseline && zhihuArticleUrl(this.baseline.draftId)
     return url && answer?.matches === true && answer.url === url ? this.run.receipt(url) : undefined
-  }
-
-  private async readDraftId(): Promise<string | undefined> {
-    const { draftId } = await this.run.browser.command('inspect')
-    // It becomes part of addresses that the window loads.
-    return typeof draftId === 'string' && /^\d+$/u.test(draftId) ? draftId : undefined
   }
 }

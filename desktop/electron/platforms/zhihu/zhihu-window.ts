@@ -2,13 +2,13 @@ import { ZHIHU_EDITOR } from '../../accounts/login-rules/platform-editors.ts'
 import { ZHIHU } from '../../core/settings/platforms.ts'
 import { sleep } from '../../core/timers.ts'
 import type { LoadedImage } from '../../publishing/content/prepared-content.ts'
-import { createPublishingWindow } from '../../publishing/window/publishing-window.ts'
 import { attachNativeImageUpload } from '../../publishing/window/images/native-image-upload.ts'
+import { createPublishingWindow } from '../../publishing/window/publishing-window.ts'
 import type {
   ImageUploadWindow,
   PublishingWindow,
 } from '../../publishing/window/window-contract.ts'
-import { sameList } from '../kit/image-keys.ts'
+import { sameList } from '../kit/lists.ts'
 import { pressKey } from '../kit/native-keys.ts'
 import { probePublicPage, type ProbeOptions } from '../kit/public-probe.ts'
 import type { PlatformWindowInput } from '../kit/run-adapter.ts'
@@ -29,7 +29,7 @@ export const ZHIHU_PAGES = {
   commandHosts: [ZHIHU.columnHost],
 } as const
 
-export type SlotRefusal =
+type SlotRefusal =
   | 'input-not-ready'
   | 'marker-selection'
   | 'marker-selection-changed'

@@ -1,13 +1,8 @@
 /** The strict reading of candidates and checkpoints: nothing computed, hidden or inherited counts. */
 import { types } from 'node:util'
-import { isText } from '#bridge/shapes.ts'
+import { isWellFormedText } from '#bridge/shapes.ts'
 
 export type FieldRules<Fields> = { [Name in keyof Fields]-?: (value: unknown) => boolean }
-
-/** A text without half an emoji, which would not survive the way to the disk. */
-export function isWellFormedText(value: unknown, maxLength: number): value is string {
-  return isText(value, 0, maxLength) && !/\p{Surrogate}/u.test(value)
-}
 
 export function filledText(maxLength: number): (value: unknown) => boolean {
   return (value) => isWellFormedText(value, maxLength) && value.trim() !== ''

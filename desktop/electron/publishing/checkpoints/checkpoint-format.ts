@@ -5,15 +5,16 @@
 import { createHmac } from 'node:crypto'
 import { isPublishId } from '#bridge/identifiers.ts'
 import type { PlatformKey } from '#bridge/platforms.ts'
-import { isWhole, oneOf } from '#bridge/shapes.ts'
+import { isWellFormedText, isWhole } from '#bridge/shapes.ts'
+import { isInstant } from '../../core/foreign-data.ts'
+import { isImagePolicy } from '../adapter-contract.ts'
 import { contentHash } from '../content/content-hash.ts'
-import {
-  isInstant,
-  type Claim,
-  type PublishingJournalRecord,
-  type ReceiptCheckpoint,
+import type {
+  Claim,
+  PublishingJournalRecord,
+  ReceiptCheckpoint,
 } from '../journal/journal-record.ts'
-import { isWellFormedText, readPlainRecord, type FieldRules } from './checkpoint-fields.ts'
+import { readPlainRecord, type FieldRules } from './checkpoint-fields.ts'
 
 /** What every platform's candidate tells. */
 export interface CandidateFields {
@@ -153,8 +154,6 @@ const HEAD = [
   'credentialSavedAt',
   'leaseBinding',
 ]
-
-const isImagePolicy = oneOf(['require-images', 'prefer-images', 'text-only'])
 
 /** The record may come straight from the disk, so none of its members is taken on trust. */
 function isBindable(

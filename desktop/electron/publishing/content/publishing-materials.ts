@@ -2,6 +2,7 @@
  * What the user confirmed about an article's images, and about where and when it was made. An adapter
  * that must name a date or a place takes it from here and never makes one up.
  */
+import { isCalendarDay } from '#bridge/publishing-requests.ts'
 import { hasExactKeys, isRecord, isText, oneOf } from '#bridge/shapes.ts'
 import { sha256 } from '../../core/digest.ts'
 import { publishFail } from '../publishing-error.ts'
@@ -71,10 +72,7 @@ function line(maxLength: number): Test {
 }
 
 function isDate(value: unknown): boolean {
-  if (value === '') return true
-  if (typeof value !== 'string' || !/^\d{4}-\d\d-\d\d$/u.test(value)) return false
-  const time = Date.parse(value)
-  return !Number.isNaN(time) && new Date(time).toISOString().startsWith(value)
+  return value === '' || isCalendarDay(value)
 }
 
 function isInstant(value: unknown): boolean {

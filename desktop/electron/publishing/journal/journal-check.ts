@@ -1,11 +1,11 @@
 import { isPublishId } from '#bridge/identifiers.ts'
-import { PLATFORM_KEYS } from '#bridge/platforms.ts'
+import { isPlatformKey } from '#bridge/platforms.ts'
 import { DELIVERY_CONFLICTS, FOLLOWUP_STATES } from '#bridge/publishing-snapshot.ts'
 import { hasOnlyKeys, isRecord, oneOf } from '#bridge/shapes.ts'
+import { isInstant } from '../../core/foreign-data.ts'
 import { publishFail } from '../publishing-error.ts'
 import {
   FAILURE_REASONS,
-  isInstant,
   MANUAL_RECEIPT_OBSERVATION_PLATFORMS,
   RECEIPT_FOLLOWUP_MS,
   zhihuDraftAddress,
@@ -68,7 +68,7 @@ function isFollowup(value: unknown, { claim, receiptCheckpoint }: Entry): boolea
   const platform = claim?.task.platformKey
   return (
     attempt === claim?.attempt &&
-    oneOf(PLATFORM_KEYS)(platform) &&
+    isPlatformKey(platform) &&
     oneOf(FOLLOWUP_STATES)(state) &&
     lengthMs > 0 &&
     lengthMs <= RECEIPT_FOLLOWUP_MS &&

@@ -135,6 +135,9 @@ export const MANUAL_RECEIPT_OBSERVATION_PLATFORMS: readonly PlatformKey[] = [
   'douyin',
 ]
 
+/** In these phases an attempt is under way, and the service keeps the task for it. */
+export const holdsLease = oneOf(['review', 'preparing', 'submit-intent', 'executing'])
+
 /** From these phases on the platform may hold the post, so the attempt never runs again. */
 export const isPastSubmitBoundary = oneOf(['submit-intent', 'executing', 'uncertain'])
 
@@ -156,8 +159,4 @@ export function owedFailure(
 export function zhihuDraftAddress(draftId: unknown): string | undefined {
   const isDraftId = typeof draftId === 'string' && /^\d{1,30}$/u.test(draftId)
   return isDraftId ? `https://${ZHIHU.columnHost}/p/${draftId}` : undefined
-}
-
-export function isInstant(value: unknown): value is string {
-  return typeof value === 'string' && !Number.isNaN(Date.parse(value))
 }

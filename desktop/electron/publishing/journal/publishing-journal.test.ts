@@ -1,9 +1,8 @@
-import { mkdirSync, mkdtempSync, readdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { dirname, join } from 'node:path'
-import { expect, onTestFinished, test } from 'vitest'
-import { plainEncryption } from '../../accounts/testing.ts'
+import { mkdirSync, readdirSync, symlinkSync, writeFileSync } from 'node:fs'
+import { dirname } from 'node:path'
+import { expect, test } from 'vitest'
 import { sha256 } from '../../core/digest.ts'
+import { plainEncryption, temporaryFolder } from '../../core/testing.ts'
 import { POST_URL, refusal } from '../testing.ts'
 import type { PublishingJournalRecord, ReceiptCheckpoint } from './journal-record.ts'
 import { PublishingJournal } from './publishing-journal.ts'
@@ -27,8 +26,7 @@ const failureDelivery = {
 }
 
 function openJournal(encryption = plainEncryption) {
-  const root = mkdtempSync(join(tmpdir(), 'vyr-journal-'))
-  onTestFinished(() => rmSync(root, { recursive: true, force: true }))
+  const root = temporaryFolder()
   const journal = new PublishingJournal({
     root,
     encryption,

@@ -38,7 +38,7 @@ export async function endAttempt(held: HeldTask): Promise<void> {
 }
 
 /** Lets the service know when an attempt has failed for want of a login. Never throws. */
-export async function expireLoginRequiredAccount(
+async function expireLoginRequiredAccount(
   context: PublishingContext,
   { claim, failure }: PublishingJournalRecord,
 ): Promise<void> {

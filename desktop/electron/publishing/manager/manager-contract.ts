@@ -28,10 +28,8 @@ export interface PublishingManagerOptions {
   adapters: PublishingAdapters
   /** What single platforms add to a claim. */
   claimReaders: readonly ClaimReader[]
-  /** Without it no result is looked for after an execution has ended. */
-  results?: ResultRules
-  /** Without it the built-in scripts serve. */
-  packStore?: PublishingScriptSource
+  results: ResultRules
+  packStore: PublishingScriptSource
   scenes: Pick<PublishingScenes, 'register' | 'detach' | 'dispose'>
   onDiagnostic: (event: Record<string, unknown>) => void
   /** False while an update that the service ordered waits for the host to fall idle. */

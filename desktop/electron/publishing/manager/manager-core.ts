@@ -56,7 +56,7 @@ export class ManagerCore {
   checkpointOf(record: PublishingJournalRecord): ReceiptCheckpoint | undefined {
     const { receiptCheckpoint } = record
     if (!receiptCheckpoint) return undefined
-    return this.options.results?.readReceiptCheckpoint(receiptCheckpoint, record) ?? undefined
+    return this.options.results.readReceiptCheckpoint(receiptCheckpoint, record) ?? undefined
   }
 
   credential(

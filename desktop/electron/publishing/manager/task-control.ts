@@ -1,5 +1,9 @@
 import { oneOf } from '#bridge/shapes.ts'
-import { interruptedPhase, type PublishingJournalRecord } from '../journal/journal-record.ts'
+import {
+  holdsLease,
+  interruptedPhase,
+  type PublishingJournalRecord,
+} from '../journal/journal-record.ts'
 import type { PublishingContext } from '../publishing-context.ts'
 import { publishFail } from '../publishing-error.ts'
 import { sendRetryClaim } from './claim/claim-request.ts'
@@ -10,7 +14,6 @@ import { syncReceipt } from './receipts/receipt-delivery.ts'
 import { taskKey, type TaskOperation } from './task-operation.ts'
 
 const hasEnded = oneOf(['receipt', 'done', 'stopped'])
-const holdsLease = oneOf(['review', 'preparing', 'submit-intent', 'executing'])
 
 /** Brings the window of a task to the front: the one that works, or the one left to the user. */
 export function focusTask(core: ManagerCore, context: PublishingContext, taskId: string): void {

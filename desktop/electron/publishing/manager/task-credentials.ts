@@ -1,7 +1,6 @@
 import { CredentialVaultError } from '#bridge/credential-vault-error.ts'
 import { isPublishId } from '#bridge/identifiers.ts'
-import { PLATFORM_KEYS } from '#bridge/platforms.ts'
-import { oneOf } from '#bridge/shapes.ts'
+import { isPlatformKey } from '#bridge/platforms.ts'
 import { platformCookies } from '../../accounts/login-rules/login-recognition.ts'
 import type { CredentialRecord } from '../../accounts/vault/credential-record.ts'
 import type { CredentialVault } from '../../accounts/vault/credential-vault.ts'
@@ -28,7 +27,7 @@ export async function credentialForTask(
   now: () => number,
 ): Promise<CredentialRecord> {
   context.assertCurrent()
-  if (!isPublishId(accountId) || !oneOf(PLATFORM_KEYS)(platformKey)) {
+  if (!isPublishId(accountId) || !isPlatformKey(platformKey)) {
     publishFail('INVALID_SERVER_RESPONSE', '发布任务账号无效，未打开平台')
   }
   const credential = await vault.read(context.ownerId, accountId)

@@ -1,5 +1,6 @@
 import { isRecord, oneOf } from '#bridge/shapes.ts'
-import { isInstant, type Claim } from '../journal/journal-record.ts'
+import { isInstant, listOf, membersOf } from '../../core/foreign-data.ts'
+import type { Claim } from '../journal/journal-record.ts'
 import type { PublishingContext } from '../publishing-context.ts'
 
 /** A task as the service lists it. */
@@ -24,7 +25,7 @@ export async function loadTaskRows(
     `/desktop/publish-tasks?${new URLSearchParams(query).toString()}`,
   )
   context.assertCurrent()
-  const rows: unknown[] = isRecord(reply) && Array.isArray(reply.tasks) ? reply.tasks : []
+  const rows = listOf(membersOf(reply).tasks)
   return rows
     .filter(isRecord)
     .map(readTaskRow)
@@ -42,7 +43,7 @@ export async function findTaskRow(
 /** Whether the service still shows the row's account as bound and signed in. */
 export async function isAccountActive(context: PublishingContext, row: TaskRow): Promise<boolean> {
   const reply = await context.request('/platform-accounts')
-  const accounts: unknown[] = Array.isArray(reply) ? reply : []
+  const accounts = listOf(reply)
   return accounts
     .filter(isRecord)
     .some(

@@ -1,4 +1,5 @@
 import { isRecord } from '#bridge/shapes.ts'
+import { listOf, membersOf } from '../../core/foreign-data.ts'
 import type { PublishingJournal } from '../journal/publishing-journal.ts'
 import type { PublishingContext } from '../publishing-context.ts'
 
@@ -10,7 +11,7 @@ export async function scanTasks(
   const { path, isOutdated } = await takeScanScope(journal, context.ownerId)
   let reply = await context.request(path)
   if (isOutdated()) reply = await context.request('/desktop/publish-tasks')
-  const rows: unknown[] = isRecord(reply) && Array.isArray(reply.tasks) ? reply.tasks : []
+  const rows = listOf(membersOf(reply).tasks)
   return rows.filter(isRecord)
 }
 

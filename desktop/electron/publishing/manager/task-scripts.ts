@@ -16,7 +16,7 @@ export async function latestPageScripts(
   { options }: ManagerCore,
   platformKey: PlatformKey,
 ): Promise<PublishingScripts> {
-  return options.packStore?.resolveForTask(platformKey) ?? builtinPageScripts(platformKey)
+  return options.packStore.resolveForTask(platformKey)
 }
 
 /** Exactly the scripts that the attempt was bound to at its review. */
@@ -80,8 +80,5 @@ async function restoreScripts({ core, record, claim }: HeldTask): Promise<Publis
   if (!binding) return builtinPageScripts(platformKey)
   const isTooOld = sohuDeclaration !== 'ai' && binding.contract < SOHU_DECLARATION_CONTRACT
   if (binding.platformKey !== platformKey || isTooOld) throw new Error('these are other scripts')
-  const { packStore } = core.options
-  if (packStore) return packStore.restore(binding)
-  if (binding.source !== 'builtin') throw new Error('there is no store to take the pack from')
-  return builtinPageScripts(platformKey, binding.sequence)
+  return core.options.packStore.restore(binding)
 }

@@ -1,3 +1,5 @@
+import { oneOf } from '#bridge/shapes.ts'
+
 /**
  * What the page command `runtime-state` is asked and what it answers. A signed pack may replace
  * the function behind it, so these words are a vocabulary that outlives a release.
@@ -26,8 +28,11 @@ export interface RuntimeStateInput {
   diagnostic?: boolean
 }
 
-/** The page waits for a person. */
-export type ExternalState = 'verification' | 'login' | 'account-action' | 'admin-scan'
+const EXTERNAL_STATES = ['verification', 'login', 'account-action', 'admin-scan'] as const
+export type ExternalState = (typeof EXTERNAL_STATES)[number]
+
+/** The page waits for a person. It is never refreshed, and no read gives up on it. */
+export const needsPerson = oneOf(EXTERNAL_STATES)
 
 /** What a management list says about an article. */
 export type RecordState =

@@ -1,8 +1,9 @@
 /** The service's replies as plans read them. A plan acts unattended, so a doubtful list fails whole. */
 import { isPublishId, isSha256 } from '#bridge/identifiers.ts'
-import { PLATFORM_KEYS, type PlatformKey } from '#bridge/platforms.ts'
+import { isPlatformKey, type PlatformKey } from '#bridge/platforms.ts'
 import type { LiveAccount, PlanningSource } from '#bridge/publishing-plans.ts'
-import { isRecord, isText, oneOf } from '#bridge/shapes.ts'
+import { isText } from '#bridge/shapes.ts'
+import { membersOf } from '../../core/foreign-data.ts'
 import { isTaskStatus } from '../manager/task-row.ts'
 import { publishFail } from '../publishing-error.ts'
 import { isRowList } from './plan-values.ts'
@@ -30,8 +31,6 @@ export interface PlanArticle {
   /** The service's model has written it. */
   isGenerated: boolean
 }
-
-const isPlatformKey = oneOf(PLATFORM_KEYS)
 
 export function isSameAccount(one: Account, other: Account): boolean {
   return one.platformKey === other.platformKey && one.accountId === other.accountId
@@ -63,7 +62,7 @@ export function liveAccounts(reply: unknown, local: readonly Account[]): LiveAcc
 }
 
 export function sourceContext(reply: unknown, userId: string): PlanningSource {
-  const sent = isRecord(reply) ? reply : {}
+  const sent = membersOf(reply)
   const { available, loginDeviceId, sourceUserId, sourceReview } = sent
   if (sent.version === 1 && sent.userId === userId && typeof loginDeviceId === 'string') {
     const source = { ...sent, version: 1 as const, userId, loginDeviceId }
@@ -76,7 +75,7 @@ export function sourceContext(reply: unknown, userId: string): PlanningSource {
 }
 
 export function taskRows(reply: unknown, ownerId: string): PlanTask[] {
-  const tasks = isRecord(reply) ? reply.tasks : undefined
+  const tasks = membersOf(reply).tasks
   if (!Array.isArray(tasks) || tasks.length > 50_000) failReply('发布记录无法核对')
   const isOwnTask = (row: Record<string, unknown>): row is PlanTask =>
     row.userId === ownerId &&

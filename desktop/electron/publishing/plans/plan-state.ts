@@ -1,6 +1,7 @@
 import { isPublishId, isSha256 } from '#bridge/identifiers.ts'
 import type { AccountGroup, LiveAccount, PlanView } from '#bridge/publishing-plans.ts'
 import { isRecord, isWhole, oneOf } from '#bridge/shapes.ts'
+import { membersOf } from '../../core/foreign-data.ts'
 import { publishFail } from '../publishing-error.ts'
 import type { EnqueueBody } from './scheduler/enqueue-body.ts'
 import { isCanonicalInstant, isDistinct, isIdList, isRowList, MAX_MEMBERS } from './plan-values.ts'
@@ -39,7 +40,7 @@ type Fields = Record<string, unknown>
 
 /** What no rule speaks of is kept as it was written. */
 export function assertPlanState(value: unknown): asserts value is PublishingPlanState {
-  const { schema, groups, plans } = isRecord(value) ? value : {}
+  const { schema, groups, plans } = membersOf(value)
   const hasGroups = isRowList(groups, MAX_GROUPS) && groups.every(isGroup)
   const hasPlans = isRowList(plans, MAX_PLANS) && plans.every(isPlan)
   if (schema === 1 && hasGroups && hasPlans) return

@@ -6,7 +6,7 @@ import {
   type PlanView,
 } from '#bridge/publishing-plans.ts'
 import { isWhole, oneOf } from '#bridge/shapes.ts'
-import { DAY_MS } from '../queue/daily/daily-slots.ts'
+import { DAY_MS } from '../../page/beijing-time.ts'
 import type { Plan } from './plan-state.ts'
 import {
   failRequest,

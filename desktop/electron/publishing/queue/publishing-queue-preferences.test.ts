@@ -1,7 +1,6 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { expect, onTestFinished, test } from 'vitest'
+import { writeFileSync } from 'node:fs'
+import { expect, test } from 'vitest'
+import { temporaryFolder } from '../../core/testing.ts'
 import { refusal } from '../testing.ts'
 import { PublishingQueuePreferences } from './publishing-queue-preferences.ts'
 
@@ -9,8 +8,7 @@ const OPTIONS = { enabled: true, mode: 'automatic', imagePolicy: 'text-only' }
 const dailySchedule = { startDate: '2026-03-05' }
 
 function settingsOf(stored: object, padding = '') {
-  const root = mkdtempSync(join(tmpdir(), 'vyr-queue-'))
-  onTestFinished(() => rmSync(root, { recursive: true, force: true }))
+  const root = temporaryFolder()
   const preferences = new PublishingQueuePreferences(root)
   writeFileSync(preferences.file('owner'), JSON.stringify(stored) + padding)
   return preferences.settings('owner')

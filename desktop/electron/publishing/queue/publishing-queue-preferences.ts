@@ -1,9 +1,10 @@
 import { isAbsolute, join } from 'node:path'
 import { isPublishId } from '#bridge/identifiers.ts'
 import { publishingQueueOptions, type PublishingQueueOptions } from '#bridge/publishing-requests.ts'
-import { hasExactKeys, isRecord } from '#bridge/shapes.ts'
+import { hasExactKeys } from '#bridge/shapes.ts'
 import { readBounded, writeAtomic } from '../../core/atomic-file.ts'
 import { sha256 } from '../../core/digest.ts'
+import { membersOf } from '../../core/foreign-data.ts'
 import { KeyedChain } from '../../core/keyed-chain.ts'
 import { publishFail } from '../publishing-error.ts'
 
@@ -67,7 +68,7 @@ function storedForm(enabled: boolean, options: PublishingQueueOptions | undefine
 }
 
 function parseSettings(value: unknown): QueueSettings {
-  const stored = isRecord(value) ? value : {}
+  const stored = membersOf(value)
   const { version, enabled, ...options } = stored
   const keys = KEYS_BY_VERSION.get(version)
   const isWhole = keys && hasExactKeys(stored, keys) && options.dailySchedule !== null

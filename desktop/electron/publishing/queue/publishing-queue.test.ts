@@ -7,7 +7,6 @@ import { AUTOMATIC, startQueueHost, type QueueHost } from './testing.ts'
 
 const HOUR_MS = 60 * 60 * 1000
 const SCHEDULED = { ...AUTOMATIC, dailySchedule: { startDate: '2026-03-05' } }
-const PATIENTLY = { timeout: 20_000 }
 
 /** It is 11:00 on 4 March in Beijing. */
 async function setUp() {
@@ -25,7 +24,7 @@ test('a started queue publishes what is due by itself, and goes on after a resta
   const scheduledAt = new Date(scene.now() + HOUR_MS).toISOString()
   const later = await scene.addTask({ scheduledAt })
   await first.queue.start(first.context, AUTOMATIC)
-  await expect.poll(first.status, PATIENTLY).toMatchObject({
+  await expect.poll(first.status).toMatchObject({
     dueCount: 0,
     nextDueAt: scheduledAt,
     activeTask: null,
@@ -43,7 +42,7 @@ test('a started queue publishes what is due by itself, and goes on after a resta
   const second = startQueueHost(scene, { pollMs: 5 })
   expect(await second.status()).toMatchObject({ enabled: true, mode: 'automatic' })
   expect(second.resumeReceipts).toHaveBeenCalledWith(second.context)
-  await expect.poll(() => later.status, PATIENTLY).toBe('published')
+  await expect.poll(() => later.status).toBe('published')
   expect([first.steps.count('click'), second.steps.count('click')]).toEqual([2, 1])
 })
 
@@ -91,7 +90,7 @@ describe('a task that waits for a person', () => {
 
     await queue.tick(OWNER)
     expect(meanwhile).toMatchObject({ activeTaskId: 'c', waitingCount: 1, phase: 'preparing' })
-    await expect.poll(() => queue.busy(), PATIENTLY).toBe(false)
+    await expect.poll(() => queue.busy()).toBe(false)
     expect(steps.taken.filter((step) => ['csdn types', 'fill', 'click'].includes(step))).toEqual([
       'csdn types',
       'fill',
@@ -122,7 +121,7 @@ describe('a task that waits for a person', () => {
     expect(savedFile({ preferences })).toEqual({ version: 2, enabled: false, ...AUTOMATIC })
     await expect(queue.start(context)).rejects.toEqual(refusal('QUEUE_STOPPING'))
     letGo()
-    await expect.poll(() => queue.busy(), PATIENTLY).toBe(false)
+    await expect.poll(() => queue.busy()).toBe(false)
     expect(task.status).toBe('failed')
     expect(await manager.status(context, task.id)).toMatchObject({
       phase: 'stopped',

@@ -1,7 +1,7 @@
 /** What the queue reads from the service before it chooses a task. */
 import { isPublishId } from '#bridge/identifiers.ts'
 import { isRecord, isWhole, oneOf } from '#bridge/shapes.ts'
-import { isInstant } from '../journal/journal-record.ts'
+import { isInstant, membersOf } from '../../core/foreign-data.ts'
 import { isTaskStatus, readTaskRow, type TaskRow } from '../manager/task-row.ts'
 import { publishFail } from '../publishing-error.ts'
 import { publishingExecutionBlock } from './publishing-device-session.ts'
@@ -126,7 +126,7 @@ function parseBindings(reply: unknown): Accounts['bound'] {
   const seen = new Set<string>()
   const active: Accounts['bound'] = new Map()
   for (const account of reply) {
-    const { id, accountId, platformKey, status, bound } = isRecord(account) ? account : {}
+    const { id, accountId, platformKey, status, bound } = membersOf(account)
     const isNamed = isPublishId(id) && isPublishId(accountId) && typeof platformKey === 'string'
     const hasState = isAccountStatus(status) && bound === (status === 'active')
     if (!isNamed || !hasState || seen.has(id)) failReply(refusal)

@@ -1,7 +1,7 @@
 import type { DailySchedule } from '#bridge/publishing-queue.ts'
 import { publishingQueueOptions, type PublishingQueueOptions } from '#bridge/publishing-requests.ts'
+import { beijingDay, DAY_MS } from '../../page/beijing-time.ts'
 import { publishFail } from '../publishing-error.ts'
-import { beijingDay, DAY_MS } from './daily/daily-slots.ts'
 import type { QueueOwnerState } from './queue-owner-state.ts'
 import { QueueSetbacks } from './queue-setbacks.ts'
 

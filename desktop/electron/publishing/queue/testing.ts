@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import { onTestFinished, vi } from 'vitest'
-import { plainEncryption } from '../../accounts/testing.ts'
+import { plainEncryption } from '../../core/testing.ts'
 import { PublishingPlanStore } from '../plans/publishing-plan-store.ts'
 import { PublishingPlans } from '../plans/publishing-plans.ts'
 import { OWNER, ScriptedAdapter, type PublishingScene } from '../testing.ts'

@@ -1,6 +1,7 @@
 /** What a signed publishing pack may hold, and how it is known to be the vendor's. */
-import { PLATFORM_KEYS, type PlatformKey } from '#bridge/platforms.ts'
-import { isRecord, isWhole, oneOf } from '#bridge/shapes.ts'
+import { isPlatformKey, type PlatformKey } from '#bridge/platforms.ts'
+import { isRecord, isWhole } from '#bridge/shapes.ts'
+import { membersOf } from '../../core/foreign-data.ts'
 import {
   decodePackBase64,
   isPackHash,
@@ -20,7 +21,6 @@ import { validatePublishingRuntime } from './runtime-policy.ts'
 
 const KEY_ID = /^[\w-]{1,80}$/u
 const REVISION = /^[\da-f]{40}$/u
-const isPlatformKey = oneOf(PLATFORM_KEYS)
 
 export interface PublishingManifest extends PackManifest {
   keyId: string
@@ -132,7 +132,7 @@ function parseFunction(source: unknown): PackFunction {
 
 function parseRecord(bytes: Buffer): Record<string, unknown> {
   const value: unknown = JSON.parse(bytes.toString())
-  return isRecord(value) ? value : {}
+  return membersOf(value)
 }
 
 /** Never shown to anybody: a refused pack leaves the earlier scripts in force. */

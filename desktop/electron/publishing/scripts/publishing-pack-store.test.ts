@@ -1,6 +1,3 @@
-import { mkdtemp, rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { createDemoService } from '../../../../service/app.ts'
 import {
@@ -8,12 +5,13 @@ import {
   publishPacks,
   type Pack,
 } from '../../../../service/families/desktop/script-packs.ts'
+import { temporaryFolder } from '../../core/testing.ts'
 import { builtinPageScripts, pageScriptBinding } from './page-scripts.ts'
 import { PublishingPackStore } from './publishing-pack-store.ts'
 import { samplePack } from './testing.ts'
 
 async function setUp() {
-  const root = await mkdtemp(join(tmpdir(), 'vyr-packs-'))
+  const root = temporaryFolder()
   const service = createDemoService()
   const keyId = PACK_KEY_IDS['publishing-packs']
   const keys = { [keyId]: await service.store.signer.publicKey(keyId) }
@@ -23,7 +21,6 @@ async function setUp() {
   onTestFinished(async () => {
     store.dispose()
     await store.pending
-    await rm(root, { recursive: true })
   })
   /** Answers whether the store took the packs over. */
   const publish = async (...packs: Pack[]) => {

@@ -26,7 +26,7 @@ export interface PublishingWorkflow<Key extends PlatformKey = PlatformKey> {
 }
 
 /** The first contract under which a platform's packs carry a plan. */
-export const PUBLISHING_WORKFLOW_CONTRACTS = byPlatform((key) => (key === 'toutiao' ? 2 : 3))
+const PUBLISHING_WORKFLOW_CONTRACTS = byPlatform((key) => (key === 'toutiao' ? 2 : 3))
 
 export const BUILTIN_PUBLISHING_WORKFLOWS = byPlatform((key) => {
   const { steps, waits } = PLATFORM_PLANS[key]

@@ -1,14 +1,14 @@
 import { randomBytes } from 'node:crypto'
 import { once } from 'node:events'
 import { appendFileSync, rmSync, truncateSync } from 'node:fs'
-import { mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { writeFile } from 'node:fs/promises'
 import { createServer, request, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { buffer } from 'node:stream/consumers'
 import type { IpcMain, IpcMainInvokeEvent } from 'electron'
 import { expect, onTestFinished, test } from 'vitest'
+import { temporaryFolder } from '../../core/testing.ts'
 import { registerVideoUploadBridge } from './video-upload-bridge.ts'
 
 const VIDEO = randomBytes(3 * 256 * 1024)
@@ -34,7 +34,7 @@ async function setUp(
   answer = afterBody(200),
   { onOpen = (_path: string) => {}, timeout = 0 } = {},
 ) {
-  const folder = await mkdtemp(join(tmpdir(), 'vyr-video-'))
+  const folder = temporaryFolder()
   const localPath = join(folder, 'a.mp4')
   await writeFile(localPath, VIDEO)
 
@@ -66,7 +66,6 @@ async function setUp(
   onTestFinished(async () => {
     bridge.dispose()
     server.close().closeAllConnections()
-    await rm(folder, { recursive: true })
   })
 
   const progress: unknown[] = []
@@ -202,8 +201,7 @@ test('a connection on which nothing happens times out', async () => {
 })
 
 test('a yes that comes before the video was sent is not believed', async () => {
-  const folder = await mkdtemp(join(tmpdir(), 'vyr-video-'))
-  onTestFinished(() => rm(folder, { recursive: true }))
+  const folder = temporaryFolder()
   const large = { localPath: join(folder, 'large.mp4'), expectedBytes: 500 * 1024 * 1024 }
   await writeFile(large.localPath, '')
   truncateSync(large.localPath, large.expectedBytes)

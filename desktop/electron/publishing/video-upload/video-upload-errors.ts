@@ -1,4 +1,4 @@
-import { CredentialVaultError } from '#bridge/credential-vault-error.ts'
+import { failuresFrom } from '../../core/failure-table.ts'
 
 const FAILURES = {
   operationId: ['INVALID_REQUEST', '视频上传操作标识无效'],
@@ -22,8 +22,4 @@ const FAILURES = {
   cancelled: ['ABORTED', '视频上传已取消'],
 } as const
 
-/** By reason, since several share a code. */
-export function videoUploadError(reason: keyof typeof FAILURES): CredentialVaultError {
-  const [code, message] = FAILURES[reason]
-  return new CredentialVaultError(code, message)
-}
+export const videoUploadError = failuresFrom(FAILURES)

@@ -1,4 +1,5 @@
 import { isRecord } from '#bridge/shapes.ts'
+import { membersOf } from '../../core/foreign-data.ts'
 import { parseSecureAddress } from '../../core/outside-address.ts'
 import { apiOrigin } from '../../core/service-origin.ts'
 import { MEDIA_HOST, OBJECT_STORAGE_DOMAIN } from '../../core/settings/service.ts'
@@ -25,9 +26,9 @@ export function parseUploadTarget(
   prepared: unknown,
   { token, bytes, apiBase }: { token: unknown; bytes: number; apiBase: string },
 ): VideoUploadTarget {
-  const { mode, upload } = isRecord(prepared) ? prepared : {}
+  const { mode, upload } = membersOf(prepared)
   if (!isRecord(upload) || upload.method !== 'PUT') throw videoUploadError('session')
-  const named = isRecord(upload.headers) ? upload.headers : {}
+  const named = membersOf(upload.headers)
   const content = { 'Content-Type': parseContentType(named), 'Content-Length': String(bytes) }
 
   if (mode === 'oss-direct') {

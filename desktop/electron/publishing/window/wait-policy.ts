@@ -1,4 +1,5 @@
 import { isRecord } from '#bridge/shapes.ts'
+import { membersOf } from '../../core/foreign-data.ts'
 
 /**
  * Publishing has two clocks: polling a page is frequent and cheap, while a person or a platform's review
@@ -51,6 +52,6 @@ const WINDOW_FAILURE =
 
 /** Whether a read-only look at a result may be tried again after this failure. */
 export function retryablePublishingRead(error: unknown): boolean {
-  const code = isRecord(error) ? error.code : undefined
+  const code = membersOf(error).code
   return typeof code === 'string' && (SERVICE_FAILURE.test(code) || WINDOW_FAILURE.test(code))
 }

@@ -7,7 +7,7 @@ import { contentOf, isEditable, isFrame, shownText, topBoxOf } from '../marked-n
 import { isFileInput, type Candidate } from './candidates.ts'
 import { cleanShort, redact } from './redaction.ts'
 import { buildSelectorHint, firstAttribute, PLACEHOLDERS } from './selector-hint.ts'
-import { DIALOGS, isVisibleIn } from './view.ts'
+import { DIALOG_SEL, isVisibleIn } from './view.ts'
 
 export const TIME_STAMP =
   /20\d\d[-年./]\d{1,2}[-月./]\d{1,2}|今天\s*\d{1,2}:\d\d|\b\d{1,2}-\d{1,2}\s+\d{1,2}:\d\d|刚刚/u
@@ -41,7 +41,7 @@ export function describeNode(candidate: Candidate, id: number, title: string): A
     ...(ariaLabel && { ariaLabel }),
     ...(href && { href }),
     ...(exactTitleMatch && { exactTitleMatch }),
-    ...(element.closest(DIALOGS) && { inDialog: true }),
+    ...(element.closest(DIALOG_SEL) && { inDialog: true }),
   }
 }
 

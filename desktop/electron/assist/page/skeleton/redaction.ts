@@ -1,4 +1,5 @@
-const BEARER_TOKEN = /Bearer\s+[\w.~+/-]+=*/giu
+import { BEARER_TOKEN } from '../../../page/secret-markup.ts'
+
 const MOBILE_NUMBER = /\b1[3-9]\d{9}\b/gu
 /** In a path its at sign is encoded. */
 const MAIL_ADDRESS = /[\w.%+-]+(?:@|%40)[a-z0-9.-]+\.[a-z]{2,}/giu

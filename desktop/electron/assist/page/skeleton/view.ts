@@ -6,7 +6,7 @@ import { isEditable, topBoxOf } from '../marked-nodes.ts'
 
 const MARGIN = 40
 
-export const DIALOGS = `[role="dialog"], [aria-modal="true"], [class*="modal" i], [class*="dialog" i],
+export const DIALOG_SEL = `[role="dialog"], [aria-modal="true"], [class*="modal" i], [class*="dialog" i],
   [class*="drawer" i], [class*="popover" i], [class*="sidesheet" i], .widgets-pop,
   [class*="guide" i], [class*="ai-assistant" i]`
 const TOOLBARS = '[role="toolbar"], [class*="toolbar" i], .edui-editor'
@@ -37,7 +37,7 @@ export function isVisibleIn(element: Element, below = 3200): boolean {
 }
 
 export function isInBlockingDialog(element: Element): boolean {
-  return element.closest(DIALOGS) !== null && !element.closest(TOOLBARS)
+  return element.closest(DIALOG_SEL) !== null && !element.closest(TOOLBARS)
 }
 
 type Range = readonly [least: number, most: number]

@@ -1,10 +1,9 @@
+import { findJson, membersOf } from '../../../core/foreign-data.ts'
 import { DEEPSEEK } from '../../../core/settings/engines.ts'
 import { isVoidValue } from '../../catalogue/engine-session.ts'
 import type { EngineState } from '../../catalogue/engine-state.ts'
 import {
   judgeJson,
-  membersOf,
-  parseJson,
   rejected,
   says,
   unavailable,
@@ -64,7 +63,7 @@ function findBearerToken({ localStorage, sessionStorage }: EngineState): string 
 }
 
 function unwrap(stored: string): string {
-  const { value, token } = membersOf(parseJson(stored))
+  const { value, token } = membersOf(findJson(stored))
   const inner = value ?? token
   return typeof inner === 'string' ? inner.trim() : ''
 }

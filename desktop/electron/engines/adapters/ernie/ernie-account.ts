@@ -1,9 +1,8 @@
+import { findJson, membersOf } from '../../../core/foreign-data.ts'
 import { turnsAway, type SessionReply } from '../../../core/session-request.ts'
 import { ERNIE } from '../../../core/settings/engines.ts'
 import {
   isRefusal,
-  membersOf,
-  parseJson,
   rejected,
   unavailable,
   verified,
@@ -31,7 +30,7 @@ function judgeHomePage({ status, headers, text }: SessionReply): ProbeAnswer | u
   if (status !== 200 || !text) return undefined
   const [content, second] = baseDataScripts(text)
   if (content === undefined || second !== undefined) return unavailable('ernie_basedata_missing')
-  const data = parseJson(content)
+  const data = findJson(content)
   if (data === undefined) return unavailable('ernie_basedata_invalid')
   const { isUserLogin } = membersOf(membersOf(data).userInfo)
   if (isUserLogin === 1 || isUserLogin === true) return verified('ernie_user_verified')

@@ -1,4 +1,5 @@
 import { isRecord } from '#bridge/shapes.ts'
+import { findJson, membersOf } from '../../../core/foreign-data.ts'
 import { YUANBAO } from '../../../core/settings/engines.ts'
 import type { EngineState } from '../../catalogue/engine-state.ts'
 import {
@@ -6,8 +7,6 @@ import {
   isRefusal,
   isUserId,
   judgeJson,
-  membersOf,
-  parseJson,
   rejected,
   says,
   unavailable,
@@ -41,7 +40,7 @@ export function yuanbaoAccountCheck(state: EngineState): AccountCheck {
 }
 
 function blamesLogin(text: string): boolean {
-  const { error } = membersOf(parseJson(text))
+  const { error } = membersOf(findJson(text))
   return says(membersOf(error).message, /token|登录|login|unauth|expired/iu)
 }
 

@@ -1,6 +1,6 @@
 import { all } from '../../../page/elements.ts'
 import { distinctLinks } from '../../answers/distinct-links.ts'
-import type { AnswerRow } from '../../page-contract.ts'
+import { NAME_COLUMN, type AnswerRow } from '../../page-contract.ts'
 import { allShown, CONTROLS, inertDocument } from '../chat-page.ts'
 import { REASONING, SUGGESTED_QUESTIONS, type Conversation } from './conversation.ts'
 import { linksIn } from './links.ts'
@@ -8,7 +8,6 @@ import { linksIn } from './links.ts'
 const NO_ANSWER = `${CONTROLS},script,style,textarea,[aria-hidden="true"],${REASONING},${SUGGESTED_QUESTIONS}`
 const REPLY_BLOCK = '[data-testid="message_text_content"]'
 const BLOCKS = /^(?:P|DIV|SECTION|H[1-6]|LI|BLOCKQUOTE|TR|UL|OL)$/u
-const NAME_COLUMN = /^(?:(?:品牌|公司|产品|竞品)(?:名称)?|名称)$/u
 const MAX_HINTS = 1000
 
 export function readTurn(conversation: Conversation, turn: HTMLElement): AnswerRow {

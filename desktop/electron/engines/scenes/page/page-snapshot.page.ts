@@ -1,4 +1,5 @@
 import { addressIn, all } from '../../../page/elements.ts'
+import { ADDRESS_ATTRIBUTES, elementsOf, SECRET_ATTRIBUTE } from '../../../page/secret-markup.ts'
 import { inertDocument } from '../../page/chat-page.ts'
 
 const MAX_DOCUMENT_CHARS = 32 * 1024 * 1024
@@ -9,17 +10,16 @@ const CONVERSATION_PATH = /\/(?:chat|conversation|session|c)\//u
 const VERIFICATION = ['captcha', 'geetest', 'qrcode']
   .map((word) => `[id*="${word}" i],[class*="${word}" i]`)
   .join()
-const SECRET_ATTRIBUTE =
-  /token|password|secret|cookie|authorization|nonce|ticket|session|^value$|^srcdoc$/iu
-const ADDRESS_ATTRIBUTES = ['src', 'href', 'action', 'poster', 'srcset']
 
 /** A copy of this conversation's page without the user's other conversations, inputs and secrets. */
 export default function monitorPageSnapshot() {
   const copy = inertDocument().importNode(document.documentElement, true)
   redactPrivateParts(copy)
-  for (const element of [copy, ...all(copy, '*')]) redactAttributes(element)
-  for (const field of all(copy, 'input,textarea')) field.replaceChildren('[input omitted]')
-  const inlineScripts = all(copy, 'script:not([src])')
+  const elements = elementsOf(copy)
+  for (const element of elements) redactAttributes(element)
+  const fields = elements.filter((element) => element.matches('input,textarea'))
+  for (const field of fields) field.replaceChildren('[input omitted]')
+  const inlineScripts = elements.filter((element) => element.matches('script:not([src])'))
   for (const script of inlineScripts) script.replaceChildren('[inline runtime data omitted]')
 
   const html = `<!doctype html>\n${copy.outerHTML}`

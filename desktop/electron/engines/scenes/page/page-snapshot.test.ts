@@ -7,6 +7,7 @@ test('the copy holds this conversation and nothing private, and the page stays a
     <aside>SECRET</aside><a href="/chat/2">SECRET</a><div class="QrCode">SECRET</div>
     <input value="SECRET"><textarea>SECRET</textarea><script type="text/plain">SECRET</script>
     <iframe srcdoc="SECRET"></iframe>
+    <template><input value="SECRET"><script>SECRET</script><a href="/?key=SECRET"></a></template>
     <p data-session-id="SECRET">回答<a href="https://a.example/read?key=SECRET">来源</a></p>`
   const before = document.body.innerHTML
   const { documents, omissions } = monitorPageSnapshot()

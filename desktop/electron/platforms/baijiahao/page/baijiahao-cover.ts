@@ -1,7 +1,7 @@
 import { only } from '../../../page/elements.ts'
 import { canonicalText } from '../../../page/page-text.ts'
 import { allVisible } from '../../../page/visibility.ts'
-import { SHOWN } from '../../kit/staged/page/staged-page.ts'
+import { SHOWN } from '../../kit/page/page-basics.ts'
 import {
   findPickers,
   guessCoverAreas,

@@ -1,10 +1,10 @@
+import { EDITABLE, fieldText } from '../../../page/editing.ts'
 import { all, isLeaf, readableDocument } from '../../../page/elements.ts'
 import { attributeText, canonicalText } from '../../../page/page-text.ts'
 import { allVisible, isVisible } from '../../../page/visibility.ts'
-import { EDITABLE, fieldText } from '../../../page/editing.ts'
 import { sourceOf } from '../../kit/page/images.ts'
+import { SHOWN, wordsOf } from '../../kit/page/page-basics.ts'
 import type { DraftRules } from '../../kit/staged/page/staged-draft.ts'
-import { SHOWN, wordsOf } from '../../kit/staged/page/staged-page.ts'
 import { pathKey, uploadedAddress } from '../../kit/staged/page/upload-areas.ts'
 import { BAIJIAHAO_ORIGIN } from '../baijiahao-addresses.ts'
 

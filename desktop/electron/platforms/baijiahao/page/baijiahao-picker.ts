@@ -2,13 +2,14 @@ import { innermost, only } from '../../../page/elements.ts'
 import { allVisible } from '../../../page/visibility.ts'
 import { findPressable } from '../../kit/page/controls.ts'
 import { backgroundAddress, isLoaded } from '../../kit/page/images.ts'
-import { SHOWN, wordsOf } from '../../kit/staged/page/staged-page.ts'
+import { SHOWN, wordsOf } from '../../kit/page/page-basics.ts'
 import { labelledImageButtons, previewsIn } from '../../kit/staged/page/upload-controls.ts'
 import { unconfirmed } from '../../kit/staged/page/upload-picker.ts'
 import type { PickerRules, Upload } from '../../kit/staged/page/upload-record.ts'
 import type { ImageAnswer } from '../../kit/staged/staged-commands.ts'
-import { beginCoverCrop } from './baijiahao-cover-crop.ts'
+import { UPLOAD_ROOT } from '../baijiahao-commands.ts'
 import { coverAreas, NEWS_COVER, pickers } from './baijiahao-cover.ts'
+import { beginCoverCrop } from './baijiahao-cover-crop.ts'
 import { BAIJIAHAO_DRAFT } from './baijiahao-fields.ts'
 import { dismissPromotions } from './baijiahao-promotions.ts'
 
@@ -24,7 +25,7 @@ interface ProbedUpload extends Upload {
 export const BAIJIAHAO_PICKER: PickerRules = {
   draft: BAIJIAHAO_DRAFT,
   mark: '__vyrBaijiahaoUpload',
-  rootAttribute: 'data-vyr-baijiahao-upload-root',
+  rootAttribute: UPLOAD_ROOT,
   pickers,
   coverAreas,
   imageButtons() {

@@ -1,10 +1,10 @@
 /** Closes the platform's advertisements for itself, and nothing that could matter to the user. */
+import { EDITABLE } from '../../../page/editing.ts'
 import { all, only } from '../../../page/elements.ts'
 import { canonicalText } from '../../../page/page-text.ts'
 import { allVisible } from '../../../page/visibility.ts'
 import { BUTTONS, findPressable } from '../../kit/page/controls.ts'
-import { EDITABLE } from '../../../page/editing.ts'
-import { documentMarks, SHOWN, wordsOf } from '../../kit/staged/page/staged-page.ts'
+import { documentMarks, SHOWN, wordsOf } from '../../kit/page/page-basics.ts'
 
 const MODALS = '.cheetah-modal-root .cheetah-modal[role="dialog"]'
 const MODAL_CLOSE = 'button[type="button"][aria-label="关闭"],button.cheetah-modal-close'

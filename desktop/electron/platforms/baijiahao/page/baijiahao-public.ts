@@ -1,7 +1,7 @@
 import { allVisible } from '../../../page/visibility.ts'
 import type { PublicCheck } from '../../kit/common-commands.ts'
+import { SHOWN } from '../../kit/page/page-basics.ts'
 import { findPublicArticle } from '../../kit/page/public-article.ts'
-import { SHOWN } from '../../kit/staged/page/staged-page.ts'
 import type { StagedSpec } from '../../kit/staged/staged-commands.ts'
 import { publicBaijiahaoUrl } from '../baijiahao-addresses.ts'
 

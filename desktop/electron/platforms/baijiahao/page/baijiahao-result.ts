@@ -4,6 +4,7 @@ import { canonicalText } from '../../../page/page-text.ts'
 import { allVisible, HANDOFF_NOTICE } from '../../../page/visibility.ts'
 import type { Refusal } from '../../kit/common-commands.ts'
 import { BUTTONS, labelled } from '../../kit/page/controls.ts'
+import { refusal, SHOWN, wordsOf } from '../../kit/page/page-basics.ts'
 import { isDisabled, wholeBox } from '../../kit/staged/page/publish-controls.ts'
 import {
   isOfSubmission,
@@ -13,7 +14,6 @@ import {
   stampsIn,
   textLeaves,
 } from '../../kit/staged/page/result-links.ts'
-import { refuse, SHOWN, wordsOf } from '../../kit/staged/page/staged-page.ts'
 import type { ResultRequest, ResultTarget, ReviewStatus } from '../../kit/staged/staged-commands.ts'
 import { BAIJIAHAO_LIST, publicBaijiahaoUrl, secureArticleLink } from '../baijiahao-addresses.ts'
 import type { BaijiahaoCommands } from '../baijiahao-commands.ts'
@@ -38,8 +38,8 @@ interface ListedPost {
 }
 
 export function resultStatus(request: ResultRequest): BaijiahaoCommands['result-status']['answer'] {
-  const refusal = refuseResult(BAIJIAHAO_GUARD, request)
-  if (refusal) return refusal
+  const refused = refuseResult(BAIJIAHAO_GUARD, request)
+  if (refused) return refused
   const page = shownPage()
   if (page === 'success') return { ready: true, status: 'reviewing' }
   const post = page === 'list' ? findListedPost(request) : { ready: false as const }
@@ -47,8 +47,8 @@ export function resultStatus(request: ResultRequest): BaijiahaoCommands['result-
 }
 
 export function resultTargetOf(request: ResultRequest): ResultTarget {
-  const refusal = refuseResult(BAIJIAHAO_GUARD, request)
-  if (refusal) return refusal
+  const refused = refuseResult(BAIJIAHAO_GUARD, request)
+  if (refused) return refused
   const page = shownPage()
   if (page === 'success') return offerWayToList(request)
   if (page === 'list') return offerListedPost(request)
@@ -76,33 +76,33 @@ function offerWayToList(request: ResultRequest): ResultTarget {
   const [control, another] = controls.filter(
     (found) => !(found instanceof HTMLAnchorElement) || isList(found),
   )
-  if (!control || another) return refuse(control ? 'ambiguous' : 'missing')
+  if (!control || another) return refusal(control ? 'ambiguous' : 'missing')
   return offer(request, control, 'result-management')
 }
 
 function offerListedPost(request: ResultRequest): ResultTarget {
   const post = findListedPost(request)
   if (!('status' in post)) return post
-  if (post.status !== 'published') return refuse(post.status)
+  if (post.status !== 'published') return refusal(post.status)
   const link = post.title.closest('a')
   const url = link && post.row.contains(link) && publicBaijiahaoUrl(secureArticleLink(link.href))
-  if (!url) return refuse('result-link')
+  if (!url) return refusal('result-link')
   link.href = url
   return offer(request, link, 'result', url)
 }
 
 function offer({ expectedStep }: ResultRequest, control: Element, step: string, url?: string) {
-  if (expectedStep && expectedStep !== step) return refuse('stage')
+  if (expectedStep && expectedStep !== step) return refusal('stage')
   return resultTarget(isDisabled(control) ? undefined : wholeBox(control), step, url)
 }
 
 function findListedPost({ title: wanted, submittedAt }: ResultRequest): ListedPost | Refusal {
-  if (submittedAt === undefined || !Number.isFinite(submittedAt)) return refuse('submission-time')
+  if (submittedAt === undefined || !Number.isFinite(submittedAt)) return refusal('submission-time')
   const [title, another] = textLeaves(
     allVisible(document, 'a,span,h1,h2,h3,div', OF_PLATFORM),
     (text) => text === canonicalText(wanted),
   )
-  if (!title || another) return refuse(title ? 'ambiguous' : 'missing')
+  if (!title || another) return refusal(title ? 'ambiguous' : 'missing')
 
   for (const row of ancestorsOf(title, 6)) {
     const [stamp, otherStamp] = stampsIn(wordsOf(row))
@@ -113,7 +113,7 @@ function findListedPost({ title: wanted, submittedAt }: ResultRequest): ListedPo
     if (isOfSubmission(stamp, submittedAt)) return { status, title, row }
     break
   }
-  return refuse('row-unconfirmed')
+  return refusal('row-unconfirmed')
 }
 
 function statusesIn(row: HTMLElement): ReviewStatus[] {

@@ -1,6 +1,6 @@
 import { all, innermost, only } from '../../../page/elements.ts'
 import { allVisible } from '../../../page/visibility.ts'
-import { SHOWN, wordsOf } from '../../kit/staged/page/staged-page.ts'
+import { SHOWN, wordsOf } from '../../kit/page/page-basics.ts'
 import {
   findPickers,
   guessCoverAreas,

@@ -1,8 +1,12 @@
 import { expect, test } from 'vitest'
-import { element, showMarkup } from '../../kit/page/testing.ts'
+import { element, marker, showMarkup } from '../../kit/page/testing.ts'
+import { fillDraft, readDraft } from '../../kit/staged/page/staged-draft.ts'
+import { answerImageCommand } from '../../kit/staged/page/upload-picker.ts'
+import { BILIBILI_DRAFT } from './bilibili-fields.ts'
 import { BILIBILI_GUARD } from './bilibili-guard.ts'
 import { imageKey, noteUploads } from './bilibili-image-keys.ts'
 import { findBilibiliProblem } from './bilibili-notices.ts'
+import { BILIBILI_PICKER } from './bilibili-picker.ts'
 import { readTopics } from './bilibili-topics.ts'
 
 const ASSET = `i0.hdslb.com/bfs/new_dyn/${'a'.repeat(32)}.png`
@@ -21,6 +25,39 @@ test.each([
     <img class="eva3-image-content" src="${LOCAL}" data-loaded="${source}"></div></div>`)
   noteUploads({ images })
   expect(imageKey(element('img') as HTMLImageElement)).toBe(key)
+})
+
+test("the image by which the editor places its caret is none of the article's", () => {
+  showMarkup(`<textarea placeholder="标题">题</textarea>
+    <div contenteditable="true"><p>文<img class="ProseMirror-separator" alt=""><br></p></div>`)
+  const draft = readDraft(BILIBILI_DRAFT, { title: '题', text: '文' })
+  expect(draft).toMatchObject({ matches: true, pending: false })
+})
+
+test.each([
+  ['between blocks', '<p>一</p>\n<h2>二</h2>\n<p>三</p>', '<p>一</p><h2>二</h2><p>三</p>'],
+  [
+    'inside and around blocks',
+    '\n<p>\n  one\n  two<br>\n  三\n</p>\n<p>四</p>\n',
+    '<p>one two<br>三</p><p>四</p>',
+  ],
+  ['but for those of code', '<p>一</p>\n<pre>a\n  b</pre>', '<p>一</p><pre>a\n  b</pre>'],
+])("the source's line breaks make no lines: %s", async (_where, html, written) => {
+  showMarkup(`<textarea placeholder="标题"></textarea>
+    <div contenteditable="true" style="white-space: pre-wrap"><p><br></p></div>`)
+  await fillDraft(BILIBILI_DRAFT, { title: '题', html })
+  expect(element('[contenteditable]').innerHTML).toBe(written)
+})
+
+test('a marker is deleted only once the editor could hear that it is selected', async () => {
+  showMarkup(`<eva3-toolbar-image>图片</eva3-toolbar-image><textarea placeholder="标题">题</textarea>
+    <div contenteditable="true"><p>${marker(0)}</p><p>文</p></div>`)
+  const heard: string[] = []
+  const body = element('[contenteditable]')
+  body.addEventListener('input', () => heard.push('deletion'))
+  setTimeout(() => heard.push('selection'))
+  await answerImageCommand(BILIBILI_PICKER, { purpose: 'body', marker: marker(0) })
+  expect(heard).toEqual(['selection', 'deletion'])
 })
 
 test.each([

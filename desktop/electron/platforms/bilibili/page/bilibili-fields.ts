@@ -1,9 +1,9 @@
+import { EDITABLE, fieldText, textNodesOf } from '../../../page/editing.ts'
 import { all } from '../../../page/elements.ts'
 import { attributeText, canonicalText } from '../../../page/page-text.ts'
 import { allVisible } from '../../../page/visibility.ts'
-import { EDITABLE, fieldText, textNodesOf } from '../../../page/editing.ts'
+import { SHOWN, wordsOf } from '../../kit/page/page-basics.ts'
 import type { DraftRules } from '../../kit/staged/page/staged-draft.ts'
-import { SHOWN, wordsOf } from '../../kit/staged/page/staged-page.ts'
 import { imageKey } from './bilibili-image-keys.ts'
 
 const HINTS = ['placeholder', 'data-placeholder', 'aria-label', 'class', 'id']

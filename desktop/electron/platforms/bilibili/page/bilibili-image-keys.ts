@@ -1,7 +1,7 @@
 /** The editor goes on showing an uploaded image from this computer; its model tells where it went. */
 import { BILIBILI } from '../../../core/settings/platforms.ts'
 import { sourceOf } from '../../kit/page/images.ts'
-import { documentMarks } from '../../kit/staged/page/staged-page.ts'
+import { documentMarks } from '../../kit/page/page-basics.ts'
 import { ARTICLE_HOSTS } from '../bilibili-addresses.ts'
 import { sanitizeBilibiliImageModel } from '../bilibili-image-model.ts'
 import { editorImages } from './bilibili-node-views.ts'

@@ -1,9 +1,9 @@
 /** What the platform says against a publication. The article itself may say anything. */
+import { EDITABLE } from '../../../page/editing.ts'
 import { canonicalText } from '../../../page/page-text.ts'
 import { allVisible, CONCEALED } from '../../../page/visibility.ts'
-import { EDITABLE } from '../../../page/editing.ts'
+import { SHOWN } from '../../kit/page/page-basics.ts'
 import { ERROR_NOTICES, findProblem, noticeTexts } from '../../kit/staged/page/platform-problem.ts'
-import { SHOWN } from '../../kit/staged/page/staged-page.ts'
 import type { PlatformProblem } from '../../kit/staged/staged-commands.ts'
 import { allFields } from './bilibili-fields.ts'
 

@@ -2,20 +2,19 @@ import { all, innermost, only } from '../../../page/elements.ts'
 import { allVisible } from '../../../page/visibility.ts'
 import { findPressable } from '../../kit/page/controls.ts'
 import { backgroundAddress, sourceOf } from '../../kit/page/images.ts'
-import { SHOWN, wordsOf } from '../../kit/staged/page/staged-page.ts'
+import { SHOWN, wordsOf } from '../../kit/page/page-basics.ts'
 import { labelledImageButtons, previewsIn } from '../../kit/staged/page/upload-controls.ts'
 import { unconfirmed } from '../../kit/staged/page/upload-picker.ts'
 import type { PickerRules } from '../../kit/staged/page/upload-record.ts'
 import type { ImageAnswer } from '../../kit/staged/staged-commands.ts'
+import { IMAGE_TOOL, UPLOAD_ROOT } from '../bilibili-commands.ts'
 import { coverAreas, DIALOG, pickers } from './bilibili-cover.ts'
 import { BILIBILI_DRAFT } from './bilibili-fields.ts'
-
-const IMAGE_TOOL = 'eva3-toolbar-image'
 
 export const BILIBILI_PICKER: PickerRules = {
   draft: BILIBILI_DRAFT,
   mark: '__vyrBilibiliUpload',
-  rootAttribute: 'data-vyr-bilibili-upload-root',
+  rootAttribute: UPLOAD_ROOT,
   pickers,
   coverAreas,
   transientButton: IMAGE_TOOL,

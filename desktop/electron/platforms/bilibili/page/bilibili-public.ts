@@ -1,6 +1,6 @@
 import { all } from '../../../page/elements.ts'
 import { allVisible } from '../../../page/visibility.ts'
-import { sameList } from '../../kit/image-keys.ts'
+import { sameList } from '../../kit/lists.ts'
 import { pinnedImages } from '../../kit/page/images.ts'
 import { findPublicArticle } from '../../kit/page/public-article.ts'
 import { imageKeysIn } from '../../kit/staged/page/staged-draft.ts'

@@ -8,6 +8,7 @@ import {
   CREATOR_SHELL,
 } from '../../../publishing/observer/page/platforms/bilibili-frame.ts'
 import { BUTTONS, labelled } from '../../kit/page/controls.ts'
+import { refusal, SHOWN, wordsOf } from '../../kit/page/page-basics.ts'
 import { isDisabled } from '../../kit/staged/page/publish-controls.ts'
 import {
   isOfSubmission,
@@ -18,7 +19,6 @@ import {
   stampsIn,
   textLeaves,
 } from '../../kit/staged/page/result-links.ts'
-import { refuse, SHOWN, wordsOf } from '../../kit/staged/page/staged-page.ts'
 import type { ResultRequest, ResultTarget } from '../../kit/staged/staged-commands.ts'
 import { EDITOR_PATH, publicBilibiliUrl } from '../bilibili-addresses.ts'
 import { allFields, BILIBILI_DRAFT } from './bilibili-fields.ts'
@@ -30,12 +30,12 @@ const TITLES = 'a,button,[role="link"],h1,h2,h3,div,span'
 const NOT_PUBLIC = /审核中|待审核|未通过|仅自己可见|草稿|已删除|已下线/u
 
 export function resultTargetOf(request: ResultRequest): ResultTarget {
-  const refusal = refuseResult(BILIBILI_GUARD, request)
-  if (refusal) return refusal
+  const refused = refuseResult(BILIBILI_GUARD, request)
+  if (refused) return refused
   const { pathname } = location
   if (pathname === CREATOR_SHELL || pathname === COLUMN_LIST) return offerListedPost(request)
   const [button, another] = pathname === EDITOR_PATH ? acceptanceButtons(request.title) : []
-  if (button) return another ? refuse('ambiguous') : offer(request, button, 'result-management')
+  if (button) return another ? refusal('ambiguous') : offer(request, button, 'result-management')
   return offerArticleLink(
     request.title,
     (href) => publicBilibiliUrl(overHttps(href)),
@@ -58,12 +58,12 @@ function acceptanceButtons(title: string): HTMLElement[] {
 
 function offerListedPost(request: ResultRequest): ResultTarget {
   const { submittedAt } = request
-  if (submittedAt === undefined || !Number.isFinite(submittedAt)) return refuse('submission-time')
+  if (submittedAt === undefined || !Number.isFinite(submittedAt)) return refusal('submission-time')
   const wanted = canonicalText(request.title)
   const [title, another] = [document, ...framedLists()].flatMap((list) =>
     textLeaves(allVisible(list, TITLES, OF_PLATFORM), (text) => text === wanted),
   )
-  if (!title || another) return refuse(title ? 'ambiguous' : 'missing')
+  if (!title || another) return refusal(title ? 'ambiguous' : 'missing')
   const row = ancestorsOf(title, 5)
     .map(wordsOf)
     .find((text) => stampsIn(text).length > 0)
@@ -73,7 +73,7 @@ function offerListedPost(request: ResultRequest): ResultTarget {
   const minute = isPublic && only(stampsIn(row))?.slice(0, 'YYYY-MM-DDhh:mm'.length)
   return minute && isOfSubmission(minute, submittedAt)
     ? offer(request, title, 'result')
-    : refuse('pending-or-old')
+    : refusal('pending-or-old')
 }
 
 function framedLists(): Document[] {
@@ -86,13 +86,13 @@ function framedLists(): Document[] {
 }
 
 function offer({ expectedStep }: ResultRequest, control: Element, step: string, url?: string) {
-  if (expectedStep && expectedStep !== step) return refuse('stage')
+  if (expectedStep && expectedStep !== step) return refusal('stage')
   const frame = all<HTMLIFrameElement>(document, 'iframe').find(
     ({ contentDocument }) => contentDocument === control.ownerDocument,
   )
   if (frame) scrollToCentre(frame)
   const box = isDisabled(control) ? undefined : boxInView(control)
   if (!box || !frame) return resultTarget(box, step, url)
-  if (getComputedStyle(frame).transform !== 'none') return refuse('frame-layout')
+  if (getComputedStyle(frame).transform !== 'none') return refusal('frame-layout')
   return resultTarget(uncoveredBoxAround(frame, box), step, url)
 }

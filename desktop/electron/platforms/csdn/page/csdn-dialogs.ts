@@ -1,8 +1,8 @@
 import { innermost, only } from '../../../page/elements.ts'
-import { canonicalText } from '../../../page/page-text.ts'
 import { allVisible } from '../../../page/visibility.ts'
 import { findPressable } from '../../kit/page/controls.ts'
-import { DIALOG, PUBLISH_DIALOG, SHOWN } from './csdn-fields.ts'
+import { SHOWN, wordsOf } from '../../kit/page/page-basics.ts'
+import { DIALOG, PUBLISH_DIALOG } from './csdn-fields.ts'
 
 const TEMPLATE_DIALOG = ':is([role="dialog"][aria-label*="模版"],#reset_inner)'
 const REAL_NAME_DEMAND = /请先(?:完成)?实名认证|实名认证后(?:才能|即可)(?:发布|发文|创作)/u
@@ -20,7 +20,7 @@ export function closeTemplateDialog(): boolean {
 export function demandsRealName(): boolean {
   const selector = `:is(${DIALOG},.el-dialog):not(.modal__publish-article,#reset_inner)`
   return allVisible(document, selector, SHOWN).some((dialog) => {
-    const text = canonicalText(dialog.textContent)
+    const text = wordsOf(dialog)
     return text.length <= 300 && REAL_NAME_DEMAND.test(text)
   })
 }

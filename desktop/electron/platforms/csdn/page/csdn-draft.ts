@@ -1,7 +1,3 @@
-import { canonicalText } from '../../../page/page-text.ts'
-import { allVisible } from '../../../page/visibility.ts'
-import { sameList } from '../../kit/image-keys.ts'
-import { BUTTONS, clickOnly, controlLabel, findPressable } from '../../kit/page/controls.ts'
 import {
   dispatchPaste,
   fieldText,
@@ -11,10 +7,15 @@ import {
   type Editor,
 } from '../../../page/editing.ts'
 import { markersIn, withoutMarkers } from '../../../page/markers.ts'
+import { canonicalText } from '../../../page/page-text.ts'
+import { allVisible } from '../../../page/visibility.ts'
 import type { EditorInspection } from '../../kit/common-commands.ts'
+import { sameList } from '../../kit/lists.ts'
+import { BUTTONS, clickOnly, controlLabel, findPressable } from '../../kit/page/controls.ts'
+import { SHOWN } from '../../kit/page/page-basics.ts'
 import type { CsdnCommands, CsdnSpec, DraftCheck } from '../csdn-commands.ts'
 import { closeTemplateDialog } from './csdn-dialogs.ts'
-import { fieldCandidates, findEditor, SHOWN } from './csdn-fields.ts'
+import { fieldCandidates, findEditor } from './csdn-fields.ts'
 import { imageKeysIn, withoutImages } from './csdn-images.ts'
 
 /** A new editor is not blank: it greets with a guide to Markdown. */

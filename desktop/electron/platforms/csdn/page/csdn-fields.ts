@@ -1,9 +1,9 @@
+import { EDITABLE, editorOf, type Editor, type FieldCandidates } from '../../../page/editing.ts'
 import { all } from '../../../page/elements.ts'
 import { attributeText } from '../../../page/page-text.ts'
 import { allVisible } from '../../../page/visibility.ts'
-import { EDITABLE, editorOf, type Editor, type FieldCandidates } from '../../../page/editing.ts'
+import { SHOWN } from '../../kit/page/page-basics.ts'
 
-export const SHOWN = { opacity: true }
 export const DIALOG = '[role="dialog"],.dialog,.modal'
 export const PUBLISH_DIALOG = '.modal__publish-article,.publish-dialog'
 

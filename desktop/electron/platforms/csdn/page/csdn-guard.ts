@@ -7,11 +7,12 @@ import {
   findControls,
   findPressable,
 } from '../../kit/page/controls.ts'
+import { SHOWN } from '../../kit/page/page-basics.ts'
 import { OPENER_STEP, type CsdnCommands, type CsdnSpec } from '../csdn-commands.ts'
 import { declareAi } from './csdn-declaration.ts'
 import { closeTemplateDialog, findPublishDialog } from './csdn-dialogs.ts'
 import { checkDraft } from './csdn-draft.ts'
-import { DIALOG, findEditor, PUBLISH_DIALOG, SHOWN } from './csdn-fields.ts'
+import { DIALOG, findEditor, PUBLISH_DIALOG } from './csdn-fields.ts'
 import { completeRequiredTag } from './csdn-tags.ts'
 
 export const CSDN_GUARD: ControlGuard<CsdnSpec, { holds: boolean; declared: boolean }> = {

@@ -1,11 +1,12 @@
+import { fieldText, isTextField, selectMarker } from '../../../page/editing.ts'
 import { only } from '../../../page/elements.ts'
+import { isMarker, markerPositions } from '../../../page/markers.ts'
 import { canonicalText } from '../../../page/page-text.ts'
 import { BUTTONS, findPressable } from '../../kit/page/controls.ts'
-import { fieldText, isTextField, selectMarker } from '../../../page/editing.ts'
 import { answerUploadOffer, imageInputs } from '../../kit/page/images.ts'
-import { isMarker, markerPositions } from '../../../page/markers.ts'
+import { SHOWN } from '../../kit/page/page-basics.ts'
 import type { CsdnCommands } from '../csdn-commands.ts'
-import { findEditor, SHOWN } from './csdn-fields.ts'
+import { findEditor } from './csdn-fields.ts'
 
 const MARKDOWN_IMAGE = /!\[[^\]]*\]\((https?:\/\/[^\s)]+)\)/gu
 

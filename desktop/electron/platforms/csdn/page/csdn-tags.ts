@@ -1,7 +1,7 @@
 import { canonicalText } from '../../../page/page-text.ts'
 import { allVisible, isVisible } from '../../../page/visibility.ts'
 import { controlLabel, findPressable, labelled } from '../../kit/page/controls.ts'
-import { SHOWN } from './csdn-fields.ts'
+import { SHOWN } from '../../kit/page/page-basics.ts'
 
 const PICKER = '.mark_selection_box'
 const GENERAL_TAG = /技术|架构|研发|工程|人工智能|文档|数据|运维|开发|内容运营|需求分析/u

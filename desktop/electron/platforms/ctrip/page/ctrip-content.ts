@@ -1,4 +1,4 @@
-import { sameList } from '../../kit/image-keys.ts'
+import { sameList } from '../../kit/lists.ts'
 import type { CtripCommands, NoteCheck } from '../ctrip-commands.ts'
 import { declareAi } from './ctrip-declaration.ts'
 import { editorCandidates, findEditor, reads } from './ctrip-editors.ts'

@@ -1,8 +1,9 @@
 /** The two fields of the platform's form: when the pictures were taken, and where. */
-import { beijingDate } from '../../../page/beijing-time.ts'
+import { beijingDay } from '../../../page/beijing-time.ts'
 import { all, only } from '../../../page/elements.ts'
 import { canonicalText } from '../../../page/page-text.ts'
 import { allVisible, isVisible } from '../../../page/visibility.ts'
+import { wordsOf } from '../../kit/page/page-basics.ts'
 import type { PublicationPlace } from '../ctrip-commands.ts'
 import { SHOWN } from './ctrip-editors.ts'
 
@@ -27,7 +28,7 @@ export function findDateField(): HTMLInputElement | undefined {
 /** A day of the calendar that has begun in Beijing. */
 export function isValidDate(value: string): boolean {
   const instant = Date.parse(`${value}T00:00:00+08:00`)
-  return Number.isFinite(instant) && beijingDate(instant) === value && instant <= Date.now()
+  return Number.isFinite(instant) && beijingDay(instant) === value && instant <= Date.now()
 }
 
 export function readPlace() {
@@ -87,7 +88,7 @@ function cityLabel({ source, name, address }: PublicationPlace): string | undefi
 function isHeadedBy({ previousElementSibling: heading }: Element, text: string): boolean {
   return (
     heading?.matches('.r-d-title-container') === true &&
-    canonicalText(heading.textContent).replaceAll(/[*＊]/gu, '') === text
+    wordsOf(heading).replaceAll(/[*＊]/gu, '') === text
   )
 }
 

@@ -1,8 +1,8 @@
 import { allVisible, isVisible } from '../../../page/visibility.ts'
 import type { Expected } from '../../kit/common-commands.ts'
 import {
+  actionTarget,
   BUTTONS,
-  clickTarget,
   controlLabel,
   findControls,
   labelled,
@@ -42,7 +42,7 @@ export function submitTarget(
     isVisible(found, SHOWN),
   ).filter((found) => !input.blockedSteps?.includes(stepOf(found)))
   if (!control || another) return { ready: false, reason: control ? 'ambiguous' : 'missing' }
-  return clickTarget(control, 'submit', stepOf(control)) ?? { ready: false, reason: 'obscured' }
+  return actionTarget(control, 'submit', stepOf(control))
 }
 
 function judge(expected: Expected<CtripSpec>): Verdict {

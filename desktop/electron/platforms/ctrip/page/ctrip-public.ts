@@ -3,9 +3,10 @@ import { innermost, only, outermost } from '../../../page/elements.ts'
 import { canonicalText } from '../../../page/page-text.ts'
 import { allVisible } from '../../../page/visibility.ts'
 import type { PublicCheck } from '../../kit/common-commands.ts'
-import { sameList } from '../../kit/image-keys.ts'
+import { sameList } from '../../kit/lists.ts'
 import { clickTarget } from '../../kit/page/controls.ts'
 import { shownImages, sourceOf } from '../../kit/page/images.ts'
+import { wordsOf } from '../../kit/page/page-basics.ts'
 import { showsTitle, textMatch } from '../../kit/page/text-match.ts'
 import { publicCtripUrl } from '../ctrip-addresses.ts'
 import type { CtripCommands, NoteSpec } from '../ctrip-commands.ts'
@@ -21,7 +22,7 @@ export function resultTarget({
   title: string
 }): CtripCommands['result-target']['answer'] {
   const panels = allVisible(document, SUCCESS_PANEL, SHOWN).filter((panel) => {
-    const text = canonicalText(panel.textContent)
+    const text = wordsOf(panel)
     return /发布成功|已发布/u.test(text) && text.includes(canonicalText(title))
   })
   const links = panels

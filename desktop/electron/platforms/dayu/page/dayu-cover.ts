@@ -2,7 +2,7 @@
 import { ancestorsOf, innermost } from '../../../page/elements.ts'
 import { allVisible } from '../../../page/visibility.ts'
 import { labelled } from '../../kit/page/controls.ts'
-import { documentMarks, SHOWN, wordsOf } from '../../kit/staged/page/staged-page.ts'
+import { documentMarks, SHOWN, wordsOf } from '../../kit/page/page-basics.ts'
 import type { CoverSlots } from '../dayu-commands.ts'
 import { DAYU_DRAFT } from './dayu-fields.ts'
 import { IMAGE_DIALOG, picturesIn, PRESSABLE } from './dayu-uploads.ts'

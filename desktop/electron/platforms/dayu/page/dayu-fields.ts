@@ -1,10 +1,10 @@
+import { EDITABLE, fieldText } from '../../../page/editing.ts'
 import { readableDocument } from '../../../page/elements.ts'
 import { attributeText } from '../../../page/page-text.ts'
 import { allVisible } from '../../../page/visibility.ts'
-import { EDITABLE, fieldText } from '../../../page/editing.ts'
 import { sourceOf } from '../../kit/page/images.ts'
+import { SHOWN, wordsOf } from '../../kit/page/page-basics.ts'
 import type { DraftRules } from '../../kit/staged/page/staged-draft.ts'
-import { SHOWN, wordsOf } from '../../kit/staged/page/staged-page.ts'
 import { uploadedAddress } from '../../kit/staged/page/upload-areas.ts'
 import { DAYU_ORIGIN } from '../dayu-addresses.ts'
 

@@ -1,12 +1,12 @@
 /** The dialog that puts one uploaded picture in place of the selected marker. */
+import { selectMarker } from '../../../page/editing.ts'
 import { all, only } from '../../../page/elements.ts'
+import { markerPositions } from '../../../page/markers.ts'
 import { allVisible } from '../../../page/visibility.ts'
 import { isEnabled, labelled } from '../../kit/page/controls.ts'
-import { selectMarker } from '../../../page/editing.ts'
 import { tagUploadInput } from '../../kit/page/images.ts'
-import { markerPositions } from '../../../page/markers.ts'
+import { documentMarks, SHOWN } from '../../kit/page/page-basics.ts'
 import { findEditor, imageKeysIn } from '../../kit/staged/page/staged-draft.ts'
-import { documentMarks, SHOWN } from '../../kit/staged/page/staged-page.ts'
 import type { DayuCommands, ImageProgress } from '../dayu-commands.ts'
 import { DAYU_DRAFT } from './dayu-fields.ts'
 import {

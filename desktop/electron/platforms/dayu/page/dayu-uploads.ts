@@ -2,7 +2,7 @@
 import { all } from '../../../page/elements.ts'
 import { allVisible } from '../../../page/visibility.ts'
 import { isLoaded, sourceOf } from '../../kit/page/images.ts'
-import { SHOWN, wordsOf } from '../../kit/staged/page/staged-page.ts'
+import { SHOWN, wordsOf } from '../../kit/page/page-basics.ts'
 
 export const IMAGE_DIALOG = '.article-material-image-dialog'
 export const PRESSABLE = 'button,[role="button"],a'

@@ -1,7 +1,6 @@
 /** What a claim says of a work's video and music. Checked before any page of the platform opens. */
-import { hasExactKeys, isRecord, isText, isWhole, oneOf } from '#bridge/shapes.ts'
+import { hasExactKeys, isRecord, isText, isWellFormedText, isWhole, oneOf } from '#bridge/shapes.ts'
 import { VIDEO_MAX_BYTES } from '#bridge/video-upload-channel.ts'
-import { isWellFormedText } from '../../../publishing/checkpoints/checkpoint-fields.ts'
 import {
   hasControlCharacters,
   normalizePublishingText,

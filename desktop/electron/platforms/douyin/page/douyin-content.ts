@@ -1,5 +1,6 @@
 import { canonicalText } from '../../../page/page-text.ts'
-import { areImageKeys, sameList } from '../../kit/image-keys.ts'
+import { areImageKeys } from '../../kit/image-keys.ts'
+import { sameList } from '../../kit/lists.ts'
 import { douyinImageKey } from '../douyin-addresses.ts'
 import type { DouyinSpec, WorkCheck } from '../douyin-commands.ts'
 import { findForm, valueOf } from './douyin-fields.ts'

@@ -2,6 +2,7 @@
 import { EDITABLE } from '../../../page/editing.ts'
 import { all, innermost } from '../../../page/elements.ts'
 import { BUTTONS, isEnabled } from '../../kit/page/controls.ts'
+import { wordsOf } from '../../kit/page/page-basics.ts'
 import { findReview } from '../../kit/page/review-state.ts'
 import type { TargetAnswer } from '../douyin-commands.ts'
 import { findForm } from './douyin-fields.ts'
@@ -18,7 +19,6 @@ import {
   PAGE_FRAME,
   SHEET_CONTENT,
   targetOrMissing,
-  textIn,
 } from './douyin-search.ts'
 
 const ACTION = 'douyin-cover-open'
@@ -75,7 +75,7 @@ function openersIn(within: HTMLElement): HTMLElement[] {
  * the work's own words in the description and its preview.
  */
 function asksForCover(): boolean {
-  const holders = all(document.body, '*').filter((one) => textIn(one).includes(COVER_PROMPT))
+  const holders = all(document.body, '*').filter((one) => wordsOf(one).includes(COVER_PROMPT))
   const ownWords = `${EDITABLE},textarea,${classWith('phone-screen')}`
   return innermost(holders).some((prompt) => isShown(prompt) && !prompt.closest(ownWords))
 }

@@ -4,6 +4,7 @@ import {
   fieldText,
   isTextField,
   selectContents,
+  type Editor,
   type FieldCandidates,
 } from '../../../page/editing.ts'
 import { attributeText, canonicalText } from '../../../page/page-text.ts'
@@ -18,18 +19,13 @@ const NO_TITLE = /搜索|手机|验证码|密码|账号|邮箱|付费场景|商�
 const NO_CAPTION = /搜索|评论|回复|标题|手机|验证码/u
 const CAPTION = /作品描述|作品简介|添加描述|正文|话题|zone-container|editor-kit/iu
 
-export interface Form {
-  title: HTMLElement
-  body: HTMLElement
-}
-
 /** All candidates: more than one of a kind makes the page ambiguous. */
 export function findFields(): FieldCandidates {
   const titles = titleFields()
   return { titles, bodies: bodyFields(titles) }
 }
 
-export function findForm(candidates = findFields()): Form | undefined {
+export function findForm(candidates = findFields()): Editor | undefined {
   return editorOf(candidates)
 }
 
@@ -58,7 +54,7 @@ export function readFields({ title, caption }: Partial<WorkFields>): FieldsState
   }
 }
 
-export function fieldTarget(field: keyof Form, action: string): TargetAnswer {
+export function fieldTarget(field: keyof Editor, action: string): TargetAnswer {
   const form = findForm()
   return form ? actionTarget(form[field], action) : { ready: false }
 }

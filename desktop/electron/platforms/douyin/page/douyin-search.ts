@@ -3,6 +3,7 @@ import { all } from '../../../page/elements.ts'
 import { boxOf, scrollToCentre } from '../../../page/hit-test.ts'
 import { canonicalText } from '../../../page/page-text.ts'
 import { CONCEALED, HANDOFF_NOTICE, isVisible } from '../../../page/visibility.ts'
+import { wordsOf } from '../../kit/page/page-basics.ts'
 import type { TargetAnswer } from '../douyin-commands.ts'
 
 export const MODAL = '.semi-modal-content,div.dy-creator-content-modal'
@@ -38,7 +39,7 @@ export function find<Found extends HTMLElement = HTMLElement>(
   return all<Found>(within, selector).filter(
     (element) =>
       (!labels || hasLabel(element, labels)) &&
-      (!saying || saying.test(textIn(element))) &&
+      (!saying || saying.test(wordsOf(element))) &&
       !(outside && element.closest(outside)) &&
       isShown(element),
   )
@@ -55,11 +56,6 @@ export function classWith(...parts: string[]): string {
 
 export function classOf(element: Element): string {
   return element.getAttribute('class') ?? ''
-}
-
-/** Also what is hidden in the element. */
-export function textIn(element: Element): string {
-  return canonicalText(element.textContent)
 }
 
 export function hasLabel({ textContent }: Element, labels: readonly string[]): boolean {

@@ -2,14 +2,13 @@
 import { all, innermost, isLeaf, only } from '../../../page/elements.ts'
 import type { PickerAnswer, UploadOffer } from '../../kit/common-commands.ts'
 import { BUTTONS, clickOnly } from '../../kit/page/controls.ts'
-import { answerUploadOffer } from '../../kit/page/images.ts'
+import { answerUploadOffer, isUploadId } from '../../kit/page/images.ts'
 import type { MediaKind, OfKind, TargetAnswer } from '../douyin-commands.ts'
 import { findForm } from './douyin-fields.ts'
 import { actionTarget, classWith, DIALOG, find, MODAL, SHEET_CONTENT } from './douyin-search.ts'
 
 const NAMES_IMAGES = /image|png|jpe?g|webp|bmp|tif/iu
 const NAMES_VIDEOS = /video|mp4|webm|mov|avi|mkv|flv/iu
-const UPLOAD_ID = /^[0-9a-f-]{36}$/u
 const ZONES = `.bcc-upload-wrapper,${classWith('container-drag')}`
 const WRAPPERS = `${ZONES},.semi-upload`
 
@@ -57,7 +56,7 @@ export function uploadTarget(kind: MediaKind, action: string): TargetAnswer {
 }
 
 export function offerImageInput(offer: UploadOffer): PickerAnswer {
-  if (!UPLOAD_ID.test(offer.uploadId)) return { inputReady: false }
+  if (!isUploadId(offer.uploadId)) return { inputReady: false }
   const labels = [...ENTRIES.image.buttons, '添加图片']
   const entries = find(`${BUTTONS},label,div`, { labels }).filter(isNotDisabled)
   return answerUploadOffer(offer, { inputs: imageInputs(), entries })

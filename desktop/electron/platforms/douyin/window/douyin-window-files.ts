@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import type { BrowserWindow } from 'electron'
 import type { LoadedImage } from '../../../publishing/content/prepared-content.ts'
 import { imageExtension } from '../../../publishing/window/images/image-file.ts'
-import { makePrivateFolder, PRIVATE_FILE, removePrivateFolder } from '../private-folders.ts'
+import { makePrivateFolder, PRIVATE_FILE, removePrivateFolder } from '../douyin-private-folders.ts'
 
 const FILE_NAMES = { batch: 'note', cover: 'cover' }
 

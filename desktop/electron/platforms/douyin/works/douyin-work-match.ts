@@ -1,10 +1,11 @@
 import { isRecord } from '#bridge/shapes.ts'
+import { findJson } from '../../../core/foreign-data.ts'
 import { normalizePublishingText } from '../../../publishing/content/publishing-text.ts'
 import { workAddress } from '../douyin-addresses.ts'
 import type { MediaKind, WorkFields } from '../douyin-commands.ts'
 import {
-  findCreationMs,
-  findWorkId,
+  parseCreateTimeMs,
+  extractStringAwemeId,
   workState,
   type WorkRecord,
   type WorkState,
@@ -37,9 +38,12 @@ export type DouyinCreatorWorkMatch =
 
 /** The id that the platform has given a work that it took. */
 export function findCreatedWorkId(body: string): string | undefined {
-  const reply = readJson(body)
+  const reply = findJson(body)
   if (!isRecord(reply) || reply.status_code !== 0) return undefined
-  return (isRecord(reply.aweme) ? findWorkId(reply.aweme) : undefined) ?? findWorkId(reply)
+  return (
+    (isRecord(reply.aweme) ? extractStringAwemeId(reply.aweme) : undefined) ??
+    extractStringAwemeId(reply)
+  )
 }
 
 /** The bodies come newest first; of a work that several list, the newest tells. */
@@ -47,7 +51,7 @@ export function matchDouyinWorkListBodies(
   bodies: readonly string[],
   expected: ExpectedWork,
 ): DouyinCreatorWorkMatch {
-  const replies = bodies.map(readJson).filter((reply) => reply !== undefined)
+  const replies = bodies.map(findJson).filter((reply) => reply !== undefined)
   if (replies.length === 0) return { state: 'unreadable' }
   const { title, sinceMs, nowMs } = expected
   if (!normalizePublishingText(title) || ![sinceMs, nowMs].every(Number.isFinite)) {
@@ -57,7 +61,7 @@ export function matchDouyinWorkListBodies(
   const seen = new Set<string>()
   const found: FoundWork[] = []
   for (const work of replies.flatMap(listedWorks)) {
-    const [awemeId, submittedAt] = [findWorkId(work), findCreationMs(work)]
+    const [awemeId, submittedAt] = [extractStringAwemeId(work), parseCreateTimeMs(work)]
     if (!awemeId || !submittedAt || seen.has(awemeId)) continue
     seen.add(awemeId)
     const isDated = submittedAt >= sinceMs - TOLERANCE_MS && submittedAt <= nowMs + TOLERANCE_MS
@@ -107,12 +111,4 @@ function hasText(work: WorkRecord, expected: WorkFields): boolean {
 
 function comparable(value: unknown): string {
   return typeof value === 'string' ? normalizePublishingText(value) : ''
-}
-
-function readJson(body: string): unknown {
-  try {
-    return JSON.parse(body)
-  } catch {
-    return undefined
-  }
 }

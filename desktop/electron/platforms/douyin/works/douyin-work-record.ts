@@ -1,5 +1,6 @@
 /** One work as the creator centre's own answers describe it. Every member may be missing. */
 import { isRecord } from '#bridge/shapes.ts'
+import { membersOf } from '../../../core/foreign-data.ts'
 import { DOUYIN } from '../../../core/settings/platforms.ts'
 
 export type WorkRecord = Record<string, unknown>
@@ -22,7 +23,7 @@ const IN_REVIEW_VALUE = 141
 const RESTRICTIONS = ['is_private', 'self_see', 'part_see', 'reviewed_friend_see']
 
 /** Only texts count: an id that came as a number has lost its last digits. */
-export function findWorkId(work: WorkRecord): string | undefined {
+export function extractStringAwemeId(work: WorkRecord): string | undefined {
   const named = [membersOf(work.status).aweme_id, ...ID_MEMBERS.map((name) => work[name])].find(
     (id): id is string => typeof id === 'string' && /^\d{10,30}$/u.test(id),
   )
@@ -30,7 +31,7 @@ export function findWorkId(work: WorkRecord): string | undefined {
 }
 
 /** The platform counts in seconds in some answers, and in milliseconds in others. */
-export function findCreationMs({ create_time: time }: WorkRecord): number | undefined {
+export function parseCreateTimeMs({ create_time: time }: WorkRecord): number | undefined {
   const count = typeof time === 'string' && /^\d{9,16}$/u.test(time) ? Number(time) : time
   if (typeof count !== 'number' || !Number.isSafeInteger(count) || count <= 0) return undefined
   return count > 1e12 ? count : count * 1000
@@ -73,8 +74,4 @@ function sharedId(address: unknown): string | undefined {
 
 function isSet(flag: unknown): boolean {
   return flag === true || flag === 1
-}
-
-function membersOf(value: unknown): WorkRecord {
-  return isRecord(value) ? value : {}
 }

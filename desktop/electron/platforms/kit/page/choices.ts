@@ -4,7 +4,7 @@ import { canonicalText } from '../../../page/page-text.ts'
 import { allVisible } from '../../../page/visibility.ts'
 import type { DeclarationState } from '../common-commands.ts'
 import { controlLabel, isEnabled } from './controls.ts'
-import { SHOWN } from './described-fields.ts'
+import { SHOWN } from './page-basics.ts'
 
 const DENIES_AI = /不含|未使用|非AI|不使用/u
 

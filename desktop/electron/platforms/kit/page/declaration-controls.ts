@@ -1,9 +1,9 @@
 /** Common controls with which an author declares that AI had a hand in an article. */
 import { only } from '../../../page/elements.ts'
-import { canonicalText } from '../../../page/page-text.ts'
 import { allVisible, type VisibilityRule } from '../../../page/visibility.ts'
 import type { DeclarationRequest } from '../common-commands.ts'
 import { clickOnly } from './controls.ts'
+import { wordsOf } from './page-basics.ts'
 
 /** Each platform has its own words for it, and its own look-alikes. */
 type NamesAi = (choice: Element | undefined) => boolean
@@ -38,9 +38,7 @@ export function declareInMenu(
   }
   if (choose) {
     const options = allVisible(document, OPEN_OPTIONS, rule)
-    clickOnly(
-      options.filter((option) => canonicalText(option.textContent).length < 80 && namesAi(option)),
-    )
+    clickOnly(options.filter((option) => wordsOf(option).length < 80 && namesAi(option)))
   }
   return namesAi(control)
 }

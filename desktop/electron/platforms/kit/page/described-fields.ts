@@ -3,8 +3,7 @@ import { EDITABLE, type FieldCandidates } from '../../../page/editing.ts'
 import { all, only, readableDocument } from '../../../page/elements.ts'
 import { attributeText } from '../../../page/page-text.ts'
 import { allVisible, isVisible } from '../../../page/visibility.ts'
-
-export const SHOWN = { opacity: true }
+import { SHOWN } from './page-basics.ts'
 
 const HINTS = ['placeholder', 'data-placeholder', 'aria-label', 'name', 'id', 'class']
 const TITLE_HINT = /标题|title/iu

@@ -39,9 +39,16 @@ export function formatsHold(
       elements.map((element) => ({ element, text: canonicalText(textOf(element)) })),
     )
   }
-  return formats.every((format) =>
-    read
-      .get(format.kind)
-      ?.some(({ element, text }) => text.includes(format.text) && shows(element, format)),
-  )
+  return formats.every((format) => {
+    const carriers = read.get(format.kind) ?? []
+    if (
+      carriers.some(({ element, text }) => text.includes(format.text) && shows(element, format))
+    ) {
+      return true
+    }
+    // Flat editors cut one run into several: a quote at each paragraph, an item at its inner list,
+    // a link where it turns bold.
+    const pieces = carriers.filter(({ element }) => shows(element, format)).map(({ text }) => text)
+    return pieces.join('').includes(format.text)
+  })
 }

@@ -1,12 +1,21 @@
 import { all } from '../../../page/elements.ts'
 import type { ContentSpec, PickerAnswer, UploadOffer } from '../common-commands.ts'
-import { areImageKeys, sameList } from '../image-keys.ts'
+import { areImageKeys } from '../image-keys.ts'
+import { sameList } from '../lists.ts'
 import { clickOnly } from './controls.ts'
 
 const ACCEPTS_IMAGES = /image|\.png|\.jpe?g|\.webp|\.gif/iu
 const NAMES_IMAGES = /image|png|jpe?g|webp/iu
 const UPLOAD_TAG = 'data-vyr-image-upload'
 const UPLOAD_ID = /^[0-9a-f-]{36}$/u
+
+/** ProseMirror puts an image without a source into some lines, only to place its caret. */
+export const CONTENT_IMAGES = 'img:not(.ProseMirror-separator:not([src]))'
+
+export const AMBIGUOUS_UPLOAD: PickerAnswer = {
+  inputReady: false,
+  reason: 'ambiguous-local-upload',
+}
 
 export interface ShownImage {
   /** Empty for an image that isn't the platform's. */
@@ -18,7 +27,7 @@ export function shownImages(
   scope: ParentNode,
   keyOf: (image: HTMLImageElement) => string,
 ): ShownImage[] {
-  return all<HTMLImageElement>(scope, 'img').map((image) => ({
+  return all<HTMLImageElement>(scope, CONTENT_IMAGES).map((image) => ({
     key: keyOf(image),
     loaded: isLoaded(image),
   }))
@@ -32,9 +41,14 @@ export function areArticleImages(
   const keys = shown.map(({ key }) => key)
   return (
     shown.length === images.length &&
-    shown.every(({ key, loaded }) => key && loaded) &&
+    shown.every(isUploaded) &&
     (!imageKeys || sameList(keys, imageKeys))
   )
+}
+
+/** The platform has it, and the page has decoded it. */
+export function isUploaded({ key, loaded }: ShownImage): boolean {
+  return key !== '' && loaded
 }
 
 export function isLoaded(image: HTMLImageElement): boolean {
@@ -66,9 +80,13 @@ export function imageInputs(scope: ParentNode): HTMLInputElement[] {
   )
 }
 
+export function isUploadId(value: unknown): value is string {
+  return typeof value === 'string' && UPLOAD_ID.test(value)
+}
+
 /** Names the one input that the host may give the armed image. False for what is no upload's id. */
 export function tagUploadInput(input: HTMLInputElement, uploadId: unknown): boolean {
-  if (typeof uploadId !== 'string' || !UPLOAD_ID.test(uploadId)) return false
+  if (!isUploadId(uploadId)) return false
   for (const tagged of all(document, `input[${UPLOAD_TAG}]`)) tagged.removeAttribute(UPLOAD_TAG)
   input.setAttribute(UPLOAD_TAG, uploadId)
   return true
@@ -86,9 +104,8 @@ export function answerUploadOffer(
   { uploadId, openEntry }: UploadOffer,
   { inputs, entries }: { inputs: readonly HTMLInputElement[]; entries: readonly HTMLElement[] },
 ): PickerAnswer {
-  const ambiguous = { inputReady: false, reason: 'ambiguous-local-upload' }
   const [input, another] = inputs
-  if (input) return another ? ambiguous : { inputReady: tagUploadInput(input, uploadId) }
+  if (input) return another ? AMBIGUOUS_UPLOAD : { inputReady: tagUploadInput(input, uploadId) }
   if (!openEntry) return { inputReady: false }
-  return entries.length > 1 ? ambiguous : { inputReady: false, clicked: clickOnly(entries) }
+  return entries.length > 1 ? AMBIGUOUS_UPLOAD : { inputReady: false, clicked: clickOnly(entries) }
 }

@@ -5,8 +5,8 @@ import { allVisible } from '../../../page/visibility.ts'
 import type { CanonicalAddress } from '../article-address.ts'
 import type { ContentSpec, PublicCheck, ResultCommands } from '../common-commands.ts'
 import { clickTarget, labelled } from './controls.ts'
-import { SHOWN } from './described-fields.ts'
 import { pinnedImages } from './images.ts'
+import { SHOWN } from './page-basics.ts'
 import { showsTitle, textMatch } from './text-match.ts'
 
 const RESULT_LABELS = ['查看文章', '查看全文', '阅读原文', '查看发布结果']

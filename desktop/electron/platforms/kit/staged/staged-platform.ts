@@ -45,7 +45,7 @@ export interface StagedRules extends ResultRules {
   quietReview?: boolean
 }
 
-export interface ResultRules {
+interface ResultRules {
   editorUrl: string
   recheck: PageRecheckRow & { manager: { url: string } }
   /** How often the list is read, where that differs from the run's own polls. */

@@ -1,14 +1,14 @@
 /** Whether the editor, or a public page, holds the article. */
 import { isWithinDomains } from '../../../core/outside-address.ts'
 import { NETEASE } from '../../../core/settings/platforms.ts'
+import { fieldText, textNodesOf } from '../../../page/editing.ts'
 import { all } from '../../../page/elements.ts'
+import { markersIn } from '../../../page/markers.ts'
 import { canonicalText } from '../../../page/page-text.ts'
 import type { ContentSpec, DraftCheck } from '../../kit/common-commands.ts'
 import { labelled } from '../../kit/page/controls.ts'
-import { fieldText, textNodesOf } from '../../../page/editing.ts'
 import { formatsHold } from '../../kit/page/formats.ts'
-import { areArticleImages, shownImages, sourceOf } from '../../kit/page/images.ts'
-import { markersIn } from '../../../page/markers.ts'
+import { areArticleImages, isUploaded, shownImages, sourceOf } from '../../kit/page/images.ts'
 import { findEditor } from './netease-fields.ts'
 
 const CAPTION = '[contenteditable="false"] .rich-editor-image-container .rich-editor-image-remark'
@@ -28,7 +28,7 @@ export function checkDraft(spec: ContentSpec): DraftCheck {
     titleMatches,
     matches: titleMatches && holdsArticle(body, spec),
     imageKeys: images.map(({ key }) => key),
-    imageCount: images.filter(({ key, loaded }) => key && loaded).length,
+    imageCount: images.filter(isUploaded).length,
     // As rendered: without a break behind it, a marker would run into the next paragraph's digits.
     markers: markersIn(body.innerText, spec.images),
   }

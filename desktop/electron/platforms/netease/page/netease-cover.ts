@@ -1,12 +1,12 @@
 import { all, innermost, only } from '../../../page/elements.ts'
 import { canonicalText } from '../../../page/page-text.ts'
 import { allVisible } from '../../../page/visibility.ts'
+import { controlOfChoice, isTicked } from '../../kit/page/choices.ts'
 import { isEnabled, labelled } from '../../kit/page/controls.ts'
 import { isLoaded } from '../../kit/page/images.ts'
+import { SHOWN } from '../../kit/page/page-basics.ts'
 import type { CoverState, NeteaseCommands } from '../netease-commands.ts'
-import { controlOfChoice, isTicked } from '../../kit/page/choices.ts'
 import { imageKey } from './netease-content.ts'
-import { SHOWN } from '../../kit/page/described-fields.ts'
 
 const AREAS = 'fieldset,section,[role="group"],[class*="cover"],[class*="Cover"]'
 const AREA_NAMES = new Set(['封面', '封面图', '封面图片', '封面设置', '文章封面'])

@@ -2,11 +2,11 @@
 import { only } from '../../../page/elements.ts'
 import { canonicalText } from '../../../page/page-text.ts'
 import { allVisible } from '../../../page/visibility.ts'
-import { sameList } from '../../kit/image-keys.ts'
-import { controlLabel, isEnabled } from '../../kit/page/controls.ts'
-import type { NeteaseCommands } from '../netease-commands.ts'
+import { sameList } from '../../kit/lists.ts'
 import { declareByTick } from '../../kit/page/choices.ts'
-import { SHOWN } from '../../kit/page/described-fields.ts'
+import { controlLabel, isEnabled } from '../../kit/page/controls.ts'
+import { SHOWN } from '../../kit/page/page-basics.ts'
+import type { NeteaseCommands } from '../netease-commands.ts'
 
 type Answer = NeteaseCommands['ai']['answer']
 

@@ -2,11 +2,11 @@ import { isVisible } from '../../../page/visibility.ts'
 import type { ContentSpec, Expected } from '../../kit/common-commands.ts'
 import { findSubmitTarget, type ControlGuard } from '../../kit/page/control-guard.ts'
 import { pinnedImages } from '../../kit/page/images.ts'
+import { SHOWN } from '../../kit/page/page-basics.ts'
 import type { NeteaseCommands } from '../netease-commands.ts'
 import { checkDraft } from './netease-content.ts'
 import { readFields } from './netease-cover.ts'
 import { declareAi } from './netease-declaration.ts'
-import { SHOWN } from '../../kit/page/described-fields.ts'
 import { findEditor } from './netease-fields.ts'
 
 interface Verdict {

@@ -1,12 +1,12 @@
+import { selectMarker } from '../../../page/editing.ts'
 import { all, only } from '../../../page/elements.ts'
 import { allVisible } from '../../../page/visibility.ts'
 import type { PickerAnswer } from '../../kit/common-commands.ts'
 import { BUTTONS, controlLabel, findPressable, labelled } from '../../kit/page/controls.ts'
-import { selectMarker } from '../../../page/editing.ts'
 import { answerUploadOffer, declaredImageInputs, isLoaded } from '../../kit/page/images.ts'
+import { SHOWN } from '../../kit/page/page-basics.ts'
 import type { NeteaseCommands } from '../netease-commands.ts'
 import { imageKey } from './netease-content.ts'
-import { SHOWN } from '../../kit/page/described-fields.ts'
 import { findEditor } from './netease-fields.ts'
 
 const IMAGE_BUTTON = `:is(${BUTTONS}):is(:has(img[src*="icon_image"]),[aria-label="插入图片"])`

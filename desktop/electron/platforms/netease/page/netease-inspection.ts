@@ -1,11 +1,11 @@
+import { EDITABLE, isBlank } from '../../../page/editing.ts'
 import { only } from '../../../page/elements.ts'
 import { canonicalText } from '../../../page/page-text.ts'
 import { allVisible } from '../../../page/visibility.ts'
 import { controlLabel } from '../../kit/page/controls.ts'
-import { EDITABLE, isBlank } from '../../../page/editing.ts'
+import { SHOWN } from '../../kit/page/page-basics.ts'
 import { APPLICATION_PATH } from '../netease-addresses.ts'
 import type { NeteaseInspection } from '../netease-commands.ts'
-import { SHOWN } from '../../kit/page/described-fields.ts'
 import { fieldCandidates, findEditor, isEditorRoute } from './netease-fields.ts'
 
 const NOT_ONLINE = /^(?:您的)?账号(?:未上线|信息正在审核中|正在审核中)[，,]暂不支持发布[。.！!]?$/u

@@ -2,14 +2,15 @@
 import { all } from '../../../page/elements.ts'
 import { canonicalText } from '../../../page/page-text.ts'
 import { BUTTONS } from '../../kit/page/controls.ts'
+import { wordsOf } from '../../kit/page/page-basics.ts'
 import { creatorPath, isLandingPath, SHORT_POST_PATH } from '../sohu-addresses.ts'
 import type { Blocker, Obstacle } from '../sohu-commands.ts'
 import {
   ARTICLE_SCOPE,
+  findLabelled,
   isTagged,
   platformText,
   platformVisible,
-  reading,
   shown,
 } from './sohu-controls.ts'
 
@@ -50,16 +51,16 @@ export function findWrongPage(path: string): Blocker | undefined {
 
 /** The editor takes a draft, but its publish button is switched off. */
 export function hasRestrictedFooter(): boolean {
-  const hints = reading(
+  const hints = findLabelled(
     document,
     '.item-btn-wrapper .button-list > .rest-number',
     '未实名暂无法发布文章去实名认证',
   )
   return hints.some((hint) => {
     const footer = hint.parentElement ?? hint
-    const buttons = reading(footer, ':scope > .publish-report-btn.disable-button', '发布')
+    const buttons = findLabelled(footer, ':scope > .publish-report-btn.disable-button', '发布')
     return (
-      reading(hint, ':scope > span.link', '去实名认证').length > 0 &&
+      findLabelled(hint, ':scope > span.link', '去实名认证').length > 0 &&
       buttons.some((button) => isTagged(button, 'content-button-commit'))
     )
   })
@@ -67,7 +68,7 @@ export function hasRestrictedFooter(): boolean {
 
 function isSignUpRejected(): boolean {
   // Every command comes by here: the costly look at all labels is taken only when it may find something.
-  if (!canonicalText(document.body.textContent).includes('重选注册类型')) return false
+  if (!wordsOf(document.body).includes('重选注册类型')) return false
   const labels = noticeTexts(document, 'button,a,span,div,p,h1,h2,h3')
   return (
     labels.some((label) => SIGN_UP_REJECTED.test(label)) &&
@@ -76,7 +77,7 @@ function isSignUpRejected(): boolean {
 }
 
 function asksForRealName(dialog: HTMLElement): boolean {
-  const actions = reading(dialog, `${BUTTONS},a,span`, '去认证', '去实名认证', '立即实名认证')
+  const actions = findLabelled(dialog, `${BUTTONS},a,span`, '去认证', '去实名认证', '立即实名认证')
   return noticeTexts(dialog, DIALOG_NOTICES).some(
     (text) =>
       text === '您的账号未实名' ||
@@ -91,14 +92,18 @@ function asksForVerification(alert: HTMLElement): boolean {
 }
 
 function offersSignIn(): boolean {
-  const controls = reading(document, '#head-login :is([data-role="login-btn"],.login-sohu)', '登录')
+  const controls = findLabelled(
+    document,
+    '#head-login :is([data-role="login-btn"],.login-sohu)',
+    '登录',
+  )
   return controls.length > 0 && !document.querySelector(ARTICLE_SCOPE)
 }
 
 /** Until an account has a real name, its publish link leads to short posts. */
 function offersShortPostsOnly(): boolean {
-  const actions = reading(document, `${BUTTONS},a`, '实名认证', '立即实名认证', '去实名认证')
-  const links = reading(document, 'a[href]', '发布', '发布内容') as HTMLAnchorElement[]
+  const actions = findLabelled(document, `${BUTTONS},a`, '实名认证', '立即实名认证', '去实名认证')
+  const links = findLabelled(document, 'a[href]', '发布', '发布内容') as HTMLAnchorElement[]
   return actions.length > 0 && links.some(({ href }) => creatorPath(href) === SHORT_POST_PATH)
 }
 

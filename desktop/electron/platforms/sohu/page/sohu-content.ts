@@ -7,7 +7,14 @@ import { markerPositions } from '../../../page/markers.ts'
 import { canonicalText } from '../../../page/page-text.ts'
 import type { ContentSpec, DraftCheck } from '../../kit/common-commands.ts'
 import { formatsHold } from '../../kit/page/formats.ts'
-import { areArticleImages, isLoaded, sourceOf, type ShownImage } from '../../kit/page/images.ts'
+import {
+  areArticleImages,
+  isLoaded,
+  isUploaded,
+  sourceOf,
+  type ShownImage,
+} from '../../kit/page/images.ts'
+import { wordsOf } from '../../kit/page/page-basics.ts'
 import { findEditor } from './sohu-fields.ts'
 
 const LEGACY_IMAGE_HOSTS: readonly string[] = SOHU.legacyImageHosts
@@ -33,7 +40,7 @@ export function checkDraft(spec: ContentSpec): DraftCheck {
     titleMatches,
     matches: titleMatches && holdsArticle(editor.body, spec),
     imageKeys: images.map(({ key }) => key),
-    imageCount: images.filter(isStored).length,
+    imageCount: images.filter(isUploaded).length,
     markers: spec.images
       .map(({ marker }) => marker)
       .filter((marker) => texts.some(({ data }) => markerPositions(data, marker).length > 0)),
@@ -78,11 +85,6 @@ export function imageRow(image: HTMLImageElement): ShownImage {
   return { key: imageKey(sourceOf(image)), loaded: isLoaded(image) && !isUnfinished }
 }
 
-/** Loaded, and from the platform's own hosts. */
-export function isStored({ key, loaded }: ShownImage): boolean {
-  return loaded && key !== ''
-}
-
 /** Names a stored image whichever host serves it, with or without its extension. Empty for others. */
 export function imageKey(address: string): string {
   const url = parseSecureAddress(address)
@@ -98,7 +100,6 @@ function isLeftOut(element: Element): boolean {
   const { display, visibility } = getComputedStyle(element)
   if (display === 'none' || visibility === 'hidden') return true
   if (!element.parentElement?.matches(IMAGE_BLOCK)) return false
-  const isPrompt =
-    element.matches(EMPTY_CAPTION) && canonicalText(element.textContent) === CAPTION_PROMPT
+  const isPrompt = element.matches(EMPTY_CAPTION) && wordsOf(element) === CAPTION_PROMPT
   return isPrompt || element.matches(IMAGE_CONTROLS)
 }

@@ -28,7 +28,11 @@ export function platformText(element: HTMLElement): string {
 }
 
 /** The shown matches whose whole text is one of the labels. */
-export function reading(root: ParentNode, selector: string, ...labels: string[]): HTMLElement[] {
+export function findLabelled(
+  root: ParentNode,
+  selector: string,
+  ...labels: string[]
+): HTMLElement[] {
   return shown(root, selector).filter((element) => labels.includes(platformText(element)))
 }
 

@@ -5,7 +5,7 @@ import { all, only } from '../../../page/elements.ts'
 import { isLoaded, sourceOf } from '../../kit/page/images.ts'
 import type { CoverProgress } from '../sohu-commands.ts'
 import { imageKey, imageRow } from './sohu-content.ts'
-import { isUsable, reading, shown } from './sohu-controls.ts'
+import { findLabelled, isUsable, shown } from './sohu-controls.ts'
 import { coverMemory, coverState, type CoverAttempt } from './sohu-cover.ts'
 import { coverRegions, findEditor, isCoverItem } from './sohu-fields.ts'
 import {
@@ -65,7 +65,7 @@ function advance(wanted: CoverAttempt): CoverProgress {
 
 function openDialog(attempt: CoverAttempt): CoverProgress {
   if (attempt.opened) return waiting('cover-panel-loading')
-  const entry = only(reading(attempt.root, COVER_ENTRY, '上传图片').filter(isUsable))
+  const entry = only(findLabelled(attempt.root, COVER_ENTRY, '上传图片').filter(isUsable))
   if (!entry) return hopeless('cover-entry-unavailable')
   attempt.opened = true
   return click(entry, 'cover-panel-opened')
@@ -74,7 +74,7 @@ function openDialog(attempt: CoverAttempt): CoverProgress {
 function chooseInDialog(panel: HTMLElement, attempt: CoverAttempt): CoverProgress {
   const main = selectCoverMain(panel)
   if (!main) return hopeless('cover-body-panel-unrecognized')
-  const tab = only(reading(main, TABS, BODY_TAB))
+  const tab = only(findLabelled(main, TABS, BODY_TAB))
   const selected = only(shown(main, `${TABS}.selected`))
   if (!tab || !selected) return hopeless('cover-body-tab-ambiguous')
   if (tab !== selected) {

@@ -1,12 +1,12 @@
 /** What the cover shows, and its upload as a file. */
 import { all, only } from '../../../page/elements.ts'
-import { canonicalText } from '../../../page/page-text.ts'
 import type { PickerAnswer, UploadOffer } from '../../kit/common-commands.ts'
 import { clickOnly } from '../../kit/page/controls.ts'
-import { backgroundAddress, isLoaded } from '../../kit/page/images.ts'
+import { AMBIGUOUS_UPLOAD, backgroundAddress, isLoaded, isUploaded } from '../../kit/page/images.ts'
+import { wordsOf } from '../../kit/page/page-basics.ts'
 import type { CoverState, SohuCommands } from '../sohu-commands.ts'
-import { imageKey, imageRows, isStored } from './sohu-content.ts'
-import { reading, shown } from './sohu-controls.ts'
+import { imageKey, imageRows } from './sohu-content.ts'
+import { findLabelled, shown } from './sohu-controls.ts'
 import { coverRegions, findEditor, isCoverItem } from './sohu-fields.ts'
 import {
   confirmationTargets,
@@ -19,7 +19,7 @@ import {
   showsOneImage,
   TABS,
 } from './sohu-panels.ts'
-import { AMBIGUOUS_UPLOAD, takesFiles, uploadTarget } from './sohu-upload.ts'
+import { takesFiles, uploadTarget } from './sohu-upload.ts'
 
 const FILLED_BY_PLATFORM = '如不填，系统将自动从文中摘取图片作为封面'
 const NO_COVER = /^(?:不设置封面$|无图)/u
@@ -62,7 +62,7 @@ export function inspectCover(): SohuCommands['cover']['answer'] {
   const isDialogOpen = isItem && imagePanels('cover').some((panel) => selectCoverMain(panel))
   return {
     ...coverState(),
-    fromBodyAvailable: isItem && body !== undefined && imageRows(body).some(isStored),
+    fromBodyAvailable: isItem && body !== undefined && imageRows(body).some(isUploaded),
     available: region !== undefined && (takesFiles(region) || isDialogOpen),
   }
 }
@@ -80,15 +80,15 @@ export function confirmCover(): { confirmed: boolean } {
   const content = panel && imagePanelContent(panel)
   if (!panel || !content || panelUploadPending(content)) return { confirmed: false }
   const main = selectCoverMain(panel)
-  const isUploaded = main ? showsUploadedCover(main, content) : showsOneImage(content)
+  const hasUpload = main ? showsUploadedCover(main, content) : showsOneImage(content)
   const labels = main ? ['确定'] : ['确定', '确认', '完成', '保存封面']
-  return { confirmed: isUploaded && clickOnly(confirmationTargets(content, ...labels)) }
+  return { confirmed: hasUpload && clickOnly(confirmationTargets(content, ...labels)) }
 }
 
 function showsUploadedCover(main: HTMLElement, board: HTMLElement): boolean {
   const preview = only(shown<HTMLImageElement>(board, '.upload-area .img-wrapper img.upload-item'))
   return (
-    reading(main, `${TABS}.selected`, LOCAL_TAB).length > 0 &&
+    findLabelled(main, `${TABS}.selected`, LOCAL_TAB).length > 0 &&
     preview !== undefined &&
     isLoaded(preview) &&
     countsOneChoice(board)
@@ -97,7 +97,7 @@ function showsUploadedCover(main: HTMLElement, board: HTMLElement): boolean {
 
 function itemState(item: HTMLElement): CoverState {
   const hint = item.querySelector(':scope > .cover-title .cover-text')
-  const optional = canonicalText(hint?.textContent) === FILLED_BY_PLATFORM
+  const optional = wordsOf(hint) === FILLED_BY_PLATFORM
   const lacking = (reason: string) => ({ known: true, ready: false, optional, keys: [], reason })
   const [preview, another] = shown(item, ':scope > .cover-button > .pic-cover')
   if (another) return { ...lacking('cover-ambiguous'), ambiguous: true }
@@ -115,10 +115,10 @@ function itemState(item: HTMLElement): CoverState {
 
 function groupState(group: HTMLElement): CoverState {
   const keys = imageRows(group)
-    .filter(isStored)
+    .filter(isUploaded)
     .map(({ key }) => key)
   const wantsNone = all(group, 'label:has(input:checked)').some((label) =>
-    NO_COVER.test(canonicalText(label.textContent)),
+    NO_COVER.test(wordsOf(label)),
   )
   return { known: true, ready: keys.length > 0 || wantsNone, optional: false, keys }
 }

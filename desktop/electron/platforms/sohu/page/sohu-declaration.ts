@@ -1,10 +1,9 @@
 /** The one declaration out of six that every article must make. A layout that differs is not guessed at. */
 import { only } from '../../../page/elements.ts'
-import { canonicalText } from '../../../page/page-text.ts'
 import { allVisible } from '../../../page/visibility.ts'
 import { declareByTick } from '../../kit/page/choices.ts'
 import { controlLabel, labelled } from '../../kit/page/controls.ts'
-import { SHOWN } from '../../kit/page/described-fields.ts'
+import { SHOWN, wordsOf } from '../../kit/page/page-basics.ts'
 import type { Declaration, DeclarationReading, SohuCommands } from '../sohu-commands.ts'
 
 const LABELS = new Map<Declaration, string>([
@@ -75,7 +74,7 @@ function isSupplementary(group: HTMLElement): boolean {
 
 function captionOf(group: HTMLElement): string {
   const [caption] = allVisible(group.parentElement ?? group, ':scope > .label-name', SHOWN)
-  return canonicalText(caption?.textContent).replaceAll(/[*＊]/gu, '')
+  return wordsOf(caption).replaceAll(/[*＊]/gu, '')
 }
 
 function optionsByValue(group: HTMLElement): Map<Declaration, HTMLElement> | undefined {

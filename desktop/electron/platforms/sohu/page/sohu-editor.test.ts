@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { beijingDate } from '../../../page/beijing-time.ts'
+import { beijingDay } from '../../../page/beijing-time.ts'
 import { clicksOn, element, marker, showMarkup } from '../../kit/page/testing.ts'
 import { SOHU_LIST } from '../sohu-addresses.ts'
 import { answerOn } from './sohu-dispatch.ts'
@@ -223,10 +223,10 @@ test.each([
     null,
   ],
 ] as const)('the result of %s', (_cards, cards, url) => {
-  const midnight = Date.parse(`${beijingDate(Date.now())}T00:00+08:00`)
+  const midnight = Date.parse(`${beijingDay(Date.now())}T00:00+08:00`)
   const card = ([status, daysAgo]: (typeof cards)[number]) =>
     `<div class="article-content"><div class="article-content-info"><h3 class="title"><a href="${POST}">标题</a>
-      <span class="date-common">${beijingDate(midnight - daysAgo)} 00:00</span></h3></div>
+      <span class="date-common">${beijingDay(midnight - daysAgo)} 00:00</span></h3></div>
       <div class="status"><span class="status-view-icon">${status}</span></div></div>`
   showMarkup(cards.map(card).join(''))
   const post: object = { title: '标题', submittedAt: midnight }

@@ -3,10 +3,12 @@
  * under one address, so the slot and the text around it name the image, never its key alone.
  */
 import { all, only } from '../../../page/elements.ts'
-import { markerPositions } from '../../../page/markers.ts'
+import { markerPlaces, markerPositions } from '../../../page/markers.ts'
 import { canonicalText } from '../../../page/page-text.ts'
-import { sameList } from '../../kit/image-keys.ts'
-import { imageRows, isStored, isText, semanticTokens, textOfTokens } from './sohu-content.ts'
+import { sameList } from '../../kit/lists.ts'
+import { isUploaded } from '../../kit/page/images.ts'
+import { refusal } from '../../kit/page/page-basics.ts'
+import { imageRows, isText, semanticTokens, textOfTokens } from './sohu-content.ts'
 
 const MAX_MARKER_LENGTH = 256
 
@@ -32,11 +34,7 @@ type Insertion = { ready: true; key: string; hasMarker: boolean } | { ready: fal
 export function markerSnapshot(body: HTMLElement, marker: string) {
   if (!canonicalText(marker) || marker.length > MAX_MARKER_LENGTH) return undefined
   const tokens = semanticTokens(body)
-  const place = only(
-    tokens
-      .filter(isText)
-      .flatMap((node) => markerPositions(node.data, marker).map((offset) => ({ node, offset }))),
-  )
+  const place = only(markerPlaces(tokens.filter(isText), marker))
   if (!place) return undefined
   const { node, offset } = place
   const earlier = tokens.slice(0, tokens.indexOf(node))
@@ -65,27 +63,23 @@ export function selectMarker(body: HTMLElement, marker: string): boolean {
 export function inspectImageInsertion(body: HTMLElement, attempt: ImageAttempt): Insertion {
   const { marker, beforeKeys, beforeText, prefix, suffix, imageIndex, settledKey } = attempt
   const rows = imageRows(body)
-  if (rows.length !== beforeKeys.length + 1 || !rows.every(isStored))
-    return unproved('image-not-ready')
+  if (rows.length !== beforeKeys.length + 1 || !rows.every(isUploaded))
+    return refusal('image-not-ready')
   const keys = rows.map((row) => row.key)
   const [key = ''] = keys.splice(imageIndex, 1)
-  if (!sameList(keys, beforeKeys)) return unproved('image-sequence-changed')
-  if (settledKey && key !== settledKey) return unproved('image-position-changed')
+  if (!sameList(keys, beforeKeys)) return refusal('image-sequence-changed')
+  if (settledKey && key !== settledKey) return refusal('image-position-changed')
 
   const tokens = semanticTokens(body)
   const image = all<HTMLImageElement>(body, 'img')[imageIndex]
   const position = image ? tokens.indexOf(image) : -1
-  if (position < 0) return unproved('image-not-visible')
+  if (position < 0) return refusal('image-not-visible')
   const text = canonicalText(textOfTokens(tokens))
   const hasMarker = text === beforeText
-  if (!hasMarker && text !== prefix + suffix) return unproved('article-changed')
+  if (!hasMarker && text !== prefix + suffix) return refusal('article-changed')
   const textBefore = canonicalText(textOfTokens(tokens.slice(0, position)))
   const isBehindMarker = hasMarker && textBefore === prefix + canonicalText(marker)
-  if (textBefore !== prefix && !isBehindMarker) return unproved('image-not-at-marker')
-  if (hasMarker && !markerSnapshot(body, marker)) return unproved('ambiguous-marker')
+  if (textBefore !== prefix && !isBehindMarker) return refusal('image-not-at-marker')
+  if (hasMarker && !markerSnapshot(body, marker)) return refusal('ambiguous-marker')
   return { ready: true, key, hasMarker }
-}
-
-function unproved(reason: string): Insertion {
-  return { ready: false, reason }
 }

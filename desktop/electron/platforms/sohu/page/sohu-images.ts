@@ -1,12 +1,13 @@
 /** One image's way into the body: open the panel, upload, confirm, then delete its marker. */
 import { all, only } from '../../../page/elements.ts'
-import { canonicalText } from '../../../page/page-text.ts'
 import { allVisible, isVisible } from '../../../page/visibility.ts'
 import type { PickerAnswer } from '../../kit/common-commands.ts'
+import { entryLabel } from '../../kit/page/body-image-entries.ts'
 import { BUTTONS, isEnabled, labelled } from '../../kit/page/controls.ts'
-import { SHOWN } from '../../kit/page/described-fields.ts'
+import { AMBIGUOUS_UPLOAD, isUploaded } from '../../kit/page/images.ts'
+import { SHOWN } from '../../kit/page/page-basics.ts'
 import type { SohuCommands } from '../sohu-commands.ts'
-import { imageRows, isStored } from './sohu-content.ts'
+import { imageRows } from './sohu-content.ts'
 import { coverRegions, findEditor } from './sohu-fields.ts'
 import {
   inspectImageInsertion,
@@ -21,7 +22,7 @@ import {
   panelUploadPending,
   showsOneImage,
 } from './sohu-panels.ts'
-import { AMBIGUOUS_UPLOAD, uploadTarget } from './sohu-upload.ts'
+import { uploadTarget } from './sohu-upload.ts'
 
 const TOOLBAR_ENTRIES = '.edui-for-insertimage,.edui-for-simpleupload,.ql-image'
 const ENTRY_LABELS = new Set(['插入图片', '添加图片', '上传图片', '正文配图'])
@@ -34,7 +35,7 @@ export function openImagePanel({ marker }: { marker: string }): { opened: boolea
   const snapshot = body && markerSnapshot(body, marker)
   if (!body || !snapshot) return { opened: false }
   const rows = imageRows(body)
-  const isAtRest = rows.every(isStored) && imagePanels('body').length === 0
+  const isAtRest = rows.every(isUploaded) && imagePanels('body').length === 0
   const entry = only(imageEntries())
   if (!isAtRest || !entry || !selectMarker(body, marker)) return { opened: false }
   const beforeKeys = rows.map(({ key }) => key)
@@ -111,7 +112,7 @@ function imageEntries(): HTMLElement[] {
     (candidate) => candidate.closest<HTMLElement>(BUTTONS) ?? candidate,
   )
   return [...new Set(candidates)].filter((entry) => {
-    const label = canonicalText(entry.ariaLabel || entry.title || entry.textContent)
+    const label = entryLabel(entry)
     return (
       (entry.matches(TOOLBAR_ENTRIES) || ENTRY_LABELS.has(label)) &&
       isVisible(entry, SHOWN) &&

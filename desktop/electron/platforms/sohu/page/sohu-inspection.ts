@@ -9,7 +9,7 @@ import { LIST_PATH } from '../sohu-addresses.ts'
 import type { DraftMode, SohuInspection } from '../sohu-commands.ts'
 import { hasRestrictedFooter } from './sohu-blockers.ts'
 import { bodyText } from './sohu-content.ts'
-import { isTagged, reading } from './sohu-controls.ts'
+import { findLabelled, isTagged } from './sohu-controls.ts'
 import { fieldCandidates } from './sohu-fields.ts'
 
 const ON_SCREEN = { outside: CONCEALED, opacity: true, inherited: true }
@@ -39,7 +39,7 @@ export function inspectEditor({ draftOnly }: DraftMode): SohuInspection {
 export function enterFromList(path: string): boolean {
   const { __vyrPublishingDocumentToken: token, __vyrPublishingManualMode: isManual } = hostMarks()
   if (path !== LIST_PATH || !token || isManual || marks.__vyrSohuEntryAttempted) return false
-  const entries = reading(
+  const entries = findLabelled(
     document,
     '.first-page .read-info-editor > button.publish-btn',
     '发布内容',

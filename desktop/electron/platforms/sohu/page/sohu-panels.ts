@@ -2,8 +2,9 @@
 import { all, innermost, only } from '../../../page/elements.ts'
 import { attributeText } from '../../../page/page-text.ts'
 import { BUTTONS } from '../../kit/page/controls.ts'
-import { imageRows, isStored } from './sohu-content.ts'
-import { isUsable, platformText, reading, shown } from './sohu-controls.ts'
+import { isUploaded } from '../../kit/page/images.ts'
+import { imageRows } from './sohu-content.ts'
+import { findLabelled, isUsable, platformText, shown } from './sohu-controls.ts'
 import { coverRegions } from './sohu-fields.ts'
 
 export const TABS = ':scope > .dialog-title > h3'
@@ -61,12 +62,12 @@ export function panelUploadPending(content: HTMLElement): boolean {
 
 export function showsOneImage(content: HTMLElement): boolean {
   const row = only(imageRows(content))
-  return row !== undefined && isStored(row)
+  return row !== undefined && isUploaded(row)
 }
 
 export function confirmationTargets(root: HTMLElement, ...labels: string[]): HTMLElement[] {
   const controls = `${BUTTONS},.bottom-buttons > p.button.positive-button`
-  return reading(root, controls, ...labels).filter(isUsable)
+  return findLabelled(root, controls, ...labels).filter(isUsable)
 }
 
 function purposeOf(panel: HTMLElement): Purpose | undefined {

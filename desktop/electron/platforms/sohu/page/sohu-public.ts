@@ -11,8 +11,8 @@ import {
 } from '../../../publishing/observer/page/lists/list-records.ts'
 import type { ContentSpec, PublicCheck, SubmittedPost } from '../../kit/common-commands.ts'
 import { labelled } from '../../kit/page/controls.ts'
-import { SHOWN } from '../../kit/page/described-fields.ts'
 import { comparePublicPage, offerResultLink, successLinks } from '../../kit/page/linked-article.ts'
+import { SHOWN } from '../../kit/page/page-basics.ts'
 import { creatorPath, LIST_PATH, publicSohuUrl } from '../sohu-addresses.ts'
 import { bodyText, holdsArticle } from './sohu-content.ts'
 

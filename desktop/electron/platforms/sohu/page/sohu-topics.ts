@@ -1,8 +1,9 @@
 /** Topics are picked among those that the platform offers. None is ever typed or created. */
 import { all, only } from '../../../page/elements.ts'
 import { canonicalText } from '../../../page/page-text.ts'
+import { areDistinct } from '../../kit/lists.ts'
 import type { TopicState } from '../sohu-commands.ts'
-import { ownText, platformVisible, reading, shown } from './sohu-controls.ts'
+import { findLabelled, ownText, platformVisible, shown } from './sohu-controls.ts'
 
 export const TOPIC_REGION = '.select-topic'
 
@@ -32,7 +33,7 @@ export function chooseTopics(topics: readonly string[]): TopicState {
     trigger.click()
     const dropdown = shown(select, DROPDOWN)[0] ?? shown(document, DROPDOWN)[0]
     if (!dropdown) return failed('topic-dropdown-unavailable')
-    only(reading(dropdown, CANDIDATES, topic))?.click()
+    only(findLabelled(dropdown, CANDIDATES, topic))?.click()
   }
   return stateOf(select, topics, 'configured')
 }
@@ -66,7 +67,7 @@ function readTopicNames(select: HTMLElement): string[] | undefined {
 function areTopicNames(names: readonly string[]): boolean {
   return (
     names.length <= MAX_TOPICS &&
-    new Set(names).size === names.length &&
+    areDistinct(names) &&
     names.every((name) => name !== '' && name.length <= MAX_TOPIC_LENGTH)
   )
 }

@@ -2,14 +2,10 @@ import { all, only } from '../../../page/elements.ts'
 import type { PickerAnswer, UploadOffer } from '../../kit/common-commands.ts'
 import { BUTTONS } from '../../kit/page/controls.ts'
 import { answerUploadOffer, declaredImageInputs } from '../../kit/page/images.ts'
-import { isUsable, reading } from './sohu-controls.ts'
+import { findLabelled, isUsable } from './sohu-controls.ts'
 import { isCoverItem } from './sohu-fields.ts'
 import { activeCoverBoard, LOCAL_TAB, selectCoverMain, TABS } from './sohu-panels.ts'
 
-export const AMBIGUOUS_UPLOAD: PickerAnswer = {
-  inputReady: false,
-  reason: 'ambiguous-local-upload',
-}
 export const COVER_ENTRY = '.cover-button > .upload-file.mp-upload'
 
 const ENTRIES = `${BUTTONS},label,a`
@@ -20,7 +16,7 @@ export function uploadTarget(root: HTMLElement, offer: UploadOffer): PickerAnswe
   if (!root.matches('.win-mask,.select-dialog')) return offerInputOf(root, offer)
   const isCoverDialog = root.matches('.select-dialog')
   const main = isCoverDialog ? selectCoverMain(root) : all(root, ':scope > .main')[0]
-  const tab = main && only(reading(main, TABS, LOCAL_TAB))
+  const tab = main && only(findLabelled(main, TABS, LOCAL_TAB))
   if (!tab) return { inputReady: false, reason: 'ambiguous-local-tab' }
   if (!tab.matches('.selected')) {
     if (offer.openEntry) tab.click()
@@ -45,7 +41,7 @@ function offerInputOf(root: HTMLElement, offer: UploadOffer): PickerAnswer {
 }
 
 function localEntries(root: HTMLElement): HTMLElement[] {
-  return reading(root, `${ENTRIES},${COVER_ENTRY}`, ...ENTRY_LABELS)
+  return findLabelled(root, `${ENTRIES},${COVER_ENTRY}`, ...ENTRY_LABELS)
     .filter(
       (entry) => !entry.matches(COVER_ENTRY) || isCoverItem(entry.parentElement?.parentElement),
     )

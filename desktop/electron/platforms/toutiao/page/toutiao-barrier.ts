@@ -1,5 +1,5 @@
 /** What forbids focusing or editing a field. */
-import { all, outermost } from '../../../page/elements.ts'
+import { all, outermost, selfAndAncestors } from '../../../page/elements.ts'
 import type { Viewport } from '../toutiao-commands.ts'
 import { allShown } from './toutiao-controls.ts'
 
@@ -19,7 +19,7 @@ export function focusBarrier(
   viewport: Viewport = { width: innerWidth, height: innerHeight },
 ): string {
   if (!field.isConnected || !isRendered(field, viewport)) return 'field-hidden'
-  if (lineageOf(field).some(takesNoInput)) return 'field-not-editable'
+  if (selfAndAncestors(field).some(takesNoInput)) return 'field-not-editable'
   const layers = all(document, `${DIALOGS},${DIALOG_CLASSES}`).filter(isLayer)
   if (layers.some((layer) => isRendered(layer, viewport))) return 'modal-open'
   return openAssistants().length > 0 ? 'assistant-open' : ''
@@ -49,7 +49,7 @@ function takesNoInput(element: Element): boolean {
 
 /** Whether some of it is left once its ancestors and the viewport have cut it. */
 function isRendered(element: Element, viewport: Viewport): boolean {
-  const lineage = lineageOf(element)
+  const lineage = selfAndAncestors(element)
   if (lineage.some(isConcealed)) return false
   let { left, right, top, bottom } = element.getBoundingClientRect()
   const cutAcross = (from: number, to: number) => {
@@ -82,9 +82,4 @@ function isConcealed(element: Element): boolean {
     style.getPropertyValue('clip') !== 'auto' ||
     style.clipPath !== 'none'
   )
-}
-
-/** The element and all its ancestors. */
-function lineageOf(element: Element): Element[] {
-  return element.parentElement ? [element, ...lineageOf(element.parentElement)] : [element]
 }

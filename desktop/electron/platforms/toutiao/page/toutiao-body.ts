@@ -4,16 +4,16 @@ import { TOUTIAO } from '../../../core/settings/platforms.ts'
 import { textNodesOf } from '../../../page/editing.ts'
 import { all, isLeaf, only } from '../../../page/elements.ts'
 import { canonicalText } from '../../../page/page-text.ts'
-import { areImageKeys, sameList } from '../../kit/image-keys.ts'
-import { isLoaded, sourceOf } from '../../kit/page/images.ts'
+import { areImageKeys } from '../../kit/image-keys.ts'
+import { sameList } from '../../kit/lists.ts'
+import { CONTENT_IMAGES, isLoaded, sourceOf } from '../../kit/page/images.ts'
+import { wordsOf } from '../../kit/page/page-basics.ts'
 import type { ArticleSpec, BodyPosition } from '../toutiao-commands.ts'
 import { shownText } from './toutiao-controls.ts'
 
 const PLACEHOLDER =
   'span.syl-placeholder.ProseMirror-widget[ignoreel="true"][contenteditable="false"]'
-/** ProseMirror puts an image without a source behind a widget that ends a line, such as the placeholder. */
-export const IMAGES = 'img:not(.ProseMirror-separator:not([src]))'
-const ATOMS = `${IMAGES},video,audio,iframe,object,embed,canvas,table,hr,[contenteditable="false"]`
+const ATOMS = `${CONTENT_IMAGES},video,audio,iframe,object,embed,canvas,table,hr,[contenteditable="false"]`
 
 export interface ImageSnapshot {
   images: HTMLImageElement[]
@@ -51,7 +51,7 @@ export function atomsOf(field: Element): Element[] {
 
 export function imageSnapshot(scope: Element): ImageSnapshot {
   const copies = scope.matches('.ProseMirror') ? imageWidgets(scope).map(({ shown }) => shown) : []
-  const everyImage = all<HTMLImageElement>(scope, IMAGES)
+  const everyImage = all<HTMLImageElement>(scope, CONTENT_IMAGES)
   const images = everyImage.filter((image) => !copies.includes(image))
   return { images, keys: images.map(imageKey), loaded: everyImage.every(isLoaded) }
 }
@@ -89,7 +89,7 @@ function drawnParts(body: Element): Element[] {
 
 function placeholdersOf(body: Element): Element[] {
   return all(body, PLACEHOLDER).filter(
-    (widget) => isLeaf(widget) && canonicalText(widget.textContent) === '请输入正文',
+    (widget) => isLeaf(widget) && wordsOf(widget) === '请输入正文',
   )
 }
 

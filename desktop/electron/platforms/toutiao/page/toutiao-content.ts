@@ -6,10 +6,10 @@ import { isTextField, parseInert, pasteHtml, type Editor } from '../../../page/e
 import { all } from '../../../page/elements.ts'
 import { markersIn } from '../../../page/markers.ts'
 import { canonicalText } from '../../../page/page-text.ts'
-import { isLoaded } from '../../kit/page/images.ts'
+import { CONTENT_IMAGES, isLoaded } from '../../kit/page/images.ts'
 import type { ArticleSpec, Draft, DraftCheck, Field, FillAnswer } from '../toutiao-commands.ts'
 import { focusBarrier } from './toutiao-barrier.ts'
-import { imageKey, IMAGES, imageSnapshot, sameImages } from './toutiao-body.ts'
+import { imageKey, imageSnapshot, sameImages } from './toutiao-body.ts'
 import { allShown, shownText } from './toutiao-controls.ts'
 import {
   findEditor,
@@ -57,7 +57,7 @@ export function readFill({ title, html }: Draft): FillAnswer {
     textMatches: actual === expected,
     actualLength: actual.length,
     expectedLength: expected.length,
-    actualImages: all(editor.body, IMAGES).length,
+    actualImages: all(editor.body, CONTENT_IMAGES).length,
     expectedImages: all(pasted, 'img').length,
   }
   const { titleMatches, textMatches, actualImages, expectedImages } = diagnostic

@@ -4,8 +4,8 @@ import { isHitAtCentre, scrollToCentre } from '../../../page/hit-test.ts'
 import { canonicalText } from '../../../page/page-text.ts'
 import { allVisible, isVisible } from '../../../page/visibility.ts'
 import { isEnabled, labelled } from '../../kit/page/controls.ts'
+import { SHOWN } from '../../kit/page/page-basics.ts'
 
-const SHOWN = { opacity: true }
 const PRESSABLE = 'button,[role="button"],label,a'
 const CAPTIONS = 'label,span,div,[role="radio"],[role="checkbox"]'
 const SELECTED_CLASS = /^(?:is-)?(?:checked|active|selected)$/iu
@@ -35,7 +35,7 @@ export function labelOf(element: HTMLElement): string {
 }
 
 /** The controls with one of these labels. Many are plain boxes that only look pressable. */
-export function named(root: ParentNode, labels: readonly string[]): HTMLElement[] {
+export function findLabelledControls(root: ParentNode, labels: readonly string[]): HTMLElement[] {
   const isPressable = (element: Element) =>
     element.closest(`${PRESSABLE},[tabindex]`) !== null ||
     getComputedStyle(element).cursor === 'pointer'
@@ -47,7 +47,7 @@ export function named(root: ParentNode, labels: readonly string[]): HTMLElement[
 }
 
 /** The form's captions that read exactly so. An article may well hold the same words. */
-export function exact(label: string): HTMLElement[] {
+export function findCaptions(label: string): HTMLElement[] {
   return innermost(
     labelled(all(document, CAPTIONS), label).filter(
       (element) => isShown(element) && !element.closest(EDITABLE),

@@ -6,7 +6,13 @@ import { findReview } from '../../kit/page/review-state.ts'
 import type { CoverMode, CoverState, ToutiaoSpec } from '../toutiao-commands.ts'
 import { isPictureCover } from '../toutiao-cover-proof.ts'
 import { imageKey } from './toutiao-body.ts'
-import { allShown, exact, hasSelectedClass, isUsable, safeClick } from './toutiao-controls.ts'
+import {
+  allShown,
+  findCaptions,
+  hasSelectedClass,
+  isUsable,
+  safeClick,
+} from './toutiao-controls.ts'
 import { findEditor } from './toutiao-fields.ts'
 import { openPickers } from './toutiao-picker.ts'
 import { REVIEW_GLOBAL } from './toutiao-records.ts'
@@ -25,7 +31,7 @@ export interface CoverArea {
 }
 
 export function findCoverArea(): CoverArea | 'ambiguous' | undefined {
-  const [caption] = exact('展示封面')
+  const [caption] = findCaptions('展示封面')
   if (!caption) return undefined
   const cell = caption.closest('.pgc-edit-cell')
   const [root, another] = cell ? allShown(cell, ':scope > .edit-input > .article-cover') : []
@@ -52,7 +58,9 @@ export function readCover(): CoverState {
 
 /** Whether it has clicked. */
 export function selectMode({ caption }: CoverArea, mode: CoverMode): boolean {
-  const option = only(exact(mode).filter((found) => offsetFrom(caption, found).down > -REACH.up))
+  const option = only(
+    findCaptions(mode).filter((found) => offsetFrom(caption, found).down > -REACH.up),
+  )
   if (!option) return false
   const radio = radioOf(option)
   const input = radio.querySelector<HTMLElement>(RADIO_INPUT)
@@ -83,7 +91,7 @@ function offsetFrom(caption: Element, element: Element): { down: number; right: 
 /** What a radio states outranks how it looks. */
 function readMode({ caption, root }: CoverArea): CoverMode | '' {
   const radios = MODES.flatMap((mode) =>
-    exact(mode)
+    findCaptions(mode)
       .filter((option) => (root ? root.contains(option) : isNear(caption, option)))
       .map((option) => ({ mode, radio: radioOf(option) })),
   )

@@ -5,7 +5,7 @@ import { imageInputs } from '../../kit/page/images.ts'
 import type { CoverAnswer, CoverRequest, CoverState } from '../toutiao-commands.ts'
 import { showsFirstImages } from '../toutiao-cover-proof.ts'
 import { imageKey } from './toutiao-body.ts'
-import { named, safeClick } from './toutiao-controls.ts'
+import { findLabelledControls, safeClick } from './toutiao-controls.ts'
 import {
   findCoverArea,
   isLevelWith,
@@ -78,12 +78,12 @@ function openPicker(area: CoverArea, state: CoverState, expectedKey?: string): C
 }
 
 function findEntries({ caption, root }: CoverArea, scope: Element | undefined): HTMLElement[] {
-  const replacers = (root ? named(root, ['替换']) : []).filter((entry) =>
+  const replacers = (root ? findLabelledControls(root, ['替换']) : []).filter((entry) =>
     entry.closest('.article-cover-img-menu'),
   )
   if (replacers.length > 0) return replacers
   const body = findEditor()?.body
-  return named(scope ?? document, ENTRY_LABELS).filter(
+  return findLabelledControls(scope ?? document, ENTRY_LABELS).filter(
     (entry) => !body?.contains(entry) && isLevelWith(caption, entry),
   )
 }

@@ -3,7 +3,7 @@ import { isTextField, type Editor } from '../../../page/editing.ts'
 import { only } from '../../../page/elements.ts'
 import { canonicalText } from '../../../page/page-text.ts'
 import { actionTarget, labelled } from '../../kit/page/controls.ts'
-import type { Field, Layout, ToutiaoCommands, Viewport } from '../toutiao-commands.ts'
+import type { AnswerTo, Field, Layout, Viewport } from '../toutiao-commands.ts'
 import { focusBarrier, isPositive, openAssistants } from './toutiao-barrier.ts'
 import { atomsOf } from './toutiao-body.ts'
 import { allShown } from './toutiao-controls.ts'
@@ -19,12 +19,10 @@ import {
   textIn,
 } from './toutiao-fields.ts'
 
-type Answer<Name extends keyof ToutiaoCommands> = ToutiaoCommands[Name]['answer']
-
 const ASSISTANT_TITLES = ['头条创作助手', 'AI创作助手', '创作助手']
 
 /** The close control of the writing assistant's drawer. */
-export function assistantTarget(): Answer<'assistant-target'> {
+export function assistantTarget(): AnswerTo<'assistant-target'> {
   const [assistant, another] = openAssistants()
   if (!assistant) return { open: false }
   const headers = assistant.matches('.ai-assistant-panel')
@@ -36,7 +34,10 @@ export function assistantTarget(): Answer<'assistant-target'> {
   return { open: true, ...actionTarget(close, 'dismiss-assistant') }
 }
 
-export function editTarget({ field, ...layout }: Layout & { field: Field }): Answer<'edit-target'> {
+export function editTarget({
+  field,
+  ...layout
+}: Layout & { field: Field }): AnswerTo<'edit-target'> {
   return inField(field, (editor) => {
     const offer = findEditPoint(editor[field], field, layout)
     const barrier = offer.ready && focusBarrier(editor[field], layout.viewport)
@@ -45,7 +46,7 @@ export function editTarget({ field, ...layout }: Layout & { field: Field }): Ans
 }
 
 /** For a field that is covered at every point. It selects and writes nothing. */
-export function requestFocus(input: { field: Field; viewport: Viewport }): Answer<'edit-focus'> {
+export function requestFocus(input: { field: Field; viewport: Viewport }): AnswerTo<'edit-focus'> {
   const { field, viewport } = input
   return inField(field, (editor) => {
     const element = editor[field]
@@ -65,7 +66,7 @@ export function requestFocus(input: { field: Field; viewport: Viewport }): Answe
   })
 }
 
-export function readField({ field }: { field: Field }): Answer<'edit-state'> {
+export function readField({ field }: { field: Field }): AnswerTo<'edit-state'> {
   return inField(field, (editor) => {
     const barrier = focusBarrier(editor[field])
     if (barrier) return refusal(barrier)

@@ -1,16 +1,14 @@
 /** Reads back each of the host's native steps at an image's marker. Nothing here changes the article. */
 import { textNodesOf } from '../../../page/editing.ts'
 import { scrollToCentre } from '../../../page/hit-test.ts'
-import { isMarker, markerPositions } from '../../../page/markers.ts'
+import { isMarker, markerPlaces, markerPositions } from '../../../page/markers.ts'
 import { canonicalText } from '../../../page/page-text.ts'
-import { sameList } from '../../kit/image-keys.ts'
-import type { BodyPosition, ImageSlot, Layout, ToutiaoCommands } from '../toutiao-commands.ts'
+import { sameList } from '../../kit/lists.ts'
+import type { AnswerTo, BodyPosition, ImageSlot, Layout } from '../toutiao-commands.ts'
 import { focusBarrier, isPositive } from './toutiao-barrier.ts'
 import { bodyText, imageSnapshot, positionOf } from './toutiao-body.ts'
 import { boxAround, onWindowPixel } from './toutiao-edit-point.ts'
 import { findEditor, hasFocus, rangeIn, selectedText } from './toutiao-fields.ts'
-
-type Answer<Name extends keyof ToutiaoCommands> = ToutiaoCommands[Name]['answer']
 
 interface OfMarker {
   marker: string
@@ -22,7 +20,7 @@ interface MarkerPlace {
   firstCharacter: Range
 }
 
-export function readCaret({ marker }: OfMarker): Answer<'image-caret'> {
+export function readCaret({ marker }: OfMarker): AnswerTo<'image-caret'> {
   return atMarker(marker, ({ body, paragraph }) => {
     const selection = getSelection()
     const collapsed = selection?.isCollapsed === true
@@ -45,7 +43,7 @@ export function readCaret({ marker }: OfMarker): Answer<'image-caret'> {
   })
 }
 
-export function scrollToMarker({ marker }: OfMarker): Answer<'image-scroll'> {
+export function scrollToMarker({ marker }: OfMarker): AnswerTo<'image-scroll'> {
   return atMarker(marker, ({ paragraph }) => {
     scrollToCentre(paragraph)
     return { scrolled: true } as const
@@ -56,7 +54,7 @@ export function markerTarget({
   marker,
   zoom,
   viewport,
-}: OfMarker & Layout): Answer<'image-target'> {
+}: OfMarker & Layout): AnswerTo<'image-target'> {
   return atMarker(marker, ({ body, paragraph, firstCharacter }) => {
     const barrier = focusBarrier(body)
     if (barrier) return { ready: false, reason: barrier }
@@ -75,13 +73,13 @@ export function markerTarget({
   })
 }
 
-export function readMarkerStart({ marker }: OfMarker): Answer<'image-start'> {
+export function readMarkerStart({ marker }: OfMarker): AnswerTo<'image-start'> {
   return atMarker(marker, ({ body, firstCharacter }) => ({
     atStart: isCaretAt(body, positionOf(body, firstCharacter)),
   }))
 }
 
-export function readMarkerSelection({ marker }: OfMarker): Answer<'image-selection'> {
+export function readMarkerSelection({ marker }: OfMarker): AnswerTo<'image-selection'> {
   const body = findEditor()?.body
   if (!body || !isMarker(marker)) return refusal('marker-editor')
   // As it stands: a selection that takes the line break too would join two paragraphs.
@@ -113,9 +111,7 @@ export function isSlotEmptied(slot: Partial<ImageSlot>): boolean {
 function atMarker<Result>(marker: string, answer: (place: MarkerPlace) => Result) {
   const body = findEditor()?.body
   if (!body || !isMarker(marker)) return refusal('marker-editor')
-  const [found, another] = textNodesOf(body).flatMap((node) =>
-    markerPositions(node.data, marker).map((offset) => ({ node, offset })),
-  )
+  const [found, another] = markerPlaces(textNodesOf(body), marker)
   if (!found || another) return refusal('marker-ambiguous')
   const { node, offset } = found
   const paragraph = node.parentElement?.closest('p')

@@ -6,7 +6,7 @@ import { innermost, only } from '../../../page/elements.ts'
 import type { DeclarationState } from '../../kit/common-commands.ts'
 import { BUTTONS, labelled } from '../../kit/page/controls.ts'
 import type { OptionReadings, OptionsAnswer, RevenueOptions } from '../toutiao-commands.ts'
-import { allShown, exact, hasSelectedClass, isShown } from './toutiao-controls.ts'
+import { allShown, findCaptions, hasSelectedClass, isShown } from './toutiao-controls.ts'
 import { records } from './toutiao-records.ts'
 
 const CHECKBOX_INPUT = 'input[type="checkbox"]'
@@ -17,7 +17,7 @@ const NO_AD_ANSWERS = ['确定', '确认', '不投放', '确认不投放', '暂�
 type OptionControls = ReturnType<typeof findControls>
 
 export function declareAi({ write }: { write?: boolean }): DeclarationState {
-  const caption = only(exact('引用AI'))
+  const caption = only(findCaptions('引用AI'))
   const root = caption?.closest<HTMLElement>('label,[role="checkbox"]') ?? caption
   const input = root?.querySelector<HTMLInputElement>(CHECKBOX_INPUT)
   const box = input ?? (root?.role === 'checkbox' ? root : undefined)
@@ -62,7 +62,7 @@ function findControls() {
 }
 
 function findControl(label: string): HTMLElement | undefined {
-  const caption = only(exact(label))
+  const caption = only(findCaptions(label))
   return caption?.closest<HTMLElement>('label,[role="radio"],[role="checkbox"]') ?? caption
 }
 
@@ -78,8 +78,8 @@ function readOptions(controls: OptionControls): OptionReadings {
 /** Missing radios mean an account without advertising only where the rest of the form has loaded. */
 function readAdvertising({ ads, noAds }: OptionControls): boolean | null {
   if (ads && noAds) return isSelected(ads)
-  if (ads || noAds || exact('投放广告').length > 0) return null
-  return only(exact('展示封面')) && only(exact('作品声明')) ? false : null
+  if (ads || noAds || findCaptions('投放广告').length > 0) return null
+  return only(findCaptions('展示封面')) && only(findCaptions('作品声明')) ? false : null
 }
 
 /** Answers the first thing that could not be set. */

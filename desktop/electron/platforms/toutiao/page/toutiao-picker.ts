@@ -5,7 +5,14 @@ import { backgroundAddress, isLoaded, sourceOf } from '../../kit/page/images.ts'
 import type { ImageAnswer } from '../toutiao-commands.ts'
 import { DIALOG_CLASSES } from './toutiao-barrier.ts'
 import { imageKey, platformImageKey } from './toutiao-body.ts'
-import { allShown, isUsable, labelOf, named, safeClick, shownText } from './toutiao-controls.ts'
+import {
+  allShown,
+  findLabelledControls,
+  isUsable,
+  labelOf,
+  safeClick,
+  shownText,
+} from './toutiao-controls.ts'
 import { findEditor } from './toutiao-fields.ts'
 import type { UploadRecord } from './toutiao-records.ts'
 
@@ -95,7 +102,7 @@ function whyUnready(picker: HTMLElement, upload: UploadRecord): string | undefin
 
 /** A button wraps its label in an element of its own, which is never disabled. */
 function confirmButtons(picker: Element): HTMLElement[] {
-  const owners = named(picker, CONFIRM_LABELS).map(
+  const owners = findLabelledControls(picker, CONFIRM_LABELS).map(
     (label) => label.closest<HTMLElement>(BUTTONS) ?? label,
   )
   return [...new Set(owners)].filter(

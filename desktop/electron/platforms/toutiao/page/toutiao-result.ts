@@ -2,13 +2,12 @@
 import { only, outermost } from '../../../page/elements.ts'
 import { canonicalText } from '../../../page/page-text.ts'
 import { actionTarget, labelled } from '../../kit/page/controls.ts'
+import { wordsOf } from '../../kit/page/page-basics.ts'
 import { findPublicArticle } from '../../kit/page/public-article.ts'
 import { publicToutiaoUrl } from '../toutiao-addresses.ts'
-import type { ArticleSpec, ListedStatus, ToutiaoCommands } from '../toutiao-commands.ts'
+import type { AnswerTo, ArticleSpec, ListedStatus } from '../toutiao-commands.ts'
 import { imageSnapshot, sameImages } from './toutiao-body.ts'
 import { allShown, shownText } from './toutiao-controls.ts'
-
-type Answer<Name extends keyof ToutiaoCommands> = ToutiaoCommands[Name]['answer']
 
 const SUCCESS_PANELS = '[role="dialog"],[class*="publish-success"],[class*="PublishSuccess"]'
 const TITLE_LINKS = '.article-card-bone > .title-wrap > a.title[href]'
@@ -27,7 +26,7 @@ interface ListedCard {
   status: ListedStatus | undefined
 }
 
-export function readListedStatus({ title }: { title: string }): Answer<'result-status'> {
+export function readListedStatus({ title }: { title: string }): AnswerTo<'result-status'> {
   const [card, another] = findCards(title)
   if (another) return { ready: false, reason: 'ambiguous' }
   return card?.link && card.status ? { ready: true, status: card.status } : { ready: false }
@@ -36,7 +35,7 @@ export function readListedStatus({ title }: { title: string }): Answer<'result-s
 export function resultTarget(
   { title }: { title: string },
   page: 'editor' | 'list',
-): Answer<'result-target'> {
+): AnswerTo<'result-target'> {
   if (!canonicalText(title)) return { ready: false }
   const links = new Set(successLinks(title))
   const [card, another] = page === 'list' ? findCards(title) : []
@@ -49,7 +48,7 @@ export function resultTarget(
   return link ? actionTarget(link, 'open-result', 'result') : { ready: false }
 }
 
-export function checkPublicPage(spec: ArticleSpec, address: string): Answer<'public'> {
+export function checkPublicPage(spec: ArticleSpec, address: string): AnswerTo<'public'> {
   const url = publicToutiaoUrl(address) ?? ''
   const containers = allShown(document, CONTAINERS)
   if (url && containers.length === 0 && showsNotFound()) {
@@ -81,9 +80,7 @@ function findCards(title: string): ListedCard[] {
   if (!wanted) return []
   return allShown(document, '.article-list .article-card').flatMap((card) => {
     const links = labelled(allShown<HTMLAnchorElement>(card, TITLE_LINKS), wanted)
-    const statuses = allShown(card, STATUS_TAGS).flatMap(
-      (tag) => STATUSES.get(canonicalText(tag.textContent)) ?? [],
-    )
+    const statuses = allShown(card, STATUS_TAGS).flatMap((tag) => STATUSES.get(wordsOf(tag)) ?? [])
     return links.length > 0 ? [{ link: only(links), status: only(statuses) }] : []
   })
 }

@@ -3,7 +3,7 @@ import { all, innermost, only } from '../../../page/elements.ts'
 import { BUTTONS } from '../../kit/page/controls.ts'
 import { imageInputs, tagUploadInput } from '../../kit/page/images.ts'
 import type { ImageAnswer, ImageRequest } from '../toutiao-commands.ts'
-import { isShown, isUsable, labelOf, named, safeClick } from './toutiao-controls.ts'
+import { findLabelledControls, isShown, isUsable, labelOf, safeClick } from './toutiao-controls.ts'
 import { findEditor } from './toutiao-fields.ts'
 import { isSlotEmptied } from './toutiao-markers.ts'
 import { confirmPicker, openPickers } from './toutiao-picker.ts'
@@ -61,7 +61,7 @@ function offerInput(upload: UploadRecord, { uploadId, openEntry }: ImageRequest)
   if (another) return ambiguous
   if (!root || !isShown(root)) return { clicked: false }
 
-  const entries = named(root, ENTRY_LABELS).filter((entry) => !entry.closest(TABS))
+  const entries = findLabelledControls(root, ENTRY_LABELS).filter((entry) => !entry.closest(TABS))
   const controls = new Set(entries.map((entry) => entry.closest(`${BUTTONS},label`) ?? entry))
   // The dialog has a second, hidden input for dropped files; ours is the one in the upload button.
   const [holder = root, secondHolder] = [...controls].filter(

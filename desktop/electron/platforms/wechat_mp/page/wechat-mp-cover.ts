@@ -1,8 +1,8 @@
 /** From the empty cover over its menu, the picker and the cropping to a preview: one click a call. */
 import { innermost, only } from '../../../page/elements.ts'
 import { isEnabled, labelled } from '../../kit/page/controls.ts'
+import { documentMarks } from '../../kit/page/page-basics.ts'
 import { wholeBox } from '../../kit/staged/page/publish-controls.ts'
-import { documentMarks } from '../../kit/staged/page/staged-page.ts'
 import type { CoverEntry, CoverRequest, CoverState } from '../wechat-mp-commands.ts'
 import {
   coverItems,

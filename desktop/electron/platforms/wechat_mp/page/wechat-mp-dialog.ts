@@ -4,8 +4,8 @@
  */
 import { all, innermost, only } from '../../../page/elements.ts'
 import { isVisible } from '../../../page/visibility.ts'
+import { SHOWN, wordsOf } from '../../kit/page/page-basics.ts'
 import { BUTTON_LIKE, DIALOGS, publishLabel } from '../../kit/staged/page/publish-controls.ts'
-import { SHOWN, wordsOf } from '../../kit/staged/page/staged-page.ts'
 import type { PlatformProblem } from '../../kit/staged/staged-commands.ts'
 import type { PromptType } from '../wechat-mp-commands.ts'
 import { FINAL_STEP } from '../wechat-mp-intent.ts'

@@ -10,7 +10,7 @@ import {
 import { unwrapLeftovers } from '../../../page/leftover-blocks.ts'
 import { markersIn } from '../../../page/markers.ts'
 import { canonicalText } from '../../../page/page-text.ts'
-import { areArticleImages } from '../../kit/page/images.ts'
+import { areArticleImages, isUploaded } from '../../kit/page/images.ts'
 import { writeText } from '../../kit/staged/page/field-writing.ts'
 import type { DraftState, WechatMpCommands, WechatMpSpec } from '../wechat-mp-commands.ts'
 import {
@@ -18,7 +18,6 @@ import {
   fields,
   findEditor,
   isEmptyField,
-  isUploaded,
   keysOf,
   textIn,
 } from './wechat-mp-fields.ts'

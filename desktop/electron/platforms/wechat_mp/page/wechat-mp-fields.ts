@@ -75,11 +75,6 @@ export function contentImages(scope: Element | undefined): ContentImage[] {
     }))
 }
 
-/** The platform has it, and the page has decoded it. */
-export function isUploaded({ key, loaded }: ShownImage): boolean {
-  return key !== '' && loaded
-}
-
 export function keysOf(images: readonly ShownImage[]): string[] {
   return images.map(({ key }) => key)
 }

@@ -1,9 +1,9 @@
 /** Which control is which of the three steps, and what must have happened before each may pass. */
 import { only } from '../../../page/elements.ts'
+import { refusal } from '../../kit/page/page-basics.ts'
 import { findProblem } from '../../kit/staged/page/platform-problem.ts'
 import { publishLabel, visiblePublishControls } from '../../kit/staged/page/publish-controls.ts'
 import { stagedGuardCommands, type StagedGuard } from '../../kit/staged/page/staged-guard.ts'
-import { refuse } from '../../kit/staged/page/staged-page.ts'
 import type { SubmitTarget } from '../../kit/staged/staged-commands.ts'
 import type { TargetRequest, WechatMpSpec } from '../wechat-mp-commands.ts'
 import { FINAL_STEP, OPTIONS_STAMP } from '../wechat-mp-intent.ts'
@@ -72,8 +72,8 @@ function canAdvance(step: string, nonce: string): boolean {
 }
 
 function obstacle(expected: Pick<WechatMpSpec, 'notificationPolicy'>): SubmitTarget | undefined {
-  if (notifies(expected)) return { ...refuse('settings'), error: OPTIONS_UNSUPPORTED }
+  if (notifies(expected)) return { ...refusal('settings'), error: OPTIONS_UNSUPPORTED }
   const open = publicationDialog()
-  if (open?.kind === 'unknown') return { ...refuse('settings'), error: open.error }
-  return !open && visiblePublishControls(GUARD).length > 1 ? refuse('ambiguous') : undefined
+  if (open?.kind === 'unknown') return { ...refusal('settings'), error: open.error }
+  return !open && visiblePublishControls(GUARD).length > 1 ? refusal('ambiguous') : undefined
 }

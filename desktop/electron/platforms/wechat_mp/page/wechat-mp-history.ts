@@ -3,7 +3,7 @@ import { DAY_MS, readBeijingTime } from '../../../page/beijing-time.ts'
 import { ancestorsOf } from '../../../page/elements.ts'
 import { canonicalText } from '../../../page/page-text.ts'
 import { allVisible, HANDOFF_NOTICE, isVisible } from '../../../page/visibility.ts'
-import { SHOWN, wordsOf } from '../../kit/staged/page/staged-page.ts'
+import { SHOWN, wordsOf } from '../../kit/page/page-basics.ts'
 import type { ReviewStatus } from '../../kit/staged/staged-commands.ts'
 
 const OWN = { ...SHOWN, outside: `article,[contenteditable],textarea,${HANDOFF_NOTICE}` }

@@ -1,9 +1,10 @@
 /** The controls and panels that put an image into the body. The cover's and the avatar's look alike. */
-import { all, innermost } from '../../../page/elements.ts'
+import { innermost } from '../../../page/elements.ts'
 import { canonicalText } from '../../../page/page-text.ts'
+import { entryLabel, isForBody } from '../../kit/page/body-image-entries.ts'
 import { imageInputs } from '../../kit/page/images.ts'
+import { wordsOf } from '../../kit/page/page-basics.ts'
 import { isDisabled } from '../../kit/staged/page/publish-controls.ts'
-import { wordsOf } from '../../kit/staged/page/staged-page.ts'
 import { BUTTONS, DIALOG, HEADING, PUBLICATION_SUBJECT, shown } from './wechat-mp-page.ts'
 
 export const TOOLBAR_ENTRY = '#js_media_list #js_editor_insertimage'
@@ -11,9 +12,7 @@ export const TOOLBAR_ENTRY = '#js_media_list #js_editor_insertimage'
 const TOOLBAR_ENTRIES = `${TOOLBAR_ENTRY},.edui-for-insertimage`
 const DIALOGS = `${DIALOG},.edui-dialog`
 const UPLOAD_PANEL = '.image-upload-panel'
-const COVER_OR_AVATAR = '[class*="cover"],[id*="cover"],[aria-label*="封面"],[class*="avatar"]'
 const OTHER_SUBJECT = /封面|裁剪|头像|创作来源/u
-const SCOPE_MARK = 'data-vyr-image-picker'
 
 export function imagePanels(): HTMLElement[] {
   const panels = shown(`${DIALOGS},${UPLOAD_PANEL}`).filter((panel) => {
@@ -28,7 +27,7 @@ export function imagePanels(): HTMLElement[] {
 export function imageEntries(): HTMLElement[] {
   const entries = shown(`${BUTTONS},label,[title],[aria-label],${TOOLBAR_ENTRIES}`).filter(
     (entry) =>
-      (entry.matches(TOOLBAR_ENTRIES) || /^(?:插入|添加|上传)?图片$/u.test(labelOf(entry))) &&
+      (entry.matches(TOOLBAR_ENTRIES) || /^(?:插入|添加|上传)?图片$/u.test(entryLabel(entry))) &&
       isForBody(entry) &&
       !isDisabled(entry) &&
       !entry.closest(DIALOGS) &&
@@ -52,26 +51,12 @@ export function fileInputs(scope: Element): HTMLInputElement[] {
   )
 }
 
-/** The host answers only a file chooser whose input lies in the marked element. */
-export function markUploadScope(scope: Element): void {
-  for (const marked of all(document, `[${SCOPE_MARK}]`)) marked.removeAttribute(SCOPE_MARK)
-  scope.setAttribute(SCOPE_MARK, 'body')
-}
-
 function pressable(scope: Element, selector: string, labels: readonly string[]): HTMLElement[] {
   return innermost(
     shown(selector, scope).filter(
-      (control) => labels.includes(labelOf(control)) && !isDisabled(control),
+      (control) => labels.includes(entryLabel(control)) && !isDisabled(control),
     ),
   )
-}
-
-function labelOf(control: HTMLElement): string {
-  return canonicalText(control.ariaLabel || control.title || control.textContent)
-}
-
-function isForBody(element: Element): boolean {
-  return element.closest(COVER_OR_AVATAR) === null
 }
 
 function submitsForm(entry: Element): boolean {

@@ -3,18 +3,18 @@ import { selectMarker, textNodesOf } from '../../../page/editing.ts'
 import { markerPositions } from '../../../page/markers.ts'
 import { canonicalText } from '../../../page/page-text.ts'
 import { isVisible } from '../../../page/visibility.ts'
-import { sameList } from '../../kit/image-keys.ts'
-import { tagUploadInput } from '../../kit/page/images.ts'
-import { documentMarks, SHOWN } from '../../kit/staged/page/staged-page.ts'
+import { sameList } from '../../kit/lists.ts'
+import { markPickerScope } from '../../kit/page/body-image-entries.ts'
+import { isUploaded, isUploadId, tagUploadInput } from '../../kit/page/images.ts'
+import { documentMarks, SHOWN } from '../../kit/page/page-basics.ts'
 import type { ImageAnswer, ImageRequest, WechatMpCommands } from '../wechat-mp-commands.ts'
-import { contentImages, findEditor, isUploaded, keysOf } from './wechat-mp-fields.ts'
+import { contentImages, findEditor, keysOf } from './wechat-mp-fields.ts'
 import {
   fileInputs,
   imageEntries,
   imagePanels,
   insertControls,
   localUploadEntries,
-  markUploadScope,
   TOOLBAR_ENTRY,
 } from './wechat-mp-image-entries.ts'
 import { shown } from './wechat-mp-page.ts'
@@ -65,7 +65,7 @@ export function openImageEntry({ marker, openEntry }: ImageRequest): ImageAnswer
   const known = marks().__vyrWechatMpImageUpload
   const job = known?.marker === marker ? known : newJob(body, marker, entry)
   marks().__vyrWechatMpImageUpload = job
-  markUploadScope(scope)
+  markPickerScope(scope)
   if (!panel && openEntry !== false && !job.entryOpened) {
     job.entryOpened = true
     entry?.click()
@@ -79,9 +79,9 @@ export function offerUpload(request: WechatMpCommands['imageUpload']['input']): 
   const { job, scope } = upload
   const refuse = (reason: string) => ({ inputReady: false, reason })
   const uploadId = request.uploadId?.toLowerCase() ?? ''
-  if (!/^[0-9a-f-]{36}$/u.test(uploadId)) return refuse('invalid-upload')
+  if (!isUploadId(uploadId)) return refuse('invalid-upload')
   if (!scope || !isVisible(scope, SHOWN)) return refuse(MISSING)
-  markUploadScope(scope)
+  markPickerScope(scope)
   job.previewBefore ??= keysOf(contentImages(scope))
 
   const [input, anotherInput] = fileInputs(scope)

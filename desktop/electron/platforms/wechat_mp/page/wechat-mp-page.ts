@@ -2,7 +2,7 @@
 import { innermost, only } from '../../../page/elements.ts'
 import { canonicalText } from '../../../page/page-text.ts'
 import { allVisible } from '../../../page/visibility.ts'
-import { SHOWN } from '../../kit/staged/page/staged-page.ts'
+import { SHOWN } from '../../kit/page/page-basics.ts'
 
 export const DIALOG = '[role="dialog"],.weui-desktop-dialog'
 export const BUTTONS = 'button,a,[role="button"]'

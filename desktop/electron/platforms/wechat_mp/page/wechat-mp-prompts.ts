@@ -2,8 +2,8 @@
 import { WECHAT_USE_STATEMENT } from '../../../core/settings/wechat-statement.ts'
 import { innermost, only } from '../../../page/elements.ts'
 import { canonicalText } from '../../../page/page-text.ts'
+import { wordsOf } from '../../kit/page/page-basics.ts'
 import { publishLabel } from '../../kit/staged/page/publish-controls.ts'
-import { wordsOf } from '../../kit/staged/page/staged-page.ts'
 import { ARTICLE, DIALOG, shown } from './wechat-mp-page.ts'
 
 const SOURCE_NOTICE = canonicalText(

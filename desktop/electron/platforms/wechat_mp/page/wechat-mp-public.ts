@@ -2,12 +2,12 @@
 import { innermost, outermost } from '../../../page/elements.ts'
 import { scrollToCentre } from '../../../page/hit-test.ts'
 import { allVisible } from '../../../page/visibility.ts'
-import { areArticleImages } from '../../kit/page/images.ts'
-import { showsTitle } from '../../kit/page/text-match.ts'
+import { areArticleImages, isUploaded } from '../../kit/page/images.ts'
 import { findPublicArticle } from '../../kit/page/public-article.ts'
+import { showsTitle } from '../../kit/page/text-match.ts'
 import { publicWechatMpNavigationUrl } from '../wechat-mp-addresses.ts'
 import type { PublicState, WechatMpSpec } from '../wechat-mp-commands.ts'
-import { contentImages, isUploaded } from './wechat-mp-fields.ts'
+import { contentImages } from './wechat-mp-fields.ts'
 import { structureOf } from './wechat-mp-structure.ts'
 
 export function checkPublicPage(spec: WechatMpSpec, address: string): PublicState {

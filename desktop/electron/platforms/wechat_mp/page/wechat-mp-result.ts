@@ -3,7 +3,7 @@ import { addressIn } from '../../../page/elements.ts'
 import { canonicalText } from '../../../page/page-text.ts'
 import type { Refusal } from '../../kit/common-commands.ts'
 import { clickTarget } from '../../kit/page/controls.ts'
-import { refuse, wordsOf } from '../../kit/staged/page/staged-page.ts'
+import { refusal, wordsOf } from '../../kit/page/page-basics.ts'
 import type { ResultTarget } from '../../kit/staged/staged-commands.ts'
 import {
   isWechatMpPublicationHistory,
@@ -32,7 +32,7 @@ export function resultTarget(request: WechatMpResultRequest, address: string): R
   const found = findArticle(request, address)
   if ('ready' in found) return found
   const { isHome, row } = found
-  if (!isHome && row?.status !== 'published') return refuse(row?.status ?? 'row-unconfirmed')
+  if (!isHome && row?.status !== 'published') return refusal(row?.status ?? 'row-unconfirmed')
   const page = new URL(address)
   const isOtherStep = (step: string) => (request.step ?? step) !== step
 
@@ -40,28 +40,28 @@ export function resultTarget(request: WechatMpResultRequest, address: string): R
   const [first] = links
   if (!first) {
     const [entry, another] = isHome && request.allowHistory ? historyEntries(page) : []
-    if (another) return refuse('ambiguous')
+    if (another) return refusal('ambiguous')
     const target = entry && clickTarget(entry, 'open-result', 'history')
-    if (!target) return refuse('missing')
-    return isOtherStep('history') ? refuse('stage') : target
+    if (!target) return refusal('missing')
+    return isOtherStep('history') ? refusal('stage') : target
   }
-  if (links.some(({ url }) => url !== first.url)) return refuse('ambiguous')
-  if (isOtherStep('result')) return refuse('stage')
+  if (links.some(({ url }) => url !== first.url)) return refusal('ambiguous')
+  if (isOtherStep('result')) return refusal('stage')
   const target = clickTarget(first.link, 'open-result', 'result')
-  return target ? { ...target, url: first.url } : refuse('covered')
+  return target ? { ...target, url: first.url } : refusal('covered')
 }
 
 function findArticle(request: WechatMpResultRequest, address: string): Finding {
   const { nonce, confirmed, submittedAt = Number.NaN, now = Date.now() } = request
-  if (!nonce || (confirmed !== true && !finalIntentOf(nonce))) return refuse('intent')
+  if (!nonce || (confirmed !== true && !finalIntentOf(nonce))) return refusal('intent')
   const isHome = isWechatMpPublicationHome(address)
   const isHistory = isHistoryList(address)
   const { titles, bodies } = fields()
   const isBusy = titles.length + bodies.length + openDialogs().length > 0
-  if (isBusy || !(isHome || isHistory)) return refuse('result-page')
+  if (isBusy || !(isHome || isHistory)) return refusal('result-page')
   if (isHome || !Number.isFinite(submittedAt)) return { isHome }
   const [title, another] = titleElements(request.title)
-  if (!title || another) return refuse(title ? 'ambiguous' : 'missing')
+  if (!title || another) return refusal(title ? 'ambiguous' : 'missing')
   return { isHome, row: rowAround(title, { submittedAt, now }) }
 }
 

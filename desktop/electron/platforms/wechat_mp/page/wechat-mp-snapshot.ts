@@ -1,12 +1,13 @@
 /** The draft as the guard judges it at the moment of a click, and what to say when it has changed. */
-import { sameList } from '../../kit/image-keys.ts'
+import { sameList } from '../../kit/lists.ts'
+import { isUploaded } from '../../kit/page/images.ts'
 import { findProblem } from '../../kit/staged/page/platform-problem.ts'
 import type { Verdict } from '../../kit/staged/page/staged-guard.ts'
 import type { PlatformProblem, StagedGuardInput } from '../../kit/staged/staged-commands.ts'
 import type { WechatMpSpec } from '../wechat-mp-commands.ts'
 import { coverPreviewReady } from './wechat-mp-cover-images.ts'
 import { compareDraft } from './wechat-mp-draft.ts'
-import { isUploaded, keysOf } from './wechat-mp-fields.ts'
+import { keysOf } from './wechat-mp-fields.ts'
 import type { Snapshot } from './wechat-mp-marks.ts'
 import { AI_SOURCE, isDeclared } from './wechat-mp-source.ts'
 

@@ -1,8 +1,8 @@
 /** The declaration of where an article comes from: in the editor, or when WeChat prompts for it. */
 import { innermost } from '../../../page/elements.ts'
 import { isEnabled, labelled } from '../../kit/page/controls.ts'
+import { documentMarks, wordsOf } from '../../kit/page/page-basics.ts'
 import { isDisabled } from '../../kit/staged/page/publish-controls.ts'
-import { documentMarks, wordsOf } from '../../kit/staged/page/staged-page.ts'
 import type { SourceRequest, SourceState } from '../wechat-mp-commands.ts'
 import { guardStateOf, hasTakenSteps, publicationMarks } from './wechat-mp-marks.ts'
 import { BUTTONS, CHOICES, DIALOG, shown } from './wechat-mp-page.ts'

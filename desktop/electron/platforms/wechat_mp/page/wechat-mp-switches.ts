@@ -1,7 +1,7 @@
 /** The switches of the publication's options: notifying all followers or a group, and scheduling. */
 import { all, only } from '../../../page/elements.ts'
 import { isVisible } from '../../../page/visibility.ts'
-import { SHOWN, wordsOf } from '../../kit/staged/page/staged-page.ts'
+import { SHOWN, wordsOf } from '../../kit/page/page-basics.ts'
 import { childOf, childrenOf } from './wechat-mp-page.ts'
 
 export const SETTINGS =

@@ -1,7 +1,7 @@
 /** How a body is built, for the day on which the platform changes it. Values appear only as digests. */
-import { isRecord } from '#bridge/shapes.ts'
+import { isRecord, isWellFormedText } from '#bridge/shapes.ts'
 import { sha256 } from '../../../core/digest.ts'
-import { isSoundText, ownValue } from '../shared/plain-data.ts'
+import { ownValue } from '../shared/plain-data.ts'
 import { must, reasonOf } from '../shared/refused.ts'
 import { words } from '../shared/step-row.ts'
 import { MAX_BODY, tryJson } from './bounded-json.ts'
@@ -46,7 +46,7 @@ export interface XiaohongshuGenerationProjection {
 type Projection = XiaohongshuGenerationProjection
 
 export function summarize(text: string): Projection {
-  must(isSoundText(text, Infinity), 'body-format-invalid')
+  must(isWellFormedText(text, Infinity), 'body-format-invalid')
   const bytes = Buffer.byteLength(text)
   must(bytes <= MAX_BODY, 'body-limit')
   const root = tryJson(text)

@@ -1,4 +1,6 @@
-import { isPlainObject, isSoundText } from '../shared/plain-data.ts'
+import { isWellFormedText } from '#bridge/shapes.ts'
+import { findJson } from '../../../core/foreign-data.ts'
+import { isPlainObject } from '../shared/plain-data.ts'
 import { must, refuse } from '../shared/refused.ts'
 
 /** Of either body of the generation, in UTF-16 units and in bytes. */
@@ -13,16 +15,12 @@ const FORBIDDEN_KEYS = ['__proto__', 'constructor', 'prototype']
 
 /** Undefined for a text that is no JSON. */
 export function tryJson(text: unknown): unknown {
-  try {
-    return typeof text === 'string' ? JSON.parse(text) : undefined
-  } catch {
-    return undefined
-  }
+  return typeof text === 'string' ? findJson(text) : undefined
 }
 
 /** Refuses with the given reason what is no sound JSON, and by its own what is too large to walk. */
 export function boundedJson(text: unknown, reason: string): unknown {
-  must(isSoundText(text, MAX_BODY) && Buffer.byteLength(text) <= MAX_BODY, reason)
+  must(isWellFormedText(text, MAX_BODY) && Buffer.byteLength(text) <= MAX_BODY, reason)
   let values = 0
   const visit = (value: unknown, depth: number): void => {
     values += 1
@@ -44,10 +42,10 @@ export function isMetadata(value: unknown, maxEntries = 32): boolean {
     member === null ||
     typeof member === 'boolean' ||
     isNumberFrom(-MAX_NUMBER, member) ||
-    isSoundText(member, 2048)
+    isWellFormedText(member, 2048)
   return (
     entries.length <= maxEntries &&
-    entries.every(([key, member]) => isSoundText(key, 128) && isShort(member))
+    entries.every(([key, member]) => isWellFormedText(key, 128) && isShort(member))
   )
 }
 
@@ -56,7 +54,7 @@ export function isNumberFrom(min: number, value: unknown): value is number {
 }
 
 function isSoundValue(value: unknown): boolean {
-  if (typeof value === 'string') return isSoundText(value, MAX_BODY)
+  if (typeof value === 'string') return isWellFormedText(value, MAX_BODY)
   if (typeof value === 'number') return Number.isFinite(value)
   if (Array.isArray(value)) return value.length <= MAX_ITEMS
   if (!isPlainObject(value)) return value !== undefined

@@ -1,4 +1,5 @@
-import { isRecord, isWhole } from '#bridge/shapes.ts'
+import { isWhole } from '#bridge/shapes.ts'
+import { membersOf } from '../../../core/foreign-data.ts'
 import { XIAOHONGSHU } from '../../../core/settings/platforms.ts'
 import { bodyText } from '../../kit/body-text.ts'
 import type { ProtocolRecord } from '../../kit/debugger-tap.ts'
@@ -62,7 +63,7 @@ export class GenerationExchange {
     params: ProtocolRecord,
     frame?: BoundDocument,
   ): ExchangeProgress | undefined {
-    const { url, method, postData } = isRecord(params.request) ? params.request : {}
+    const { url, method, postData } = membersOf(params.request)
     if (url !== GENERATION_URL || method !== 'POST') return undefined
     must(frame, 'request-before-ready')
     if (params.frameId !== frame.frameId) {

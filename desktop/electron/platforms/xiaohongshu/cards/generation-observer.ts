@@ -1,14 +1,13 @@
 import { randomUUID } from 'node:crypto'
 import type { WebContents } from 'electron'
-import { parseSecureAddress } from '../../../core/outside-address.ts'
 import { after } from '../../../core/timers.ts'
 import { DebuggerTap, TapError, type ProtocolRecord } from '../../kit/debugger-tap.ts'
 import { isOwnedXiaohongshuLayoutEvidence } from '../layout/proof/layout-evidence.ts'
 import { leavesDocument } from '../shared/document-events.ts'
-import { findMainDocument, type BoundDocument } from '../shared/main-document.ts'
+import { findMainDocument, isCreatorPage, type BoundDocument } from '../shared/main-document.ts'
 import { frozen } from '../shared/plain-data.ts'
 import { must, reasonOf } from '../shared/refused.ts'
-import { CREATOR_ORIGIN } from '../xiaohongshu-addresses.ts'
+import { limitedMs } from '../shared/time-limits.ts'
 import { CardDownloads } from './card-downloads.ts'
 import type {
   GenerationStage,
@@ -27,7 +26,6 @@ import {
 } from './generation-receipt.ts'
 
 const OBSERVATION_MS = 600_000
-const MAX_ADDRESS_LENGTH = 8192
 const MAX_ELAPSED_MS = 3_600_000
 /** How often a paused run's clock is looked at, at most. */
 const RECHECK_MS = 1000
@@ -77,11 +75,11 @@ class GenerationObserver implements XiaohongshuGenerationObserver {
   private stopTimer?: () => void
 
   constructor(contents: WebContents, options: ObserverOptions) {
-    this.observationMs = clamp(options.observationTimeoutMs, OBSERVATION_MS, OBSERVATION_MS)
+    this.observationMs = limitedMs(options.observationTimeoutMs, OBSERVATION_MS)
     this.now = () => readClock(options.now ?? (() => performance.now()))
     try {
       if (contents.isDestroyed() || !contents.debugger.isAttached()) return
-      this.subscribe(contents, clamp(options.commandTimeoutMs, 1500, 10_000))
+      this.subscribe(contents, limitedMs(options.commandTimeoutMs, 1500, 10_000))
       this.state = 'attached'
     } catch {
       this.unsubscribe()
@@ -274,17 +272,8 @@ class GenerationObserver implements XiaohongshuGenerationObserver {
   }
 }
 
-function isCreatorPage({ href }: BoundDocument): boolean {
-  return href.length <= MAX_ADDRESS_LENGTH && parseSecureAddress(href)?.origin === CREATOR_ORIGIN
-}
-
 function timedOut(error: unknown): boolean {
   return error instanceof TapError && error.reason === 'command-timeout'
-}
-
-function clamp(givenMs: number | undefined, defaultMs: number, maxMs: number): number {
-  if (givenMs === undefined || !Number.isFinite(givenMs)) return defaultMs
-  return Math.min(Math.max(Math.floor(givenMs), 1), maxMs)
 }
 
 function readClock(now: () => number): number {

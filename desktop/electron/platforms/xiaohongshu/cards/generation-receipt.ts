@@ -1,8 +1,9 @@
 /** Decides whether an exchange is the platform painting the certified note in the verified layout. */
 import { isDeepStrictEqual } from 'node:util'
-import { isWhole } from '#bridge/shapes.ts'
+import { isWellFormedText, isWhole } from '#bridge/shapes.ts'
 import { sha256 } from '../../../core/digest.ts'
 import { normalizePublishingText } from '../../../publishing/content/publishing-text.ts'
+import { areDistinct } from '../../kit/lists.ts'
 import {
   XHS_LAYOUT_LIMITS as LIMITS,
   type PlacedImage,
@@ -10,8 +11,8 @@ import {
   type XiaohongshuSourceCertificate,
 } from '../layout/layout-contract.ts'
 import { isOwnedXiaohongshuLayoutEvidence } from '../layout/proof/layout-evidence.ts'
-import { assetKey, hasDuplicates } from '../shared/asset-key.ts'
-import { frozen, isSoundText, plainList, plainRecord } from '../shared/plain-data.ts'
+import { assetKey } from '../shared/asset-key.ts'
+import { frozen, plainList, plainRecord } from '../shared/plain-data.ts'
 import { must, reasonOf } from '../shared/refused.ts'
 import { boundedJson, isMetadata, isNumberFrom, MAX_NUMBER } from './bounded-json.ts'
 import { requestCards, type CardItem } from './request-cards.ts'
@@ -127,7 +128,7 @@ function checkConfig(value: unknown, source: XiaohongshuSourceCertificate): void
   must(cover, 'cover-schema-invalid')
   const { author, summary, decorationKeys } = source.cover
   const holdsOnlyTitle =
-    isSoundText(cover.titleText, LIMITS.title) &&
+    isWellFormedText(cover.titleText, LIMITS.title) &&
     onOneLine(cover.titleText) === onOneLine(source.title) &&
     [author, summary, decorationKeys].every(({ length }) => length === 0) &&
     COVER_TEXTS.every((key) => cover[key] === '') &&
@@ -180,6 +181,6 @@ function renderedAddresses(body: unknown, cardCount: number): string[] {
   must(addresses.length === cardCount, 'response-card-count-mismatch')
   const keys = addresses.map((address) => assetKey(address, 'generation'))
   must(!keys.includes(''), 'response-url-invalid')
-  must(!hasDuplicates(keys), 'response-duplicate-url')
+  must(areDistinct(keys), 'response-duplicate-url')
   return addresses.map(String)
 }

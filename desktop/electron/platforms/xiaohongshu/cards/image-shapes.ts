@@ -1,6 +1,7 @@
 /** How the request for the cards describes its images, without their addresses. */
 import { isRecord } from '#bridge/shapes.ts'
 import { sha256 } from '../../../core/digest.ts'
+import { listOf } from '../../../core/foreign-data.ts'
 import { XHS_LAYOUT_LIMITS as LIMITS } from '../layout/layout-contract.ts'
 import { ownValue, plainList } from '../shared/plain-data.ts'
 import { words } from '../shared/step-row.ts'
@@ -59,8 +60,4 @@ function shapeOf(holder: unknown): Shape {
 
 function schemeOf(address: string): string {
   return /^(https?|blob):/u.exec(address)?.[1] ?? 'other'
-}
-
-function listOf(value: unknown): unknown[] {
-  return Array.isArray(value) ? value : []
 }

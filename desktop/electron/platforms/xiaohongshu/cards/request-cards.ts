@@ -1,13 +1,8 @@
 /** What the request asks the platform to paint. A node that could paint anything else is refused. */
+import { isWellFormedText } from '#bridge/shapes.ts'
 import { XHS_LAYOUT_LIMITS as LIMITS, type TextItem } from '../layout/layout-contract.ts'
 import { assetKey } from '../shared/asset-key.ts'
-import {
-  isPlainObject,
-  isSoundText,
-  ownValue,
-  plainList,
-  plainRecord,
-} from '../shared/plain-data.ts'
+import { isPlainObject, ownValue, plainList, plainRecord } from '../shared/plain-data.ts'
 import { must, refuse } from '../shared/refused.ts'
 import { words } from '../shared/step-row.ts'
 import { isMetadata, isNumberFrom } from './bounded-json.ts'
@@ -69,7 +64,7 @@ function paragraphItems(node: object, totals: Totals): CardItem[] {
 
 function textItem(node: object, totals: Totals): CardItem {
   const { text, marks = [] } = plainRecord(node, ['type', 'text'], ['marks']) ?? {}
-  must(isSoundText(text, LIMITS.text), 'request-text-schema-invalid')
+  must(isWellFormedText(text, LIMITS.text), 'request-text-schema-invalid')
   must(plainList(marks, MAX_MARKS)?.every(isMark), UNKNOWN_NODE)
   totals.text += text.length
   must(totals.text <= LIMITS.text, OVER_BUDGET)
@@ -110,6 +105,6 @@ function keyOfEntry(value: unknown): string {
     isNumberFrom(-1, width) &&
     isNumberFrom(-1, height) &&
     (percent === 100 || percent === '100') &&
-    isSoundText(uuid, 128)
+    isWellFormedText(uuid, 128)
   return isPlain ? assetKey(src, 'generation') : ''
 }

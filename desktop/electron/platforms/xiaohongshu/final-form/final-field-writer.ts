@@ -1,6 +1,6 @@
-import { insertText, pressKey } from '../../kit/native-keys.ts'
+import { isWellFormedText } from '#bridge/shapes.ts'
 import type { PublishingWindow } from '../../../publishing/window/window-contract.ts'
-import { isSoundText } from '../shared/plain-data.ts'
+import { insertText, pressKey } from '../../kit/native-keys.ts'
 import { must, Refused } from '../shared/refused.ts'
 import { isTargetOf, type Reply, type StepWindow } from '../shared/steps.ts'
 import { FINAL_LIMITS, type ControlsInput } from './final-form-contract.ts'
@@ -62,7 +62,7 @@ class FieldAttempt {
     const value = input[field]
     const topics = field === 'caption' ? readTopicList(input.topics ?? []) : []
     must(field === 'title' || field === 'caption', 'invalid-final-field')
-    must(isSoundText(value, FINAL_LIMITS.typedCaption) && topics, 'invalid-final-field')
+    must(isWellFormedText(value, FINAL_LIMITS.typedCaption) && topics, 'invalid-final-field')
 
     const state = await this.read('final-controls-state', input)
     must(state.ready === true, 'final-controls-unconfirmed')

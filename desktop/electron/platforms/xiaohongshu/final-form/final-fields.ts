@@ -1,6 +1,7 @@
+import { isWellFormedText } from '#bridge/shapes.ts'
 import { findElements, parseHtml, textContent } from '../../../publishing/content/inert-html.ts'
 import { publishFail } from '../../../publishing/publishing-error.ts'
-import { frozen, isSoundText } from '../shared/plain-data.ts'
+import { frozen } from '../shared/plain-data.ts'
 import { splitTopics } from '../shared/topic-tokens.ts'
 import { FINAL_LIMITS, type FinalFields } from './final-form-contract.ts'
 
@@ -28,13 +29,13 @@ export function deriveXiaohongshuFinalFields(
     .map((element) => textContent(element).trim())
     .find((text) => text !== '' && !markers.has(text))
   // A caption is a whole paragraph or nothing: a cut one could say something else.
-  const source = isSoundText(paragraph, FINAL_LIMITS.typedCaption) ? paragraph : ''
+  const source = isWellFormedText(paragraph, FINAL_LIMITS.typedCaption) ? paragraph : ''
   return frozen({ title, ...parseXiaohongshuCaptionTopics(source), declareAI })
 }
 
 /** Takes the "#" tokens out of a text. One that can't be a topic stays as it was written. */
 export function parseXiaohongshuCaptionTopics(text: unknown = ''): CaptionTopics {
-  if (!isSoundText(text, MAX_SCANNED_LENGTH)) return NO_CAPTION
+  if (!isWellFormedText(text, MAX_SCANNED_LENGTH)) return NO_CAPTION
   const { caption, topics } = splitTopics(text, CLOSING_MARKS)
   return caption.length > FINAL_LIMITS.typedCaption ? NO_CAPTION : frozen({ caption, topics })
 }

@@ -1,6 +1,6 @@
 /** How the host reads what the page says of its form. */
-import { hasExactKeys, isRecord } from '#bridge/shapes.ts'
-import { isPlainObject, isSoundText, plainList, plainRecord } from '../shared/plain-data.ts'
+import { hasExactKeys, isRecord, isWellFormedText } from '#bridge/shapes.ts'
+import { isPlainObject, plainList, plainRecord } from '../shared/plain-data.ts'
 import {
   FINAL_LIMITS,
   GRANTS_NOTHING,
@@ -20,7 +20,7 @@ type Shape = Record<string, (value: unknown) => boolean>
 const is = (expected: unknown) => (value: unknown) => value === expected
 const isFlag = (value: unknown) => typeof value === 'boolean'
 const isHostFlag = (value: unknown) => value === null || isFlag(value)
-const isText = (max: number) => (value: unknown) => isSoundText(value, max)
+const isText = (max: number) => (value: unknown) => isWellFormedText(value, max)
 const isListOf = (max: number, test: (item: unknown) => boolean) => (value: unknown) =>
   plainList(value, max)?.every(test) === true
 const has = (shape: Shape) => (value: unknown) =>
@@ -98,7 +98,7 @@ export function copyPlain<Value>(original: Value): Value {
   function copy(value: unknown): unknown {
     if (++values > MAX_VALUES) return invalid()
     if (value === null || isFlag(value) || Number.isFinite(value)) return value
-    if (isSoundText(value, MAX_TEXT)) {
+    if (isWellFormedText(value, MAX_TEXT)) {
       textUnits += value.length
       return textUnits <= MAX_ALL_TEXTS ? value : invalid()
     }

@@ -1,12 +1,12 @@
 /** Host and page judge the form by these same rules, so that what was verified can also be armed. */
-import { isRecord, isWhole } from '#bridge/shapes.ts'
+import { isRecord, isWellFormedText, isWhole } from '#bridge/shapes.ts'
 import { parseSecureAddress } from '../../../core/outside-address.ts'
 import { XIAOHONGSHU } from '../../../core/settings/platforms.ts'
-import { assetKey, hasDuplicates } from '../shared/asset-key.ts'
-import { hasUuidForm, isSoundText, plainList, plainRecord } from '../shared/plain-data.ts'
+import { areDistinct } from '../../kit/lists.ts'
+import { assetKey, isLocalUuidSource } from '../shared/asset-key.ts'
+import { comparableText } from '../shared/note-identity.ts'
+import { plainList, plainRecord } from '../shared/plain-data.ts'
 import { FINAL_LIMITS, type FinalFields, type XiaohongshuFinalForm } from './final-form-contract.ts'
-
-const BLOB_PREFIX = `blob:https://${XIAOHONGSHU.creatorHost}/`
 
 /** True for each field in which the form differs from what it should hold. */
 export type FieldNeeds = Readonly<Record<'title' | 'caption' | 'topics' | 'ai', boolean>>
@@ -25,7 +25,7 @@ export function canPublish({ host }: XiaohongshuFinalForm): boolean {
 }
 
 export function sameText(one: string, other: string): boolean {
-  return comparable(one) === comparable(other)
+  return comparableText(one) === comparableText(other)
 }
 
 export function sameTopics(found: readonly string[], expected: readonly string[]): boolean {
@@ -39,7 +39,10 @@ export function readFinalFields(value: unknown): FinalFields | undefined {
   const { title, caption, topics, declareAI } =
     plainRecord(value, ['title', 'caption', 'topics', 'declareAI']) ?? {}
   const names = readTopicList(topics)
-  if (!isSoundText(title, FINAL_LIMITS.title) || !isSoundText(caption, FINAL_LIMITS.caption)) {
+  if (
+    !isWellFormedText(title, FINAL_LIMITS.title) ||
+    !isWellFormedText(caption, FINAL_LIMITS.caption)
+  ) {
     return undefined
   }
   if (!names || typeof declareAI !== 'boolean') return undefined
@@ -49,12 +52,12 @@ export function readFinalFields(value: unknown): FinalFields | undefined {
 /** A copy of a list of topics that can be typed. */
 export function readTopicList(value: unknown): string[] | undefined {
   const names = plainList(value, FINAL_LIMITS.topics)
-  if (!names?.every(isTopicName) || hasDuplicates(names)) return undefined
+  if (!names?.every(isTopicName) || !areDistinct(names)) return undefined
   return names.some((name) => name.includes('#')) ? undefined : names
 }
 
 export function isTopicName(value: unknown): value is string {
-  return isSoundText(value, FINAL_LIMITS.topicName) && value !== ''
+  return isWellFormedText(value, FINAL_LIMITS.topicName) && value !== ''
 }
 
 export function isNaturalSize(value: unknown): value is number {
@@ -63,9 +66,8 @@ export function isNaturalSize(value: unknown): value is number {
 
 /** What tells one card's image from another. Empty for an address that isn't the platform's. */
 export function cardKey(address: unknown): string {
-  if (!isSoundText(address, FINAL_LIMITS.address)) return ''
-  const isLocal = address.startsWith(BLOB_PREFIX) && hasUuidForm(address.slice(BLOB_PREFIX.length))
-  return isLocal ? address : assetKey(address)
+  if (!isWellFormedText(address, FINAL_LIMITS.address)) return ''
+  return isLocalUuidSource(address) ? address : assetKey(address)
 }
 
 export function isOnCreatorHost(address: string): boolean {
@@ -78,8 +80,4 @@ export function isGuardClosed(status: unknown, { needsForm }: { needsForm: boole
   const { installed, bindingMatches, allowPublish, hostState } = status
   const knowsHost = hostState === 'unique' || (hostState === 'absent' && !needsForm)
   return installed === true && bindingMatches === true && allowPublish === false && knowsHost
-}
-
-function comparable(text: string): string {
-  return text.normalize('NFC').replace(/\r\n?/gu, '\n')
 }

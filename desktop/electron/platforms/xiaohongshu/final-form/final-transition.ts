@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto'
 import { isRecord, isWhole } from '#bridge/shapes.ts'
+import { areDistinct } from '../../kit/lists.ts'
 import type { XiaohongshuLayoutEvidence } from '../layout/layout-contract.ts'
 import { validateXiaohongshuLayout } from '../layout/proof/layout-model.ts'
-import { hasDuplicates } from '../shared/asset-key.ts'
 import { frozen, plainRecord } from '../shared/plain-data.ts'
 import { must, reasonOf } from '../shared/refused.ts'
 import {
@@ -219,7 +219,7 @@ export class FinalTransition {
     const identities = cards.map(cardIdentity)
     const keys = identities.map(({ key }) => key)
     must(!keys.includes(''), 'final-card-identity-unconfirmed')
-    must(!hasDuplicates(keys), 'duplicate-final-card')
+    must(areDistinct(keys), 'duplicate-final-card')
     const pinned = this.pinnedCards ?? identities
     must(JSON.stringify(pinned) === JSON.stringify(identities), 'final-cards-changed')
     if (cards.every(isDecoded)) this.pinnedCards = pinned

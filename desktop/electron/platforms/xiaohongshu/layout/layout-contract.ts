@@ -45,7 +45,7 @@ export interface BodyCard<Image> {
   readonly items: readonly (TextItem | Image)[]
 }
 
-export type Cards<Image> = readonly [CoverCard<Image>, ...BodyCard<Image>[]]
+type Cards<Image> = readonly [CoverCard<Image>, ...BodyCard<Image>[]]
 
 /** Holds the article and signed addresses: it is compared, never logged. */
 export type XiaohongshuLayoutReadback =

@@ -1,6 +1,7 @@
 import { isRecord, isText, isWhole } from '#bridge/shapes.ts'
 import { XIAOHONGSHU } from '../../../core/settings/platforms.ts'
 import type { ProtocolRecord } from '../../kit/debugger-tap.ts'
+import { isScripted } from '../shared/document-events.ts'
 import { isProtocolId, type BoundDocument } from '../shared/main-document.ts'
 import { must, refuse } from '../shared/refused.ts'
 import { requestData, type RequestCheck } from './note-request.ts'
@@ -52,7 +53,7 @@ export class NoteExchange {
 
   private hearRequest(event: ProtocolRecord, fromChild: boolean): ExchangeStep | undefined {
     if (this.isBound(event)) refuse(event.redirectResponse ? 'redirect' : 'duplicate-request')
-    const { request, requestId, type } = event
+    const { request, requestId } = event
     must(isRecord(request) && isText(request.url, 0, Infinity), 'event-invalid')
     if (request.method !== 'POST' || request.url !== ENDPOINT) return undefined
 
@@ -68,7 +69,7 @@ export class NoteExchange {
       event.loaderId === document.loaderId && event.documentURL === document.href,
       'document-mismatch',
     )
-    must(isProtocolId(requestId) && (type === 'XHR' || type === 'Fetch'), 'event-invalid')
+    must(isProtocolId(requestId) && isScripted(event), 'event-invalid')
     must(!event.redirectResponse, 'redirect')
     this.requestId = requestId
     this.check = requestData(request.postData, this.expected)

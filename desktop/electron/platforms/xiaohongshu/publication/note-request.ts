@@ -1,24 +1,11 @@
 /** Judges the body of the publish request. A broken body is refused; one that differs is only noted. */
 import { isUuid } from '#bridge/identifiers.ts'
-import { isWhole } from '#bridge/shapes.ts'
+import { isWellFormedText, isWhole } from '#bridge/shapes.ts'
 import { sha256 } from '../../../core/digest.ts'
+import { areDistinct, sameList } from '../../kit/lists.ts'
 import { declarationMatches } from '../shared/declaration-bind.ts'
-import {
-  areDistinct,
-  isCaption,
-  isSameList,
-  isTitle,
-  MAX_CARDS,
-  MAX_FILE_ID_LENGTH,
-} from '../shared/note-identity.ts'
-import {
-  frozen,
-  isPlainObject,
-  isSoundText,
-  ownValue,
-  plainList,
-  plainRecord,
-} from '../shared/plain-data.ts'
+import { isCaption, isTitle, MAX_CARDS, MAX_FILE_ID_LENGTH } from '../shared/note-identity.ts'
+import { frozen, isPlainObject, ownValue, plainList, plainRecord } from '../shared/plain-data.ts'
 import { must } from '../shared/refused.ts'
 import { strictJson } from '../shared/strict-json.ts'
 import type { ExpectedPost, SEMANTIC_REASONS } from './publication-contract.ts'
@@ -96,7 +83,7 @@ export function requestData(postData: unknown, expected: ExpectedPost): RequestC
   const descField = fieldDiagnostic(common.desc, expected.caption)
   const matches = {
     cardCountMatch: cards.length === expected.cardCount,
-    traceMatch: isSameList(traceIds, postedIds),
+    traceMatch: sameList(traceIds, postedIds),
     declarationMatch: declarationMatches(binds.userDeclarationBind, expected.declareAI),
   }
   const textMatch = titleField.exactMatch === true && descField.exactMatch === true
@@ -147,7 +134,7 @@ function readTrace(trace: unknown): string[] {
 
 /** Wider than what a checkpoint takes: anything that can't be an address. */
 function isRequestFileId(value: unknown): value is string {
-  if (!isSoundText(value, MAX_FILE_ID_LENGTH) || value === '') return false
+  if (!isWellFormedText(value, MAX_FILE_ID_LENGTH) || value === '') return false
   return !LIKE_AN_ADDRESS.test(value) && !CONTROL_CHARACTER.test(value)
 }
 

@@ -5,13 +5,10 @@
 import type { PublishingStage } from '#bridge/publishing-snapshot.ts'
 import type { Receipt } from '../../../publishing/adapter-contract.ts'
 import { publishFail } from '../../../publishing/publishing-error.ts'
+import { areDistinct } from '../../kit/lists.ts'
 import type { CreatorVerifier } from '../receipt/creator-verifier.ts'
 import { XIAOHONGSHU_CHECKPOINTS } from '../receipt/receipt-checkpoint.ts'
-import {
-  areDistinct,
-  isNoteId,
-  type XiaohongshuCreatorExpectation,
-} from '../shared/note-identity.ts'
+import { isNoteId, type XiaohongshuCreatorExpectation } from '../shared/note-identity.ts'
 import { frozen } from '../shared/plain-data.ts'
 import { POLL_MS, restBetweenPolls } from '../shared/poll-interval.ts'
 import { NOTE_ORIGIN, publicXiaohongshuLongformUrl } from '../xiaohongshu-addresses.ts'

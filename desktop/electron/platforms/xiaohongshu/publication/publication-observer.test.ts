@@ -98,6 +98,15 @@ test('a page that leaves keeps its outcome, which counts once the intent is ther
   expect(early.observer.getResult()).toMatchObject({ historical: true, candidateId: NOTE.noteId })
 })
 
+test('a second request takes the outcome back also after a change of the history', async () => {
+  const { observer, page, post } = await posted()
+  page.tell('Page.navigatedWithinDocument', { frameId: 'main' })
+  page.exchange({ url: ELSEWHERE, method: 'POST' }, {})
+  expect(observer.getResult()).toMatchObject({ historical: true })
+  post()
+  expect([observer.snapshot().reason, observer.getResult()]).toEqual(['duplicate-request', null])
+})
+
 test.each<[string, string, PostChanges, string]>([
   ['response-verified-candidate', 'Network.responseReceived', {}, 'historical-complete'],
   ['response-verified-candidate', 'Network.loadingFinished', {}, 'historical-complete'],

@@ -1,14 +1,12 @@
 import type { WebContents } from 'electron'
 import { isRecord } from '#bridge/shapes.ts'
-import { parseSecureAddress } from '../../../core/outside-address.ts'
 import { after } from '../../../core/timers.ts'
 import { bodyText } from '../../kit/body-text.ts'
 import { DebuggerTap, TapError, type ProtocolRecord } from '../../kit/debugger-tap.ts'
-import { COMMAND_LIMIT_MS } from '../shared/command-limit.ts'
-import { findMainDocument, type BoundDocument } from '../shared/main-document.ts'
+import { findMainDocument, isCreatorPage, type BoundDocument } from '../shared/main-document.ts'
 import { must, reasonOf } from '../shared/refused.ts'
 import { MAX_BYTES } from '../shared/strict-json.ts'
-import { CREATOR_ORIGIN } from '../xiaohongshu-addresses.ts'
+import { COMMAND_LIMIT_MS, limitedMs } from '../shared/time-limits.ts'
 import { NoteExchange } from './note-exchange.ts'
 import { beginData } from './note-request.ts'
 import { responseData, type ResponseCheck } from './note-response.ts'
@@ -17,7 +15,6 @@ import { PublicationState } from './publication-state.ts'
 
 const OBSERVATION_TIMEOUT_MS = 30_000
 const MAX_OBSERVATION_TIMEOUT_MS = 1_800_000
-const MAX_ADDRESS_LENGTH = 8192
 
 const WAITING_FOR = {
   'request-seen': 'waiting-response',
@@ -59,8 +56,8 @@ class NotePublicationObserver implements PublicationObserver {
   constructor(page: WebContents, options: PublicationObserverOptions) {
     const { commandTimeoutMs, observationTimeoutMs } = options
     this.page = page
-    const commandMs = limited(commandTimeoutMs, COMMAND_LIMIT_MS, COMMAND_LIMIT_MS)
-    this.observationTimeoutMs = limited(
+    const commandMs = limitedMs(commandTimeoutMs, COMMAND_LIMIT_MS)
+    this.observationTimeoutMs = limitedMs(
       observationTimeoutMs,
       OBSERVATION_TIMEOUT_MS,
       MAX_OBSERVATION_TIMEOUT_MS,
@@ -123,9 +120,8 @@ class NotePublicationObserver implements PublicationObserver {
   private readonly onDestroyed = (): void => this.stop('closed', 'contents-destroyed')
 
   private bind(exchange: NoteExchange, document: BoundDocument | undefined): void {
-    must(document && document.href.length <= MAX_ADDRESS_LENGTH, 'main-frame-invalid')
-    const isCreatorPage = parseSecureAddress(document.href)?.origin === CREATOR_ORIGIN
-    must(isCreatorPage && document.href === this.page.getURL(), 'main-frame-invalid')
+    must(document && isCreatorPage(document), 'main-frame-invalid')
+    must(document.href === this.page.getURL(), 'main-frame-invalid')
     exchange.document = document
     this.state.advance('observing', 'waiting-request')
     this.stopTimer = after(this.observationTimeoutMs, () => this.fail('observation-timeout'))
@@ -149,7 +145,10 @@ class NotePublicationObserver implements PublicationObserver {
 
   private hear(method: string, event: ProtocolRecord, fromChild: boolean): void {
     const { state } = this
-    if (!this.isLive() && !state.isRetiring) return
+    const isHeeded = this.isLive() || state.isRetiring
+    // A page that has only changed its history lives on, and can still post a second time.
+    const mayPostAgain = state.isHistorical && method === 'Network.requestWillBeSent'
+    if (!isHeeded && !mayPostAgain) return
     try {
       if (method.startsWith('Page.')) return this.hearPage(method, event)
       const step = state.exchange?.hear(method, event, fromChild)
@@ -254,9 +253,4 @@ class NotePublicationObserver implements PublicationObserver {
     this.tap?.stop()
     this.page.off('did-start-navigation', this.onNavigation).off('destroyed', this.onDestroyed)
   }
-}
-
-function limited(givenMs: number | undefined, usualMs: number, maxMs: number): number {
-  if (givenMs === undefined || !Number.isFinite(givenMs)) return usualMs
-  return Math.min(Math.max(Math.floor(givenMs), 1), maxMs)
 }

@@ -7,7 +7,7 @@ import {
 } from './publication-observer.ts'
 
 export const NONCE = '11111111-1111-4111-8111-111111111111'
-export const ENDPOINT = `https://${XIAOHONGSHU.apiHost}/web_api/sns/v2/note`
+const ENDPOINT = `https://${XIAOHONGSHU.apiHost}/web_api/sns/v2/note`
 export const SUCCESS = { success: true, result: 0, data: { id: NOTE.noteId } }
 
 export interface PostChanges {

@@ -1,9 +1,7 @@
 /** The window of a recovery. It knows two pages and two commands: nothing in it could edit or submit. */
 import type { WebContents } from 'electron'
+import { callIsolated } from '../../../core/isolated-world.ts'
 import { XIAOHONGSHU } from '../../../core/settings/platforms.ts'
-import { within } from '../../../core/time-limit.ts'
-import { callScript } from '../../../publishing/window/commands/command-scripts.ts'
-import { ISOLATED_WORLD } from '../../../publishing/window/host/controlled-window.ts'
 import { createPublishingWindow } from '../../../publishing/window/publishing-window.ts'
 import type {
   PublishingWindow,
@@ -48,10 +46,8 @@ async function selectXiaohongshuPublishedTab(
   contents: WebContents,
   signal: AbortSignal,
 ): Promise<{ clicked: boolean }> {
-  const script = contents.executeJavaScriptInIsolatedWorld(ISOLATED_WORLD, [
-    { code: callScript(selectPublishedTab) },
-  ])
   // A script never answers when its document goes. The next poll asks again.
-  const answer: unknown = await within(SCRIPT_LIMIT_MS, signal, script).catch(() => undefined)
+  const limits = { limitMs: SCRIPT_LIMIT_MS, signal }
+  const answer = await callIsolated(contents, selectPublishedTab, null, limits)
   return { clicked: ownValue(answer, 'clicked') === true }
 }

@@ -21,7 +21,7 @@ const WRITING_METHODS = ['PUT', 'PATCH', 'DELETE']
 const UPLOAD_PATH = /\/api\/media\/v\d+\/upload\//u
 const UPLOAD_DOMAINS = [...XIAOHONGSHU.uploadHosts, XIAOHONGSHU.imageDomain]
 
-export interface BarrierSnapshot {
+interface BarrierSnapshot {
   navigationBlocked: boolean
   blockedNoteWrites: number
   blockedAuxiliaryWrites: number

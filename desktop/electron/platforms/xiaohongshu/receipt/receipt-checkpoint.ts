@@ -1,21 +1,21 @@
 import { isSha256, isUuid4 } from '#bridge/identifiers.ts'
-import { isRecord } from '#bridge/shapes.ts'
+import { isRecord, isWellFormedText } from '#bridge/shapes.ts'
 import {
   CheckpointFormat,
   signedAttempt,
   type CandidateFields,
 } from '../../../publishing/checkpoints/checkpoint-format.ts'
 import type { PreparedContent } from '../../../publishing/content/prepared-content.ts'
+import { areDistinct } from '../../kit/lists.ts'
 import { deriveXiaohongshuFinalFields } from '../final-form/final-fields.ts'
 import {
-  areDistinct,
   isNoteId,
   isTitle,
   MAX_TITLE_LENGTH,
   readPostedIds,
   type XiaohongshuCreatorExpectation,
 } from '../shared/note-identity.ts'
-import { isSoundText, ownValue, plainList } from '../shared/plain-data.ts'
+import { ownValue, plainList } from '../shared/plain-data.ts'
 import { NOTE_ORIGIN } from '../xiaohongshu-addresses.ts'
 
 const MAX_STORED_CAPTION_LENGTH = 1000
@@ -37,7 +37,7 @@ export const XIAOHONGSHU_CHECKPOINTS = new CheckpointFormat<
     url: (url) => typeof url === 'string',
     noteId: isNoteId,
     title: isTitle,
-    caption: (caption) => isSoundText(caption, MAX_STORED_CAPTION_LENGTH),
+    caption: (caption) => isWellFormedText(caption, MAX_STORED_CAPTION_LENGTH),
     declareAI: (declareAI) => typeof declareAI === 'boolean',
     postedIds: (ids) => readPostedIds(ids) !== undefined,
     contentHash: isSha256,
@@ -60,7 +60,8 @@ function describes(candidate: XiaohongshuReceiptCandidate, prepared: PreparedCon
   if (!isRecord(prepared)) return false
   const { title, html } = prepared
   const markers = plainList(prepared.images, MAX_IMAGES)?.map((image) => ownValue(image, 'marker'))
-  if (!isSoundText(title, MAX_TITLE_LENGTH) || !isSoundText(html, MAX_HTML_LENGTH)) return false
+  if (!isWellFormedText(title, MAX_TITLE_LENGTH) || !isWellFormedText(html, MAX_HTML_LENGTH))
+    return false
   if (!markers || !markers.every(isMarker) || !areDistinct(markers)) return false
   try {
     const images = markers.map((marker) => ({ marker }))
@@ -72,5 +73,5 @@ function describes(candidate: XiaohongshuReceiptCandidate, prepared: PreparedCon
 }
 
 function isMarker(value: unknown): value is string {
-  return isSoundText(value, MAX_MARKER_LENGTH) && value !== ''
+  return isWellFormedText(value, MAX_MARKER_LENGTH) && value !== ''
 }

@@ -4,14 +4,14 @@
  */
 import { isWithinDomains, parseSecureAddress } from '../../../core/outside-address.ts'
 import { XIAOHONGSHU } from '../../../core/settings/platforms.ts'
-import { hasUuidForm } from './plain-data.ts'
+import { hasUuidCharacters, hasUuidForm } from './plain-data.ts'
 
 const MAX_KEY_LENGTH = 2048
 const MAX_SIGNED_LENGTH = 4096
 
 const [OWN_DOMAIN] = XIAOHONGSHU.loginDomains
 const LOCAL_ORIGIN = `blob:https://${XIAOHONGSHU.creatorHost}/`
-const HOST_LABEL = /^[a-z\d](?:[a-z\d-]{0,61}[a-z\d])?$/u
+export const HOST_LABEL = /^[a-z\d](?:[a-z\d-]{0,61}[a-z\d])?$/u
 
 const RULES = {
   /** What the editor and the layout show. */
@@ -55,17 +55,13 @@ export function isLocalSource(address: unknown): address is string {
   return (
     typeof address === 'string' &&
     address.toLowerCase().startsWith(LOCAL_ORIGIN) &&
-    /^[\da-f-]{36}$/iu.test(address.slice(LOCAL_ORIGIN.length))
+    hasUuidCharacters(address.slice(LOCAL_ORIGIN.length))
   )
 }
 
 /** A local preview whose name has a UUID's groups as well as its characters. */
 export function isLocalUuidSource(address: unknown): address is string {
   return isLocalSource(address) && hasUuidForm(address.slice(LOCAL_ORIGIN.length))
-}
-
-export function hasDuplicates(keys: readonly unknown[] = []): boolean {
-  return new Set(keys).size !== keys.length
 }
 
 function isPlatformImage({ hostname }: URL): boolean {

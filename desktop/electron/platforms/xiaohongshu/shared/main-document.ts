@@ -1,5 +1,9 @@
 import { isRecord, isText } from '#bridge/shapes.ts'
+import { parseSecureAddress } from '../../../core/outside-address.ts'
 import type { ProtocolRecord } from '../../kit/debugger-tap.ts'
+import { CREATOR_ORIGIN } from '../xiaohongshu-addresses.ts'
+
+const MAX_ADDRESS_LENGTH = 8192
 
 /** One document of one frame, as the browser's protocol names it. */
 export interface BoundDocument {
@@ -26,4 +30,8 @@ export function isSameDocument(one: BoundDocument, other: BoundDocument | undefi
   return (
     one.frameId === other?.frameId && one.loaderId === other.loaderId && one.href === other.href
   )
+}
+
+export function isCreatorPage({ href }: BoundDocument): boolean {
+  return href.length <= MAX_ADDRESS_LENGTH && parseSecureAddress(href)?.origin === CREATOR_ORIGIN
 }

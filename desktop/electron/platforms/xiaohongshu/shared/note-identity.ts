@@ -1,5 +1,7 @@
 /** How the platform names a note and its pictures, and what a published note must hold. Host and page. */
-import { frozen, isSoundText, plainList, plainRecord } from './plain-data.ts'
+import { isWellFormedText } from '#bridge/shapes.ts'
+import { areDistinct } from '../../kit/lists.ts'
+import { frozen, plainList, plainRecord } from './plain-data.ts'
 
 export const MAX_CARDS = 48
 export const MAX_TITLE_LENGTH = 1000
@@ -38,24 +40,21 @@ export function isNoteId(value: unknown): value is string {
 }
 
 export function isTitle(value: unknown): value is string {
-  return isSoundText(value, MAX_TITLE_LENGTH) && value.trim() !== ''
+  return isWellFormedText(value, MAX_TITLE_LENGTH) && value.trim() !== ''
 }
 
 export function isCaption(value: unknown): value is string {
-  return isSoundText(value, MAX_CAPTION_LENGTH)
+  return isWellFormedText(value, MAX_CAPTION_LENGTH)
 }
 
 export function isFileId(value: unknown): value is string {
   return (
-    isSoundText(value, MAX_FILE_ID_LENGTH) &&
+    isWellFormedText(value, MAX_FILE_ID_LENGTH) &&
     value.split('/').every((segment) => FILE_ID_SEGMENT.test(segment))
   )
 }
 
-export function areDistinct(items: readonly unknown[]): boolean {
-  return new Set(items).size === items.length
-}
-
-export function isSameList(one: readonly unknown[], other: readonly unknown[]): boolean {
-  return one.length === other.length && one.every((item, index) => item === other[index])
+/** A title or caption as it is compared with what a page shows: composed, with one kind of line break. */
+export function comparableText(text: string): string {
+  return text.normalize('NFC').replaceAll(/\r\n?/gu, '\n')
 }

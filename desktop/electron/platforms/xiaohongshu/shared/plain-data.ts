@@ -4,7 +4,7 @@
  */
 import { isUuid4 } from '#bridge/identifiers.ts'
 
-const LONE_SURROGATE = /\p{Surrogate}/u
+const UUID_CHARACTERS = /^[\da-f-]{36}$/iu
 const UUID_FORM = /^[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}$/iu
 
 /** A copy of an ordinary object that holds all required keys, may hold the optional ones, and no other. */
@@ -37,11 +37,6 @@ export function plainList(value: unknown, max: number): unknown[] | undefined {
   return copy
 }
 
-/** A text of at most `max` UTF-16 units without half a surrogate pair. It may be empty. */
-export function isSoundText(value: unknown, max: number): value is string {
-  return typeof value === 'string' && value.length <= max && !LONE_SURROGATE.test(value)
-}
-
 /** Made by a literal or by `JSON.parse`, or without a prototype. */
 export function isPlainObject(value: unknown): value is Record<string, unknown> {
   if (typeof value !== 'object' || value === null) return false
@@ -58,6 +53,11 @@ export function ownValue(holder: unknown, key: string): unknown {
 /** What names a source certificate in page commands: a version-4 UUID. */
 export function isBindingId(value: unknown): value is string {
   return isUuid4(value)
+}
+
+/** As long as a UUID and of its characters, however they are grouped. */
+export function hasUuidCharacters(text: string): boolean {
+  return UUID_CHARACTERS.test(text)
 }
 
 /** Of any version. */

@@ -1,4 +1,4 @@
-import { isSoundText } from './plain-data.ts'
+import { isWellFormedText } from '#bridge/shapes.ts'
 import { must, refuse } from './refused.ts'
 
 /** Of a request or an answer, in UTF-16 units and in UTF-8 bytes. */
@@ -29,7 +29,7 @@ export function isBoundedText(value: unknown): value is string {
  * platform use the other. Refuses with the given reason.
  */
 export function strictJson(text: unknown, reason: string): unknown {
-  must(isBoundedText(text) && isSoundText(text, MAX_BYTES), reason)
+  must(isBoundedText(text) && isWellFormedText(text, MAX_BYTES), reason)
   let value: unknown
   try {
     value = JSON.parse(text)
@@ -63,12 +63,12 @@ function hasOneReading(text: string): boolean {
 }
 
 function takeName(names: Set<string>, name: unknown): boolean {
-  if (!isSoundText(name, MAX_NAME_LENGTH) || names.has(name) || FORBIDDEN_NAMES.has(name))
+  if (!isWellFormedText(name, MAX_NAME_LENGTH) || names.has(name) || FORBIDDEN_NAMES.has(name))
     return false
   return names.add(name).size <= MAX_MEMBERS
 }
 
 function isSoundScalar(value: unknown): boolean {
-  if (typeof value === 'string') return isSoundText(value, MAX_BYTES)
+  if (typeof value === 'string') return isWellFormedText(value, MAX_BYTES)
   return typeof value !== 'number' || Number.isFinite(value)
 }

@@ -1,4 +1,4 @@
-const TOPIC_TOKEN = /#\s*([^\s#]+)/gu
+import { TOPIC_TOKEN } from '../../kit/content-topics.ts'
 
 export const TOPIC_LIMITS = { topics: 10, topicName: 40 } as const
 

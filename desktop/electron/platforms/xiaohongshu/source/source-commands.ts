@@ -28,7 +28,7 @@ export type Representation = 'local-decoded' | 'hosted-decoded'
 /** The only evidence of the draft that the layout starts from. */
 export type SourceReadback = BoundReadback | SourceRefusal
 
-export interface BoundReadback {
+interface BoundReadback {
   ready: true
   longFormBound: true
   /** The bound images are those that the spec has pinned. */

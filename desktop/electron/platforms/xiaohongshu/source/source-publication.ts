@@ -1,7 +1,7 @@
 import type { Receipt } from '../../../publishing/adapter-contract.ts'
-import { publishFail } from '../../../publishing/publishing-error.ts'
 import { contentMatches } from '../../kit/draft-steps.ts'
 import { confirmIntent, readPublicPage, waitForReceipt } from '../../kit/result-steps.ts'
+import { permitPublishClick } from '../../kit/submission.ts'
 import { publicXiaohongshuUrl } from '../xiaohongshu-addresses.ts'
 import type { XiaohongshuRun } from '../xiaohongshu-run.ts'
 import { FOREIGN_NOTE } from '../xiaohongshu-texts.ts'
@@ -40,7 +40,7 @@ export class SourcePublication {
       await this.clickNextStep()
       await this.openResult()
     } else if (matches && declared && !this.personPermitted) {
-      await this.authorise()
+      await permitPublishClick(this.run)
       this.personPermitted = true
     }
 
@@ -81,7 +81,7 @@ export class SourcePublication {
     const input = { ...expected, blockedSteps: [...this.clickedSteps] }
     const target = await browser.command('submit-target', input)
     if (!target.ready || this.clickedSteps.includes(target.step ?? '')) return
-    await this.authorise()
+    await permitPublishClick(this.run)
     const click = await browser.clickCommand('submit-target', input)
     if (click.clicked) this.clickedSteps.push(click.step ?? target.step ?? '')
   }
@@ -90,19 +90,6 @@ export class SourcePublication {
     const { run } = this
     if (!run.confirmed || this.resultOpened) return
     this.resultOpened = (await run.browser.clickCommand('result-target', run.spec)).clicked
-  }
-
-  private async authorise(): Promise<void> {
-    const { run } = this
-    const { beforeSubmit, automatic } = run.options
-    if (typeof beforeSubmit !== 'function') {
-      publishFail('SUBMISSION_PERMISSION_REQUIRED', run.texts.submissionAuthRequired)
-    }
-    await beforeSubmit()
-    run.signal.throwIfAborted()
-    if (!(await run.guard({ allowConfirm: true, singleUse: automatic }))) {
-      run.fail(['REVIEW_UNAVAILABLE', run.texts.finalGuard])
-    }
   }
 }
 

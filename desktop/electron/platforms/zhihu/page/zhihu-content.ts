@@ -1,14 +1,21 @@
 /** Whether the editor, or a public page, holds the article. */
 import { ZHIHU } from '../../../core/settings/platforms.ts'
+import { fieldText, textNodesOf } from '../../../page/editing.ts'
 import { all, only } from '../../../page/elements.ts'
+import { markersIn } from '../../../page/markers.ts'
 import { canonicalText } from '../../../page/page-text.ts'
 import { isVisible } from '../../../page/visibility.ts'
 import type { ContentSpec } from '../../kit/common-commands.ts'
-import { sameList } from '../../kit/image-keys.ts'
-import { fieldText, textNodesOf } from '../../../page/editing.ts'
+import { sameList } from '../../kit/lists.ts'
 import { formatsHold } from '../../kit/page/formats.ts'
-import { areArticleImages, isLoaded, pinnedImages, type ShownImage } from '../../kit/page/images.ts'
-import { markersIn } from '../../../page/markers.ts'
+import {
+  areArticleImages,
+  CONTENT_IMAGES,
+  isLoaded,
+  isUploaded,
+  pinnedImages,
+  type ShownImage,
+} from '../../kit/page/images.ts'
 import type { DraftCheck } from '../zhihu-commands.ts'
 import { findEditor } from './zhihu-fields.ts'
 import { draftKey, imageKeysOf, imagesOf } from './zhihu-images.ts'
@@ -23,7 +30,7 @@ export function checkDraft(spec: ContentSpec & { revealImages?: boolean }): Draf
   const { title, body } = editor
   if (spec.revealImages === true) revealImages(body, spec)
   const images = imagesOf(body)
-  const placed = images.filter(({ key, loaded }) => key && loaded)
+  const placed = images.filter(isUploaded)
   const text = bodyText(body, spec.text)
   const titleMatches = canonicalText(fieldText(title)) === canonicalText(spec.title)
   return {
@@ -110,7 +117,7 @@ function isRendered({ parentElement: parent }: Text, body: HTMLElement): boolean
 /** A reopened draft loads its images lazily, and in a window at the back not at all. */
 function revealImages(body: HTMLElement, spec: ContentSpec): void {
   if (!pinnedImages(spec) || !sameList(imageKeysOf(body), spec.imageKeys)) return
-  const waiting = all<HTMLImageElement>(body, 'img').filter((image) => !isLoaded(image))
+  const waiting = all<HTMLImageElement>(body, CONTENT_IMAGES).filter((image) => !isLoaded(image))
   for (const image of waiting) image.loading = 'eager'
   waiting[0]?.scrollIntoView({ block: 'center', behavior: 'instant' })
 }

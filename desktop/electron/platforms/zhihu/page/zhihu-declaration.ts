@@ -1,9 +1,9 @@
 /** The control with which an author declares that AI had a hand in the article. */
+import { EDITABLE } from '../../../page/editing.ts'
 import { ancestorsOf, isLeaf, only } from '../../../page/elements.ts'
-import { canonicalText } from '../../../page/page-text.ts'
 import { allVisible, isVisible } from '../../../page/visibility.ts'
 import { declareInMenu, declareInSelect } from '../../kit/page/declaration-controls.ts'
-import { EDITABLE } from '../../../page/editing.ts'
+import { wordsOf } from '../../kit/page/page-basics.ts'
 import type { ZhihuCommands } from '../zhihu-commands.ts'
 
 type Request = ZhihuCommands['ai']['input']
@@ -24,7 +24,7 @@ export function declareAi(request: Request): ZhihuCommands['ai']['answer'] {
 }
 
 function namesAi(element: Element | undefined): boolean {
-  const text = canonicalText(element?.textContent)
+  const text = wordsOf(element)
   return (
     /AI|人工智能|智能生成|辅助创作/iu.test(text) &&
     !/AI配图|创作助手|不使用|未使用|不含|非AI|条款/iu.test(text)
@@ -33,9 +33,7 @@ function namesAi(element: Element | undefined): boolean {
 
 function findControl(): HTMLElement | undefined {
   const labels = allVisible(document, 'label,span,div,p', OUTSIDE_EDITOR).filter(
-    (label) =>
-      (label.localName === 'label' || isLeaf(label)) &&
-      LABEL.test(canonicalText(label.textContent)),
+    (label) => (label.localName === 'label' || isLeaf(label)) && LABEL.test(wordsOf(label)),
   )
   const named = allVisible(document, CHOOSERS).filter((control) =>
     control.ariaLabel?.includes('创作声明'),
@@ -68,7 +66,5 @@ function unlabelledToggles(): HTMLElement[] {
     'button[role="combobox"][id^="Popover"][id$="-toggle"]',
     OUTSIDE_EDITOR,
   )
-  return toggles.filter(
-    (toggle) => canonicalText(toggle.textContent) === '无声明' || namesAi(toggle),
-  )
+  return toggles.filter((toggle) => wordsOf(toggle) === '无声明' || namesAi(toggle))
 }

@@ -1,8 +1,8 @@
+import { EDITABLE, fillRichEditor, isBlank } from '../../../page/editing.ts'
 import { only } from '../../../page/elements.ts'
-import { canonicalText } from '../../../page/page-text.ts'
 import { allVisible } from '../../../page/visibility.ts'
 import { isEnabled } from '../../kit/page/controls.ts'
-import { EDITABLE, fillRichEditor, isBlank } from '../../../page/editing.ts'
+import { documentMarks, wordsOf } from '../../kit/page/page-basics.ts'
 import type { ZhihuCommands } from '../zhihu-commands.ts'
 import { DIALOG, fieldCandidates, findEditor } from './zhihu-fields.ts'
 
@@ -31,7 +31,7 @@ export function fillDraft(article: { title: string; html: string }): { filled: b
 
 /** The writing assistant opens over the editor's controls. Each of its close buttons is tried once. */
 function dismissAssistantOverlay(fields: readonly Element[]): void {
-  const marks = document as Document & { __vyrZhihuClosedAssistants?: WeakSet<Element> }
+  const marks = documentMarks<{ __vyrZhihuClosedAssistants: WeakSet<Element> }>()
   const closed = (marks.__vyrZhihuClosedAssistants ??= new WeakSet())
   for (const button of allVisible(document, 'button[aria-label="关闭创作助手"]', {
     outside: EDITABLE,
@@ -39,8 +39,7 @@ function dismissAssistantOverlay(fields: readonly Element[]): void {
     const dialog = button.closest(DIALOG)
     const serious =
       dialog &&
-      (fields.some((field) => dialog.contains(field)) ||
-        SERIOUS_DIALOG.test(canonicalText(dialog.textContent)))
+      (fields.some((field) => dialog.contains(field)) || SERIOUS_DIALOG.test(wordsOf(dialog)))
     if (serious || !isEnabled(button) || closed.has(button)) continue
     closed.add(button)
     button.click()

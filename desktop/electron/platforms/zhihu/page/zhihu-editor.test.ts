@@ -27,6 +27,7 @@ const SPEC: ContentSpec = {
 
 const figure = (caption = HINT, address = `https://pic-private.zhihu.com/v2-${KEY}_b.jpg`) =>
   `<figure contenteditable="false"><img data-loaded="${address}"><figcaption>${caption}</figcaption></figure>`
+const CARET = '<img class="ProseMirror-separator" alt="">'
 const TEXT = '<p>甲<a href="https://link.zhihu.com/?target=https%3A%2F%2Fa.cn%2F">乙</a></p>'
 
 const showEditor = (body: string, beside = '', title = '标题') =>
@@ -60,6 +61,7 @@ test.each([
     TEXT + figure('', `https://pic1.zhimg.com/80/v2-${KEY}.webp`),
     true,
   ],
+  ['the caret image of a blank line', `${TEXT}<p><br>${CARET}<br></p>${figure()}`, true],
   ['a written caption', TEXT + figure('图一'), false],
   ['the hint as text', `${TEXT}<p>${HINT}</p>${figure()}`, false],
   ['another image', TEXT + figure(HINT, `https://pic1.zhimg.com/v2-${'c'.repeat(32)}.jpg`), false],

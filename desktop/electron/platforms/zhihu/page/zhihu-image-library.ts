@@ -1,6 +1,7 @@
 /** Taking one file through the media library. Nothing is clicked that might act on another file. */
 import type { ContentSpec, PickerAnswer } from '../../kit/common-commands.ts'
-import { areImageKeys, sameList } from '../../kit/image-keys.ts'
+import { areImageKeys } from '../../kit/image-keys.ts'
+import { sameList } from '../../kit/lists.ts'
 import { imageInputs, tagUploadInput } from '../../kit/page/images.ts'
 import type { ImageOpening, PickerRequest } from '../zhihu-commands.ts'
 import { checkDraft } from './zhihu-content.ts'

@@ -1,11 +1,12 @@
 /** Turning a marker into the place of an image. The host deletes it with a real key in between. */
+import { dispatchPaste, selectMarker } from '../../../page/editing.ts'
 import { all } from '../../../page/elements.ts'
+import { isMarker, markerPositions } from '../../../page/markers.ts'
 import { canonicalText } from '../../../page/page-text.ts'
 import { allVisible } from '../../../page/visibility.ts'
-import { sameList } from '../../kit/image-keys.ts'
+import { sameList } from '../../kit/lists.ts'
 import { isEnabled } from '../../kit/page/controls.ts'
-import { dispatchPaste, selectMarker } from '../../../page/editing.ts'
-import { isMarker, markerPositions } from '../../../page/markers.ts'
+import { CONTENT_IMAGES } from '../../kit/page/images.ts'
 import type {
   BodyPosition,
   EmptiedSlot,
@@ -84,6 +85,8 @@ function positionOf(range: Range, body: HTMLElement): BodyPosition {
   const before = new Range()
   before.setStart(body, 0)
   before.setEnd(range.startContainer, range.startOffset)
-  const images = all<HTMLImageElement>(body, 'img').filter((image) => before.intersectsNode(image))
+  const images = all<HTMLImageElement>(body, CONTENT_IMAGES).filter((image) =>
+    before.intersectsNode(image),
+  )
   return { text: canonicalText(before.toString()), imageKeys: images.map(draftKey) }
 }

@@ -1,12 +1,11 @@
 import { isWithinDomains } from '../../../core/outside-address.ts'
 import { ZHIHU } from '../../../core/settings/platforms.ts'
-import { all } from '../../../page/elements.ts'
 import { shownImages, sourceOf, type ShownImage } from '../../kit/page/images.ts'
 
 const IDENTITY = /\/v2-([0-9a-f]{32,64})(?:[_.~]|$)/u
 
 /** The same for every size and format of one uploaded image. */
-export function imageKey(address: string | null): string {
+function imageKey(address: string | null): string {
   if (!address || !URL.canParse(address)) return ''
   const { protocol, hostname, origin, pathname } = new URL(address)
   if (protocol !== 'https:') return ''
@@ -38,5 +37,5 @@ export function imagesOf(scope: ParentNode, keyOf = draftKey): ShownImage[] {
 }
 
 export function imageKeysOf(scope: ParentNode): string[] {
-  return all<HTMLImageElement>(scope, 'img').map(draftKey)
+  return imagesOf(scope).map(({ key }) => key)
 }

@@ -3,6 +3,7 @@ import { ancestorsOf, innermost, only } from '../../../page/elements.ts'
 import { canonicalText } from '../../../page/page-text.ts'
 import { allVisible, isVisible } from '../../../page/visibility.ts'
 import { BUTTONS, isEnabled } from '../../kit/page/controls.ts'
+import { wordsOf } from '../../kit/page/page-basics.ts'
 import type { LibraryStatus } from '../zhihu-commands.ts'
 import { DIALOG, fieldCandidates } from './zhihu-fields.ts'
 
@@ -46,7 +47,7 @@ export function imageLibrary(): LibrarySearch {
   const root =
     label.closest<HTMLElement>(DIALOG) ??
     ancestorsOf(label, Infinity).find((ancestor) => {
-      const text = canonicalText(ancestor.textContent)
+      const text = wordsOf(ancestor)
       return text.includes('上传图片') && text.includes('手机扫码上传')
     })
   const body = only(fieldCandidates().bodies) ?? null
@@ -77,9 +78,7 @@ export function imageLibraryState(): LibraryState {
     sameFile: upload?.changes === 1 && !upload.dropped,
     uploaded: only(uploaded),
     failed: only(failed),
-    insertButtons: allVisible(root, BUTTONS).filter(
-      (button) => canonicalText(button.textContent) === '插入图片',
-    ),
+    insertButtons: allVisible(root, BUTTONS).filter((button) => wordsOf(button) === '插入图片'),
     retryControls: [...new Set(retries)].filter((control) => root.contains(control)),
   }
 }
@@ -102,9 +101,7 @@ function statusOf(
 }
 
 function labelled(scope: ParentNode, selector: string, label: string): HTMLElement[] {
-  return innermost(
-    allVisible(scope, selector).filter((element) => canonicalText(element.textContent) === label),
-  )
+  return innermost(allVisible(scope, selector).filter((element) => wordsOf(element) === label))
 }
 
 function numbersIn(text: string, pattern: RegExp): number[] {

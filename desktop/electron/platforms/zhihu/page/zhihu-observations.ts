@@ -1,11 +1,11 @@
 /** What the page tells after a failure: bounded counts, flags and fixed words, never its own text. */
+import { fieldText, textNodesOf } from '../../../page/editing.ts'
 import { all, only } from '../../../page/elements.ts'
 import { canonicalText } from '../../../page/page-text.ts'
 import { allVisible, isVisible } from '../../../page/visibility.ts'
 import type { ContentSpec } from '../../kit/common-commands.ts'
-import { sameList } from '../../kit/image-keys.ts'
-import { fieldText, textNodesOf } from '../../../page/editing.ts'
-import { isLoaded, pinnedImages, sourceOf } from '../../kit/page/images.ts'
+import { sameList } from '../../kit/lists.ts'
+import { CONTENT_IMAGES, isLoaded, pinnedImages, sourceOf } from '../../kit/page/images.ts'
 import type {
   BodyObservation,
   ContentObservation,
@@ -30,7 +30,7 @@ const lengthOf = (text: string) => Math.min(text.length, 2_097_152)
 export function observeImages(): ImageObservation {
   const { titles, bodies } = fieldCandidates()
   const candidates = bodies.slice(0, 10).map((body) => {
-    const images = all<HTMLImageElement>(body, 'img')
+    const images = all<HTMLImageElement>(body, CONTENT_IMAGES)
     return {
       imageElements: countOf(images),
       images: images.slice(0, 10).map((image) => ({

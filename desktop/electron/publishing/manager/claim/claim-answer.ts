@@ -1,22 +1,20 @@
 import { isPublishId } from '#bridge/identifiers.ts'
-import { PLATFORM_KEYS } from '#bridge/platforms.ts'
+import { isPlatformKey } from '#bridge/platforms.ts'
+import { SOHU_DECLARATIONS } from '#bridge/publishing-plans.ts'
 import { isRecord, isText, isWhole, oneOf } from '#bridge/shapes.ts'
+import { isInstant, membersOf } from '../../../core/foreign-data.ts'
 import type { ClaimedArticle, ClaimedTask } from '../../adapter-contract.ts'
 import { contentHash } from '../../content/content-hash.ts'
 import { readPublishingMaterials } from '../../content/publishing-materials.ts'
 import { readSourcePublication } from '../../content/source-publication.ts'
-import {
-  isInstant,
-  type Claim,
-  type PublishingJournalRecord,
-} from '../../journal/journal-record.ts'
+import type { Claim, PublishingJournalRecord } from '../../journal/journal-record.ts'
 import { publishFail } from '../../publishing-error.ts'
 import type { ClaimReader } from '../manager-contract.ts'
 
 type Members = Record<string, unknown>
 
-const isImagePolicy = oneOf(['require-images', 'text-only'])
-const isSohuDeclaration = oneOf(['none', 'fiction', 'ai', 'marketing', 'reprint', 'opinion'])
+const isOrderedImagePolicy = oneOf(['require-images', 'text-only'])
+const isSohuDeclaration = oneOf(SOHU_DECLARATIONS)
 
 /** The service's answer to this record's claim. Nothing of it is kept but what is checked here. */
 export function parseClaim(
@@ -24,7 +22,7 @@ export function parseClaim(
   record: PublishingJournalRecord,
   readers: readonly ClaimReader[],
 ): Claim {
-  const members = isRecord(answer) ? answer : {}
+  const members = membersOf(answer)
   if (record.manualReceiptProtocol === 1 && members.manualReceiptProtocol !== 1) {
     refuse('服务端未确认手动结果保护，未打开平台')
   }
@@ -85,7 +83,7 @@ function parseTask(task: Members, { taskId, ownerId }: PublishingJournalRecord):
   const { platformKey, platformAccountId, accountId, accountName, title, declareAI } = task
   if (task.id !== taskId || task.userId !== ownerId || task.status !== 'running') refuse()
   if (!isPublishId(accountId) || !isPublishId(platformAccountId)) refuse()
-  if (!oneOf(PLATFORM_KEYS)(platformKey) || !isText(accountName, 0, 100)) refuse()
+  if (!isPlatformKey(platformKey) || !isText(accountName, 0, 100)) refuse()
   if (typeof declareAI !== 'boolean' || typeof title !== 'string') refuse()
   return { id: taskId, platformKey, platformAccountId, accountId, accountName, title, declareAI }
 }
@@ -104,7 +102,7 @@ function parseImagePolicy(
   message: string,
 ): Pick<ClaimedTask, 'imagePolicy'> {
   if (imagePolicy === undefined && task.imagePolicy === undefined) return {}
-  if (!isImagePolicy(imagePolicy) || imagePolicy !== task.imagePolicy) refuse(message)
+  if (!isOrderedImagePolicy(imagePolicy) || imagePolicy !== task.imagePolicy) refuse(message)
   return { imagePolicy }
 }
 

@@ -8,6 +8,7 @@ import type {
   ImagePolicy,
   ManualObservationSource,
 } from '../../adapter-contract.ts'
+import { needsPerson } from '../../observer/observer-contract.ts'
 import { publishFail } from '../../publishing-error.ts'
 import type { PublishingScripts } from '../../scripts/page-scripts.ts'
 import { diagnose, failureCodeOf } from '../failure-diagnostics.ts'
@@ -27,7 +28,6 @@ const PENDING_REVIEW_HANDOFF_MS = 15_000
 
 const renewsItsSession = oneOf(['dayu', 'zhihu', 'baijiahao', 'wechat_mp'])
 const endsExecution = oneOf(['CREDENTIAL_CHANGED', 'SESSION_CHANGED', 'EXECUTION_STOPPED'])
-const isPersonStage = oneOf(['admin-scan', 'account-action', 'login', 'verification'])
 
 /** The engine's end of one call of an adapter's `execute`: its callbacks, and what they were told. */
 export class AdapterCall {
@@ -107,7 +107,7 @@ export class AdapterCall {
       registerRetainedWindow: (retire) => void (this.window.retire = retire),
       registerDeadline: run.registerDeadline,
       beforeCommand: run.beforeCommand,
-      onExternalState: (state) => run.onStage(isPersonStage(state) ? state : 'verification'),
+      onExternalState: (state) => run.onStage(needsPerson(state) ? state : 'verification'),
       onVerification(isWaiting) {
         if (isWaiting) {
           stageBeforeVerification = operation.stage
@@ -125,7 +125,7 @@ export class AdapterCall {
     const { held, assertRunning } = this.run
     const { results } = held.core.options
     assertRunning()
-    const checkpoint = results?.createReceiptCheckpoint(candidate, held.record, this.plan.prepared)
+    const checkpoint = results.createReceiptCheckpoint(candidate, held.record, this.plan.prepared)
     if (!checkpoint) {
       publishFail('INVALID_PLATFORM_RECEIPT', '本次投稿核验基准无效，未保存公开结果候选')
     }

@@ -4,6 +4,7 @@ import { publishError, publishFail, type FailureMarks } from '../../publishing-e
 import {
   jobOf,
   lenientResults,
+  NO_RESULTS,
   OWNER,
   POST_URL,
   publishingScene,
@@ -261,7 +262,7 @@ test('the queue closes a failed job and its post is still looked for; a person e
 
 test('a service that knows no failure codes gets the report without them, and once', async () => {
   const { adapter, approve, service, task, manager, context, steps } = await inReview({
-    results: undefined,
+    results: NO_RESULTS,
   })
   service.faults.add('POST /api/*/fail', {
     kind: 'refused',

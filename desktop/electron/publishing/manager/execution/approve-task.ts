@@ -1,5 +1,4 @@
-import { oneOf } from '#bridge/shapes.ts'
-import type { ImagePolicy, PublishingAdapter } from '../../adapter-contract.ts'
+import { isImagePolicy, type ImagePolicy, type PublishingAdapter } from '../../adapter-contract.ts'
 import type { PublishingContext } from '../../publishing-context.ts'
 import { publishFail } from '../../publishing-error.ts'
 import { verifyTitleSnapshot } from '../claim/claim-answer.ts'
@@ -22,8 +21,6 @@ export interface Approval {
   /** Counts only for an article that names none itself. */
   imagePolicy?: ImagePolicy
 }
-
-const isImagePolicy = oneOf(['prefer-images', 'require-images', 'text-only'])
 
 /** Turns a review into exactly one execution. The task's chain is held from first read to last save. */
 export async function approveTask(

@@ -66,7 +66,7 @@ function followupAfter(held: HeldTask, error: unknown): ReceiptFollowup | undefi
   const code = failureCodeOf(error)
   const isAsked = marksOf(error).receiptFollowup === true
   const isPointless = rulesOutFollowup(code) || code.endsWith('_PLATFORM_REVIEW_REJECTED')
-  if (!isAsked && (isPointless || !core.options.results?.canArmReceiptFollowup(record))) {
+  if (!isAsked && (isPointless || !core.options.results.canArmReceiptFollowup(record))) {
     return undefined
   }
   const delayMs = isAsked && !code.endsWith('_REVIEW_PENDING') ? 0 : FIRST_CHECK_MS

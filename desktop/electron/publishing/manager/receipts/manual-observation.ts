@@ -154,5 +154,5 @@ function expectedAddress({ core, claim }: HeldTask, { draftId, url }: ManualObse
   const { platformKey } = claim.task
   if (platformKey === 'zhihu') return zhihuDraftAddress(draftId)
   if (!url || !MANUAL_RECEIPT_OBSERVATION_PLATFORMS.includes(platformKey)) return undefined
-  return core.options.results?.platforms[platformKey]?.publicUrl(url)
+  return core.options.results.platforms[platformKey]?.publicUrl(url)
 }

@@ -1,4 +1,5 @@
-import { isRecord, isText } from '#bridge/shapes.ts'
+import { isText } from '#bridge/shapes.ts'
+import { membersOf } from '../../../core/foreign-data.ts'
 import { parseSecureAddress } from '../../../core/outside-address.ts'
 import type { ClaimedArticle, Receipt } from '../../adapter-contract.ts'
 import { publishFail } from '../../publishing-error.ts'
@@ -7,7 +8,7 @@ const SECRET_NAME = /token|cookie|secret|password|authorization|session/iu
 
 /** A receipt for this very article, with an address that may be shown to anybody. */
 export function parseReceipt(value: unknown, { contentHash }: ClaimedArticle): Receipt {
-  const given = isRecord(value) ? value : {}
+  const given = membersOf(value)
   const url = isText(given.url, 1, 2048) ? parseSecureAddress(given.url) : undefined
   const isPublic = url?.hash === '' && ![...url.searchParams.keys()].some(isSecretName)
   if (!isPublic || given.contentHash !== contentHash) {

@@ -79,7 +79,7 @@ async function admit(
   const { core, record, claim } = held
   const { platformKey } = claim.task
   const { results } = core.options
-  if (!results?.platforms[platformKey]) {
+  if (!results.platforms[platformKey]) {
     publishFail('RESULT_RECHECK_UNSUPPORTED', '此平台尚未支持后台结果核验，原任务与文章快照已保留')
   }
   if (record.phase === 'receipt' && record.observedReceipt) {

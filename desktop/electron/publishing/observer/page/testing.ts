@@ -6,7 +6,7 @@ import publishingRuntimeState from './runtime-state.page.ts'
 export const TITLE = '净水器 怎么选'
 export const NOW = Date.parse('2025-05-25T12:00:30+08:00')
 
-export const beijing = (time: string): number => Date.parse(`${time}+08:00`)
+const beijing = (time: string): number => Date.parse(`${time}+08:00`)
 
 /** The answer for the article's own item in a list. */
 export const matched = (state: string, time = '2025-05-25T10:20') => ({

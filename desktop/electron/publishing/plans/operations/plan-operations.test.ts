@@ -1,9 +1,9 @@
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { plainEncryption } from '../../../accounts/testing.ts'
+import { plainEncryption } from '../../../core/testing.ts'
+import { DAY_MS } from '../../../page/beijing-time.ts'
 import type { OwnerDocument } from '../../journal/owner-document.ts'
 import { PublishingJournal } from '../../journal/publishing-journal.ts'
-import { DAY_MS } from '../../queue/daily/daily-slots.ts'
 import { refusal } from '../../testing.ts'
 import { ENQUEUE, planScene } from '../testing.ts'
 

@@ -2,6 +2,7 @@
 import { isSha256 } from '#bridge/identifiers.ts'
 import type { PublishingQueueOptions } from '#bridge/publishing-requests.ts'
 import { isRecord } from '#bridge/shapes.ts'
+import { membersOf } from '../../../core/foreign-data.ts'
 import { contentHash } from '../../content/content-hash.ts'
 import type { PlanArticle } from '../plan-replies.ts'
 import type { Plan } from '../plan-state.ts'
@@ -97,7 +98,7 @@ export function checkedBody(
 
 /** Whether the preflight has found pictures in every article. */
 export function hasImages(reply: unknown): boolean {
-  const checks = isRecord(reply) ? reply.checks : undefined
+  const checks = membersOf(reply).checks
   const isIllustrated = (check: unknown) => {
     const images = isRecord(check) && isRecord(check.materials) && check.materials.images
     return Array.isArray(images) && images.length > 0

@@ -3,7 +3,7 @@
  * answer is looked up by its id, and a resend repeats the saved body under the same id.
  */
 import { randomUUID } from 'node:crypto'
-import { isRecord } from '#bridge/shapes.ts'
+import { membersOf } from '../../../core/foreign-data.ts'
 import { failureCodeOf } from '../../manager/failure-diagnostics.ts'
 import type { EnqueueBody } from './enqueue-body.ts'
 import { failureNote, isDefiniteRefusal } from './plan-refusals.ts'
@@ -57,7 +57,7 @@ export async function sendRound(run: PlanRun, pending: PendingRequest): Promise<
 /** Asks whether the service has taken the request, and records the round if so. */
 export async function reconcile(session: PlanSession, pending: PendingRequest): Promise<boolean> {
   const reply = await session.ask(`/publishing/requests/${encodeURIComponent(pending.requestId)}`)
-  const { found, items } = isRecord(reply) ? reply : {}
+  const { found, items } = membersOf(reply)
   if (found === false && Array.isArray(items) && items.length === 0) return false
   if (found !== true) failResultPending()
   await applyReceipt(session, pending, reply)
@@ -120,7 +120,7 @@ function settle(
 
 /** An answer with anything that the request did not ask for proves nothing. */
 function createdTasks(reply: unknown, pending: PendingRequest, ownerId: string): PlanTask[] {
-  const items = isRecord(reply) ? reply.items : undefined
+  const items = membersOf(reply).items
   if (!Array.isArray(items) || items.length > targetCount(pending)) failResultPending()
   const tasks = taskRows({ tasks: items }, ownerId)
   const wasAskedFor = (task: PlanTask) =>

@@ -1,6 +1,7 @@
 import { isPublishId, isSha256 } from '#bridge/identifiers.ts'
 import { isCalendarDay } from '#bridge/publishing-requests.ts'
-import { isRecord, isWhole, oneOf } from '#bridge/shapes.ts'
+import { isWhole, oneOf } from '#bridge/shapes.ts'
+import { membersOf } from '../../../core/foreign-data.ts'
 import { publishFail } from '../../publishing-error.ts'
 import { DAILY_SLOTS, isSameWindow, type DailyWindow } from './daily-slots.ts'
 
@@ -40,7 +41,7 @@ export function canUse(
 }
 
 export function parseDailyLimitState(value: unknown): DailyLimitState {
-  const { schema, latestDay, entries } = isRecord(value) ? value : {}
+  const { schema, latestDay, entries } = membersOf(value)
   if (schema !== 1 || (latestDay !== '' && !isCalendarDay(latestDay))) failUnreadableLimits()
   if (!Array.isArray(entries) || entries.length > MAX_USED_SLOTS) failUnreadableLimits()
   const used = entries.map(parseUsedSlot)
@@ -57,7 +58,7 @@ export function failUnreadableLimits(): never {
 }
 
 function parseUsedSlot(value: unknown): UsedSlot {
-  const { day, slot, binding, taskId, attempt } = isRecord(value) ? value : {}
+  const { day, slot, binding, taskId, attempt } = membersOf(value)
   const isSlot = isCalendarDay(day) && oneOf(DAILY_SLOTS)(slot) && isSha256(binding)
   if (!isSlot || !isPublishId(taskId) || !isWhole(attempt, 1)) failUnreadableLimits()
   return { day, slot, binding, taskId, attempt }

@@ -1,8 +1,7 @@
-import { mkdtempSync, readdirSync, renameSync, rmSync, symlinkSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { readdirSync, renameSync, symlinkSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, onTestFinished, test } from 'vitest'
-import { plainEncryption } from '../../../accounts/testing.ts'
+import { expect, test } from 'vitest'
+import { plainEncryption, temporaryFolder } from '../../../core/testing.ts'
 import type { PublishingContext } from '../../publishing-context.ts'
 import { refusal } from '../../testing.ts'
 import { PublishingDailyLimits } from './publishing-daily-limits.ts'
@@ -16,8 +15,7 @@ const context = {
 const LIMIT = refusal('DAILY_PUBLISH_LIMIT')
 
 function setUp() {
-  const root = mkdtempSync(join(tmpdir(), 'vyr-limits-'))
-  onTestFinished(() => rmSync(root, { recursive: true, force: true }))
+  const root = temporaryFolder()
   const clock = { beijing: '', afterWrite: '' }
   const limits = new PublishingDailyLimits({
     root,

@@ -4,6 +4,7 @@ import type { DailySchedule } from '#bridge/publishing-queue.ts'
 import { isWhole } from '#bridge/shapes.ts'
 import { sha256 } from '../../../core/digest.ts'
 import type { StringEncryption } from '../../../core/string-encryption.ts'
+import { beijingDay, DAY_MS } from '../../../page/beijing-time.ts'
 import { unlessMissing } from '../../journal/journal-files.ts'
 import { DOCUMENT_NAME, documentKey, type OwnerDocument } from '../../journal/owner-document.ts'
 import { PublishingJournal } from '../../journal/publishing-journal.ts'
@@ -17,7 +18,7 @@ import {
   type DailyLimitState,
   type UsedSlot,
 } from './daily-limit-state.ts'
-import { beijingDay, dailyWindow, DAY_MS, isSameWindow } from './daily-slots.ts'
+import { dailyWindow, isSameWindow } from './daily-slots.ts'
 
 export interface DailyLimitsOptions {
   root: string

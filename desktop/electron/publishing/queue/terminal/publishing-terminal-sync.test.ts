@@ -40,7 +40,7 @@ test('a receipt is delivered as soon as its owner signs in, from any page of the
   for (let index = 0; index < 150; index += 1) await scene.addTask({ id: `other-${index}` })
   manager.addVerifier(terminalSyncVerifier({ manager, journal }))
   manager.attach(context)
-  await expect.poll(() => record('task'), { timeout: 20_000 }).toMatchObject({ phase: 'done' })
+  await expect.poll(() => record('task')).toMatchObject({ phase: 'done' })
   expect(task.status).toBe('published')
 })
 

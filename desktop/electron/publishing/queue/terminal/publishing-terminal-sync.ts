@@ -1,5 +1,6 @@
 import { isPublishId } from '#bridge/identifiers.ts'
 import { isRecord } from '#bridge/shapes.ts'
+import { membersOf } from '../../../core/foreign-data.ts'
 import type { PublishingJournal } from '../../journal/publishing-journal.ts'
 import type { BackgroundVerifier } from '../../manager/manager-contract.ts'
 import type { PublishingManager } from '../../manager/publishing-manager.ts'
@@ -95,7 +96,7 @@ async function* taskPages(
   const cursors = new Set<string>()
   while (isWanted()) {
     const reply = await context.request(`/desktop/publish-tasks?${query.toString()}`)
-    const { tasks, nextCursor = null } = isRecord(reply) ? reply : {}
+    const { tasks, nextCursor = null } = membersOf(reply)
     if (!Array.isArray(tasks)) throw new Error('the page holds no tasks')
     const rows = tasks
       .filter(isRecord)

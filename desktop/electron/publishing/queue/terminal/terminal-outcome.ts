@@ -1,6 +1,8 @@
 import { DELIVERY_CONFLICTS, type DeliveryConflict } from '#bridge/publishing-snapshot.ts'
-import { isRecord, oneOf } from '#bridge/shapes.ts'
+import { oneOf } from '#bridge/shapes.ts'
+import { membersOf } from '../../../core/foreign-data.ts'
 import {
+  holdsLease,
   interruptedPhase,
   owedFailure,
   type Claim,
@@ -29,7 +31,6 @@ export interface OutcomeDelivery {
 type ClaimedRecord = PublishingJournalRecord & { claim: Claim }
 
 const isConflict = oneOf(DELIVERY_CONFLICTS)
-const isInFlight = oneOf(['review', 'preparing', 'submit-intent', 'executing'])
 const isFailed = oneOf(['stopped', 'uncertain'])
 
 /**
@@ -50,7 +51,7 @@ export async function deliverOutcome(delivery: OutcomeDelivery): Promise<boolean
     await markConflict(delivery, record, 'PUBLISH_STATE_CONFLICT')
   } else if (phase === 'receipt') {
     await deliverReceipt(delivery, record)
-  } else if (isInFlight(phase)) {
+  } else if (holdsLease(phase)) {
     const ended = { ...record, phase: interruptedPhase(phase) }
     await deliverFailure(delivery, ended, await saveOwed(delivery, ended))
   } else if (isFailed(phase) && !receipt && failureDelivery?.state !== 'delivered') {
@@ -118,7 +119,7 @@ async function deliverFailure(
     throw error
   }
   if (!isCurrent()) return
-  const { id, attempt, status } = isRecord(reply) ? reply : {}
+  const { id, attempt, status } = membersOf(reply)
   const hasEnded = status === 'failed' || status === 'uncertain'
   if (id !== row.id || attempt !== record.claim.attempt || !hasEnded) {
     throw new Error('the service has not acknowledged the failure')

@@ -1,12 +1,10 @@
 import { oneOf } from '#bridge/shapes.ts'
+import { needsPerson } from '../../observer/observer-contract.ts'
 import type { ResultState } from '../../window/window-contract.ts'
 import type { ListedWork, ManagementList } from '../recheck-row.ts'
 
 /** Lists show minutes only, and the platform's clock isn't this computer's. */
 const FENCE_TOLERANCE_MS = 120_000
-
-/** The page waits for a person. It is never refreshed, and no read gives up on it. */
-export const needsPerson = oneOf(['login', 'verification', 'admin-scan', 'account-action'])
 
 const isRecordState = oneOf(['published-record', 'pending-review', 'review-rejected'])
 

@@ -1,12 +1,7 @@
+import { needsPerson } from '../../observer/observer-contract.ts'
 import type { ResultState } from '../../window/window-contract.ts'
 import type { ManagementList, WorkList } from '../recheck-row.ts'
-import {
-  isHomePage,
-  isManagementPage,
-  judgeList,
-  needsPerson,
-  type ListFinding,
-} from './list-finding.ts'
+import { isHomePage, isManagementPage, judgeList, type ListFinding } from './list-finding.ts'
 import { OPENING_MS } from './post-candidate.ts'
 import type { ResultReading, TurnEnd } from './result-reading.ts'
 
@@ -160,7 +155,8 @@ export class ListWalk {
         isOpened = await browser.openRecheckResult({ ...reading.query(), since: reading.sinceMs })
         return isOpened
       } finally {
-        if (!isOpened) candidate.endOpening()
+        if (isOpened) candidate.noteClick()
+        else candidate.endOpening()
       }
     }
     return options.withNavigationInput?.(click) ?? click()

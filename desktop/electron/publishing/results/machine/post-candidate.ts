@@ -22,6 +22,7 @@ export class PostCandidate {
   /** What the detail route stands for that the gate has let through. */
   private detailUrl: string | undefined
   private openingUntil = 0
+  private wasClicked = false
 
   constructor(options: PostCandidateOptions) {
     this.options = options
@@ -36,12 +37,23 @@ export class PostCandidate {
     this.openingUntil = this.options.now() + OPENING_MS
   }
 
+  /** The time counts from here: in an adapter's window the click has waited for the input slot. */
+  noteClick(): void {
+    this.wasClicked = true
+    this.beginOpening()
+  }
+
   endOpening(): void {
     this.openingUntil = 0
   }
 
   isShownAt(address: string): boolean {
     return this.options.publicUrl(address) === this.url
+  }
+
+  /** A post that has come up too long after our click to be taken for the row's. */
+  isLateAt(address: string): boolean {
+    return this.wasClicked && this.url === undefined && this.isGated(address)
   }
 
   /** With `admits`, the navigation gate of a window of our own. */

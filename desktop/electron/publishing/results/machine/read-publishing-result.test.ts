@@ -253,6 +253,41 @@ describe("in an adapter's window", () => {
     })
   })
 
+  test.each([POST, DETAIL])(
+    "a click that has waited for another task's input opens %s",
+    async (opens) => {
+      const pages = { [LIST]: listed('published-record'), [DETAIL]: {}, [POST]: { matches: true } }
+      const browser = Object.assign(new PaperWindow(pages), { opens })
+      const click = browser.openRecheckResult.bind(browser)
+      browser.openRecheckResult = () => ((browser.elapsedMs += MINUTE_MS), click())
+      expect([(await read(browser, { browser }, row)).answer, browser.elapsedMs]).toEqual([
+        RECEIPT,
+        MINUTE_MS,
+      ])
+    },
+  )
+
+  test.each([POST, DETAIL])(
+    '%s that comes too late is opened from the list again',
+    async (opens) => {
+      const pages = { [LIST]: listed('published-record'), [DETAIL]: {}, [POST]: { matches: true } }
+      const browser = new PaperWindow(pages)
+      const options = browser.options({
+        2: () => (browser.pages[LIST] = undefined),
+        12: () => {
+          browser.pages[LIST] = listed('published-record')
+          browser.opens = opens
+          return browser.load(opens)
+        },
+      })
+      const { answer, steps } = await read(browser, { ...options, browser }, row)
+      expect([answer, steps.slice(2, 5)]).toEqual([
+        RECEIPT,
+        [`12 ${opens}`, `30 ${LIST}`, '32 click'],
+      ])
+    },
+  )
+
   test.each([POST, DETAIL])('%s proves nothing when somebody else opens it', async (address) => {
     const browser = new PaperWindow({ [LIST]: {}, [DETAIL]: {}, [POST]: { matches: true } })
     const options = browser.options({ 4: () => browser.load(address) })

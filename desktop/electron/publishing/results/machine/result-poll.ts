@@ -1,9 +1,9 @@
 import { sleep } from '../../../core/timers.ts'
 import type { Receipt } from '../../adapter-contract.ts'
 import type { PendingResult } from '../../manager/manager-contract.ts'
+import { needsPerson } from '../../observer/observer-contract.ts'
 import { PUBLISHING_RESULT_REFRESH_MS } from '../../window/wait-policy.ts'
 import type { WorkList } from '../recheck-row.ts'
-import { needsPerson } from './list-finding.ts'
 import { ListWalk } from './list-walk.ts'
 import { RESULT_POLL_MS, throttled } from './read-options.ts'
 import type { ResultReading, TurnEnd } from './result-reading.ts'
@@ -102,17 +102,26 @@ export class ResultPoll {
   }
 
   private async refreshIfDue(address: string): Promise<void> {
-    const { reading, walk } = this
-    const { browser, candidate, options, now } = reading.parts
+    const { reading } = this
+    const { candidate, options, now } = reading.parts
     const { refreshMs = PUBLISHING_RESULT_REFRESH_MS } = options
     // Loading the list again would cancel the navigation that our click has begun.
     if (now() - this.refreshedAt < refreshMs || candidate.isOpening) return
     if (reading.isOwnWindow && !reading.isUnattended) return
-    const isAtList = walk.isAtList(address)
-    if (!isAtList && !candidate.isShownAt(address)) return
-    if (!needsPerson(reading.state)) {
-      await (isAtList ? walk.refresh(address) : browser.load(address))
-    }
+    const refresh = this.refreshOf(address)
+    if (!refresh) return
+    if (!needsPerson(reading.state)) await refresh()
     this.refreshedAt = now()
+  }
+
+  /** Nothing for a page that is none of this read's own. */
+  private refreshOf(address: string): (() => Promise<void>) | undefined {
+    const { walk } = this
+    const { browser, candidate, row } = this.reading.parts
+    if (walk.isAtList(address)) return () => walk.refresh(address)
+    if (candidate.isShownAt(address)) return () => browser.load(address)
+    // Only another click can prove the post, and nothing else would ever lead back to its row.
+    const list = row.manager
+    return list && candidate.isLateAt(address) ? () => browser.load(list.url) : undefined
   }
 }

@@ -1,4 +1,5 @@
 import { isRecord } from '#bridge/shapes.ts'
+import { listOf, membersOf } from '../../../core/foreign-data.ts'
 import type { PublishingManager } from '../../manager/publishing-manager.ts'
 import type { PublishingContext } from '../../publishing-context.ts'
 import { LoginPolls, type PolledLogin } from '../login-polls.ts'
@@ -56,7 +57,7 @@ export class PublishingRecheckRunner extends LoginPolls {
 
 async function claim(login: PolledLogin, item: DueRecheck): Promise<unknown> {
   const reply = await post(login, item, 'claim', {})
-  return isRecord(reply) ? reply.claimToken : undefined
+  return membersOf(reply).claimToken
 }
 
 async function carryOut(
@@ -83,7 +84,7 @@ function post({ context }: PolledLogin, { id }: DueRecheck, action: string, body
 }
 
 function parseDueList(reply: unknown): DueRecheck[] {
-  const items: unknown[] = isRecord(reply) && Array.isArray(reply.items) ? reply.items : []
+  const items = listOf(membersOf(reply).items)
   const text = (value: unknown) =>
     typeof value === 'string' || typeof value === 'number' ? String(value) : ''
   return items

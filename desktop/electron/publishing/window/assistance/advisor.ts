@@ -1,11 +1,11 @@
-import { isRecord } from '#bridge/shapes.ts'
 import { clickHitPoint } from '../../../accounts/binding/login-assistance.ts'
 import type {
   AiAssistConsultation,
   AiAssistSession,
   ConsultOptions,
 } from '../../../assist/ai-assist-executor.ts'
-import { callIsolated } from '../../../assist/isolated-call.ts'
+import { membersOf } from '../../../core/foreign-data.ts'
+import { callIsolated } from '../../../core/isolated-world.ts'
 import { sleep } from '../../../core/timers.ts'
 import type { RuntimeContext } from '../../adapter-contract.ts'
 import type { CommandAnswer, CommandRunner } from '../commands/command-runner.ts'
@@ -90,7 +90,7 @@ export class Advisor {
     const bounds = { limitMs: ACTION_LIMIT_MS, signal: controlled.stopped }
     const answer = await callIsolated(shown.webContents, assistedAction, call, bounds)
     controlled.assertLive()
-    return isRecord(answer) ? answer : {}
+    return membersOf(answer)
   }
 
   /** One native click on a numbered node or a bound field; false when it can't be hit. */

@@ -1,6 +1,7 @@
 import { isRecord } from '#bridge/shapes.ts'
+import { isTimeUp } from '../../../core/time-limit.ts'
 import type { DocumentBinding } from '../command-contract.ts'
-import { isTimeUp, type ControlledWindow } from '../host/controlled-window.ts'
+import type { ControlledWindow } from '../host/controlled-window.ts'
 import type { WindowScripts } from '../host/window-scripts.ts'
 import { CommandExecution, type CommandOutcome } from './command-execution.ts'
 

@@ -1,10 +1,8 @@
 import type { BrowserWindow, Session, WebContents } from 'electron'
+import { ISOLATED_WORLD } from '../../../core/isolated-world.ts'
 import { within } from '../../../core/time-limit.ts'
 import { publishError, type FailureDetails } from '../../publishing-error.ts'
 import type { PublishingWindowDefinition } from '../window-contract.ts'
-
-/** The one world in which the host's scripts run and leave their marks. */
-export const ISOLATED_WORLD = 1001
 
 export interface ScriptOptions {
   /** Among the page's own scripts, which can see and change whatever runs there. */
@@ -160,9 +158,4 @@ export class ControlledWindow {
   get closed(): AbortSignal {
     return this.closing.signal
   }
-}
-
-/** Whether `within` gave up on the work. */
-export function isTimeUp(error: unknown): boolean {
-  return error instanceof DOMException && error.name === 'TimeoutError'
 }

@@ -1,4 +1,5 @@
-import { isRecord, isWhole } from '#bridge/shapes.ts'
+import { isWhole } from '#bridge/shapes.ts'
+import { membersOf } from '../../../core/foreign-data.ts'
 import { within } from '../../../core/time-limit.ts'
 import type { ImageUploadOptions, ImageUploadResult, OpenImagePicker } from '../window-contract.ts'
 import type { ArmedImage } from './armed-image.ts'
@@ -146,7 +147,7 @@ export class ImageDelivery {
       bounded(this.settings.commandTimeoutMs, this.ending.signal, openPicker(uploadId, openEntry))
     try {
       const answer = await (openEntry ? this.trigger(call) : call())
-      return isRecord(answer) ? answer : {}
+      return membersOf(answer)
     } catch (error) {
       this.image.revoke(reasonOf(error))
       return {}

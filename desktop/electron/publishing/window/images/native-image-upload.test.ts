@@ -1,9 +1,9 @@
-import { mkdtempSync, readdirSync, rmSync, statSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { mkdtempSync, readdirSync, statSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { startSites } from '../../../../../sites/server.ts'
 import { prepareWindows } from '../../../accounts/window-testing.ts'
+import { sharedTemporaryFolder } from '../../../core/testing.ts'
 import { sendClick } from '../input/native-input.ts'
 import { EDITOR, failure, inPage, openAt, shiftHostClock, shown, smallSite } from '../testing.ts'
 import type { ImageUploadOptions, ImageUploadWindow } from '../window-contract.ts'
@@ -12,7 +12,7 @@ import { attachNativeImageUpload } from './native-image-upload.ts'
 const site = smallSite()
 prepareWindows(() => startSites([site]))
 
-const temporary = mkdtempSync(join(tmpdir(), 'vyr-upload-test-'))
+const temporary = sharedTemporaryFolder()
 let folder: string
 beforeEach(() => {
   folder = mkdtempSync(join(temporary, 'test-'))
@@ -20,7 +20,6 @@ beforeEach(() => {
   vi.stubEnv('TMPDIR', folder)
 })
 afterEach(() => vi.unstubAllEnvs())
-afterAll(() => rmSync(temporary, { recursive: true, force: true }))
 
 const IMAGE = { mime: 'image/png', base64: btoa('picture') }
 const UPLOADED = { uploaded: true, method: 'DOM.setFileInputFiles' }

@@ -1,5 +1,4 @@
-import { within } from '../../../core/time-limit.ts'
-import { isTimeUp } from '../host/controlled-window.ts'
+import { isTimeUp, within } from '../../../core/time-limit.ts'
 import type { ImageUploadFailure } from '../window-contract.ts'
 
 /** Why an image can't be delivered. It never carries anything of the page. */

@@ -1,6 +1,6 @@
 import type { PlatformKey } from '#bridge/platforms.ts'
 import { isRecord, isText } from '#bridge/shapes.ts'
-import type { PageBox } from '../../observer/observer-contract.ts'
+import { parseBox } from '../../../assist/assist-answers.ts'
 
 /** Which commands may lead to a native click, and what their answer must say. No pack can add to it. */
 
@@ -105,13 +105,6 @@ export function centreOfWholeBox(
   const fitsAcross = box.x >= 0 && (box.x + box.width) * zoom <= width && x < width
   const fitsDown = box.y >= 0 && (box.y + box.height) * zoom <= height && y < height
   return fitsAcross && fitsDown ? { x, y } : undefined
-}
-
-export function parseBox(value: unknown): PageBox | undefined {
-  if (!isRecord(value)) return undefined
-  const { x, y, width, height } = value
-  const box = { x, y, width, height }
-  return Object.values(box).every(Number.isFinite) ? (box as PageBox) : undefined
 }
 
 function findRule(command: string, platformKey: PlatformKey): ClickRule | undefined {

@@ -1,4 +1,3 @@
-import { setTimeout as sleep } from 'node:timers/promises'
 import { BrowserWindow } from 'electron'
 import { expect, test, vi } from 'vitest'
 import { startSites } from '../../../../../sites/server.ts'
@@ -55,9 +54,9 @@ test('a checked load that one of our own cancels is no failure, wherever that le
   const browser = await openAt(EDITOR, { gateNavigation, beforeNavigate: async () => true })
   leavePage(browser, `location.href = '${ARTICLE}'`)
   await expect.poll(() => site.timesAsked(ARTICLE)).toBe(1)
+  // With nothing to wait for, the cancelled load would look around at once, before ours has ended.
+  vi.spyOn(browser.window.webContents, 'isLoadingMainFrame').mockReturnValue(false)
   await browser.load('https://www.zhihu.com/')
-  // The cancelled load would look around within this time.
-  await sleep(500)
   await expect(browser.load(EDITOR)).resolves.toBeUndefined()
   answer.release(htmlReply(''))
 })

@@ -7,10 +7,11 @@ import {
   bindExternalBrowserPopups,
   externalWindowOpenable,
 } from '../../../accounts/outside-windows/external-browser.ts'
-import { within } from '../../../core/time-limit.ts'
+import { isTimeUp, within } from '../../../core/time-limit.ts'
 import { sleep } from '../../../core/timers.ts'
+import { isFailureCode } from '../../../diagnostics/events/failure-code.ts'
 import { marksOf } from '../../publishing-error.ts'
-import { isTimeUp, type ControlledWindow } from '../host/controlled-window.ts'
+import type { ControlledWindow } from '../host/controlled-window.ts'
 import type { WindowDiagnostics } from '../observation/window-diagnostics.ts'
 import { loadDocument } from './document-load.ts'
 
@@ -137,7 +138,7 @@ export class NavigationGate {
     } catch (error) {
       if (isReplaced()) return
       const { code } = marksOf(error)
-      if (typeof code === 'string' && /^[A-Z][A-Z0-9_]{0,79}$/u.test(code)) {
+      if (isFailureCode(code)) {
         this.options.diagnostics.note({ navigationFailureCode: code })
       }
       if (navigation.isLoading && code === `${errorPrefix}_LOAD_FAILED`) {

@@ -1,23 +1,24 @@
 import { isSha256 } from '#bridge/identifiers.ts'
 import { isRecord } from '#bridge/shapes.ts'
-import { within } from '../../../core/time-limit.ts'
+import { membersOf } from '../../../core/foreign-data.ts'
+import { isTimeUp, within } from '../../../core/time-limit.ts'
 import { collectDiagnosticBundle } from '../../../diagnostics/bundles/bundle-capture.ts'
 import type { PageFailureBundle } from '../../../diagnostics/bundles/page-bundle.ts'
-import { PROMPTS } from '../../../diagnostics/events/diagnostic-words.ts'
+import { PROMPTS, PUBLIC_PAGE_FLAGS } from '../../../diagnostics/events/diagnostic-words.ts'
 import {
   safePageDiagnostic,
   safePublishingTrace,
 } from '../../../diagnostics/events/page-details.ts'
 import { diagnosticPublicUrl } from '../../../diagnostics/events/public-url.ts'
 import { each, flag, pick, whole, word } from '../../../diagnostics/events/value-readers.ts'
+import { DAY_MS } from '../../../page/beijing-time.ts'
 import type { FailureDetails } from '../../publishing-error.ts'
 import type { CommandAnswer, CommandRunner } from '../commands/command-runner.ts'
 import { publishingSnapshotScript } from '../commands/command-scripts.ts'
-import { isTimeUp, type ControlledWindow } from '../host/controlled-window.ts'
+import type { ControlledWindow } from '../host/controlled-window.ts'
 import type { WindowScripts } from '../host/window-scripts.ts'
 import { observePage, type ResourceFailureListener } from './page-observation.ts'
 
-const DAY_MS = 24 * 60 * 60 * 1000
 const SAMPLE_INTERVAL_MS = 10_000
 const SNAPSHOT_DEADLINE_MS = 3000
 const SNAPSHOT_LIMIT_MS = 3500
@@ -41,18 +42,7 @@ const ANSWER_FACTS = {
     ],
     whole(0, 256),
   ),
-  ...each(
-    [
-      'publicUrlValid',
-      'publicTitleMatch',
-      'publicTextMatch',
-      'publicStructureMatch',
-      'publicImagesMatch',
-      'publicParagraphsMatch',
-      'publicFormatsMatch',
-    ],
-    flag,
-  ),
+  ...each(PUBLIC_PAGE_FLAGS, flag),
   promptType: word(PROMPTS),
 }
 
@@ -176,7 +166,7 @@ export class WindowDiagnostics {
       return { value: { unavailable: 'snapshot-timeout' } }
     })
     if (!document.isCurrent()) return { unavailable: 'document-changed' }
-    return isRecord(answer) ? answer.value : undefined
+    return membersOf(answer).value
   }
 
   private measure(): void {

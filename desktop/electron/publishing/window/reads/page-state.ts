@@ -1,7 +1,7 @@
 import { isText } from '#bridge/shapes.ts'
+import { parseBox } from '../../../assist/assist-answers.ts'
 import { accepted, each, flag, pick } from '../../../diagnostics/events/value-readers.ts'
 import type { RuntimeStateResult } from '../../observer/observer-contract.ts'
-import { parseBox } from '../input/click-policy.ts'
 import type { ResultState } from '../window-contract.ts'
 
 /** What the observer saw. A page that can't be asked now has no state. */

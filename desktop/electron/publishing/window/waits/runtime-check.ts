@@ -1,7 +1,10 @@
-import { oneOf } from '#bridge/shapes.ts'
 import { sleep } from '../../../core/timers.ts'
 import type { RuntimeContext } from '../../adapter-contract.ts'
-import type { ExternalState, RuntimeStateInput } from '../../observer/observer-contract.ts'
+import {
+  needsPerson,
+  type ExternalState,
+  type RuntimeStateInput,
+} from '../../observer/observer-contract.ts'
 import { publishError } from '../../publishing-error.ts'
 import { validatePublishingRuntime } from '../../scripts/runtime-policy.ts'
 import type { PageState } from '../reads/page-state.ts'
@@ -18,8 +21,6 @@ const MESSAGES = {
   REVIEW_PENDING:
     '平台已接收本次投稿，正在审核中。请等待审核结果，不要重复发布；这尚不代表公开发布成功',
 } as const
-
-const waitsForPerson = oneOf(['verification', 'admin-scan', 'account-action', 'login'])
 
 export interface RuntimeCheckContext extends Pick<
   RuntimeContext,
@@ -81,10 +82,10 @@ export function createPublishingRuntime(options: PublishingRuntimeOptions): Publ
 
   const awaitPerson = async (look: () => Promise<PageState>): Promise<PageState> => {
     let seen = await look()
-    if (!waitsForPerson(seen.state)) return seen
+    if (!needsPerson(seen.state)) return seen
     const givesUpAt = now() + policy.verificationWaitMs
     try {
-      while (waitsForPerson(seen.state)) {
+      while (needsPerson(seen.state)) {
         setPaused(true)
         await context.onExternalState?.(seen.state, seen)
         if (policy.verification === 'handoff' || (!mayWait && now() >= givesUpAt)) {

@@ -1,12 +1,12 @@
+import { DAYU_EDITOR } from '../../../accounts/login-rules/platform-editors.ts'
 import { parseSecureAddress } from '../../../core/outside-address.ts'
-import { DAYU, TOUTIAO, WECHAT_MP } from '../../../core/settings/platforms.ts'
+import { TOUTIAO, WECHAT_MP } from '../../../core/settings/platforms.ts'
 import { PUBLISHING_RESULT_REFRESH_MS } from '../wait-policy.ts'
 
 const MAX_INTERVAL_MS = 120_000
 const MAX_COUNT = 256
 
 const TOUTIAO_ARTICLE_LIST = `https://${TOUTIAO.creatorHost}/profile_v4/graphic/articles`
-const DAYU_ADMISSION = `https://${DAYU.creatorHost}/dashboard/article/write`
 /** Reloading such a page might lose a draft, or send it again. */
 const WORK_PAGE = /publish|editor|edit|draft|write|compose|login|passport|captcha/iu
 
@@ -107,7 +107,7 @@ export class WaitRefresh {
 function mayReload(awaited: AwaitedState, href: string): boolean {
   const { state, evidence, refreshable, titleMatched, submittedAt } = awaited
   if (state === 'account-action') {
-    return evidence === 'account-review' && refreshable === true && href === DAYU_ADMISSION
+    return evidence === 'account-review' && refreshable === true && href === DAYU_EDITOR
   }
   if (state === 'submitted-list') {
     return evidence === 'confirmed-submission-intent' && href === TOUTIAO_ARTICLE_LIST
@@ -128,5 +128,5 @@ function isListAddress(href: string): boolean {
     url.hostname === WECHAT_MP.creatorHost &&
     url.pathname === '/cgi-bin/appmsgpublish' &&
     url.searchParams.get('sub') === 'list'
-  return isWechatList || href === DAYU_ADMISSION || !WORK_PAGE.test(url.pathname + url.search)
+  return isWechatList || href === DAYU_EDITOR || !WORK_PAGE.test(url.pathname + url.search)
 }

@@ -3,8 +3,8 @@ import { all, innermost, only } from '../../../../page/elements.ts'
 import { canonicalText } from '../../../../page/page-text.ts'
 import { isVisible } from '../../../../page/visibility.ts'
 import { isEnabled } from '../../page/controls.ts'
+import { SHOWN, wordsOf } from '../../page/page-basics.ts'
 import type { ToggleState } from '../staged-commands.ts'
-import { SHOWN, wordsOf } from './staged-page.ts'
 
 const TOGGLES = 'input[type="checkbox"],[role="checkbox"],[role="switch"],[aria-checked]'
 const DECLARES =

@@ -1,6 +1,4 @@
 /** Replaces a field's whole content through the browser's editing commands, and reads it back. */
-import { pause, unwrapLeftovers } from '../../../../page/leftover-blocks.ts'
-import { canonicalText } from '../../../../page/page-text.ts'
 import {
   isTextField,
   parseInert,
@@ -8,6 +6,10 @@ import {
   selectContents,
   setFieldText,
 } from '../../../../page/editing.ts'
+import { pause, unwrapLeftovers } from '../../../../page/leftover-blocks.ts'
+import { canonicalText } from '../../../../page/page-text.ts'
+import { CONTENT_IMAGES } from '../../page/images.ts'
+import { withoutSourceSpacing } from './source-spacing.ts'
 
 export interface WritingRules {
   /** A field's text without what the editor has added to it. */
@@ -31,7 +33,7 @@ export async function writeMarkup(field: HTMLElement, html: string, rules: Writi
   const text = parseInert(html).textContent
   if (isTextField(field)) return writeText(field, text, rules)
   const holds = () => shows(field, text, rules)
-  await edit(field, 'insertHTML', html)
+  await edit(field, 'insertHTML', withoutSourceSpacing(html))
   if (!holds() && !rules.settleMs && pasteHtml(field, html) === 'ignored') return false
   return settle(field, holds, rules)
 }
@@ -48,7 +50,7 @@ export async function emptyField(field: HTMLElement, rules: WritingRules): Promi
 }
 
 export function isEmptyField(field: HTMLElement, rules: WritingRules): boolean {
-  return shows(field, '', rules) && !field.querySelector('img')
+  return shows(field, '', rules) && !field.querySelector(CONTENT_IMAGES)
 }
 
 function shows(field: HTMLElement, text: string, { textOf }: WritingRules): boolean {

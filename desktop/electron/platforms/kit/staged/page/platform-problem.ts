@@ -1,6 +1,6 @@
 import { allVisible } from '../../../../page/visibility.ts'
+import { SHOWN, wordsOf } from '../../page/page-basics.ts'
 import type { PlatformProblem } from '../staged-commands.ts'
-import { SHOWN, wordsOf } from './staged-page.ts'
 
 export const ERROR_NOTICES =
   '[role="alert"],.ant-message-error,.el-message--error,.toast-error,.error-message,.form-error,.weui-desktop-toast__wrp'

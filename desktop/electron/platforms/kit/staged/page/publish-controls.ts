@@ -4,7 +4,7 @@ import { scrollToCentre, uncoveredBox, type Box } from '../../../../page/hit-tes
 import { canonicalText } from '../../../../page/page-text.ts'
 import { allVisible } from '../../../../page/visibility.ts'
 import { isEnabled } from '../../page/controls.ts'
-import { SHOWN, wordsOf } from './staged-page.ts'
+import { SHOWN, wordsOf } from '../../page/page-basics.ts'
 
 export const BUTTON_LIKE = 'button,[role="button"],a,input[type="submit"],input[type="button"]'
 const FORM_BUTTONS = 'button,input[type="submit"],input[type="button"]'

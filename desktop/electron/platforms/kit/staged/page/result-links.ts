@@ -6,9 +6,9 @@ import { canonicalText } from '../../../../page/page-text.ts'
 import { allVisible } from '../../../../page/visibility.ts'
 import type { CanonicalAddress } from '../../article-address.ts'
 import type { Refusal } from '../../common-commands.ts'
+import { refusal, SHOWN, wordsOf } from '../../page/page-basics.ts'
 import type { ResultRequest, ResultTarget } from '../staged-commands.ts'
 import { readStagedIntent } from './staged-guard.ts'
-import { refuse, SHOWN, wordsOf } from './staged-page.ts'
 
 /** Without the blank between date and time, as texts are compared. */
 const STAMP = /20\d\d-\d\d-\d\d\d\d:\d\d(?::\d\d)?/gu
@@ -19,9 +19,9 @@ const ROW_AHEAD_OF_NOW_MS = 60_000
 export function refuseResult(guard: { word: string }, request: ResultRequest): Refusal | undefined {
   const intent = readStagedIntent(guard)
   if (request.confirmed !== true && (!intent || intent.nonce !== request.nonce)) {
-    return refuse('intent')
+    return refusal('intent')
   }
-  return canonicalText(request.title) ? undefined : refuse('title')
+  return canonicalText(request.title) ? undefined : refusal('title')
 }
 
 /** Offers the link to the one post that the page names by this title. */
@@ -37,14 +37,14 @@ export function offerArticleLink(
     return url && [link, ...ancestorsOf(link, 3)].some(namesTitle) ? [{ link, url }] : []
   })
   const [first] = links
-  if (!first) return refuse('missing')
+  if (!first) return refusal('missing')
   return links.every(({ url }) => url === first.url)
     ? offer(first.link, first.url)
-    : refuse('ambiguous')
+    : refusal('ambiguous')
 }
 
 export function resultTarget(target: Box | undefined, step: string, url?: string): ResultTarget {
-  if (!target) return refuse('covered')
+  if (!target) return refusal('covered')
   return { ready: true, hitTest: true, action: 'open-result', step, target, ...(url && { url }) }
 }
 

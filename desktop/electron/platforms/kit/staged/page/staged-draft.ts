@@ -1,10 +1,11 @@
 /** Reading, clearing and filling the editor of a staged platform. */
+import { editorOf, type Editor, type FieldCandidates } from '../../../../page/editing.ts'
 import { all } from '../../../../page/elements.ts'
+import { markersIn } from '../../../../page/markers.ts'
 import { canonicalText } from '../../../../page/page-text.ts'
 import { allVisible } from '../../../../page/visibility.ts'
-import { editorOf, type Editor, type FieldCandidates } from '../../../../page/editing.ts'
-import { areArticleImages, isLoaded, pinnedImages } from '../../page/images.ts'
-import { markersIn } from '../../../../page/markers.ts'
+import { areArticleImages, CONTENT_IMAGES, isLoaded, pinnedImages } from '../../page/images.ts'
+import { SHOWN } from '../../page/page-basics.ts'
 import type { DraftState, StagedCommands, StagedSpec } from '../staged-commands.ts'
 import {
   emptyField,
@@ -13,7 +14,6 @@ import {
   writeText,
   type WritingRules,
 } from './field-writing.ts'
-import { SHOWN } from './staged-page.ts'
 
 /** A page must not decide how much it tells us. */
 const MAX_COUNT = 256
@@ -68,7 +68,9 @@ export function holdsArticle(rules: DraftRules, spec: StagedSpec): boolean {
 
 /** The key of each image in the body, in their order. */
 export function imageKeysIn(body: HTMLElement, { imageKey }: Pick<DraftRules, 'imageKey'>) {
-  return all<HTMLImageElement>(body, 'img').map((image) => (isLoaded(image) ? imageKey(image) : ''))
+  return all<HTMLImageElement>(body, CONTENT_IMAGES).map((image) =>
+    isLoaded(image) ? imageKey(image) : '',
+  )
 }
 
 export async function clearDraft(rules: DraftRules): Promise<StagedCommands['clear']['answer']> {

@@ -4,6 +4,7 @@
  */
 import type { Box } from '../../../../page/hit-test.ts'
 import { hostMarks } from '../../../../publishing/window/page/host-marks.ts'
+import { refusal } from '../../page/page-basics.ts'
 import { blockEvent } from '../../page/review-state.ts'
 import type {
   PlatformProblem,
@@ -21,7 +22,6 @@ import {
   wholeBox,
   type PublishControls,
 } from './publish-controls.ts'
-import { refuse } from './staged-page.ts'
 
 /** The host clicks at once after it has armed a control. */
 export const ARMED_MS = 1500
@@ -109,11 +109,11 @@ function offerStep(
   { nonce, probe }: StagedCommands['submit-target']['input'],
 ): SubmitTarget {
   const reading = readMark(guard, 'Read')?.()
-  if (!nonce || reading?.nonce !== nonce) return refuse('guard')
-  if (reading.error) return { ...refuse('platform-error'), error: reading.error }
+  if (!nonce || reading?.nonce !== nonce) return refusal('guard')
+  if (reading.error) return { ...refusal('platform-error'), error: reading.error }
   const lacking = whatLacks(reading)
-  if (lacking) return refuse(lacking)
-  if (!probe && !reading.allowConfirm) return refuse('authorization')
+  if (lacking) return refusal(lacking)
+  if (!probe && !reading.allowConfirm) return refusal('authorization')
   const obstacle = guard.obstacle?.(reading)
   if (obstacle) return obstacle
 
@@ -121,12 +121,12 @@ function offerStep(
   const [next, another] = (guard.offered?.(controls) ?? controls)
     .map((node) => ({ node, step: publishStepOf(guard, node) }))
     .filter(({ step }) => isDue(guard, step, nonce))
-  if (!next || another) return refuse(next ? 'ambiguous' : 'missing')
+  if (!next || another) return refusal(next ? 'ambiguous' : 'missing')
   const { node, step } = next
-  if (!probe && !isAllowed(step, reading)) return refuse('stage')
-  if (isDisabled(node)) return refuse('disabled')
+  if (!probe && !isAllowed(step, reading)) return refusal('stage')
+  if (isDisabled(node)) return refusal('disabled')
   const target = (guard.boxOf ?? wholeBox)(node)
-  if (!target) return refuse('covered')
+  if (!target) return refusal('covered')
   if (!probe) writeMark(guard, 'Target', { node, step, nonce, expiresAt: Date.now() + ARMED_MS })
   const missed = readMark(guard, 'Target')?.missed && { missed: true }
   return { ready: true, hitTest: true, action: 'submit', step, target, ...missed }

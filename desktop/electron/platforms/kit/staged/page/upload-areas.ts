@@ -2,7 +2,7 @@
 import { innermost, outermost } from '../../../../page/elements.ts'
 import { allVisible } from '../../../../page/visibility.ts'
 import { isLoaded, sourceOf } from '../../page/images.ts'
-import { SHOWN, wordsOf } from './staged-page.ts'
+import { SHOWN, wordsOf } from '../../page/page-basics.ts'
 
 const OVERLAYS =
   '[class*=modal],[class*=Modal],[class*=popover],[class*=Popover],[class*=drawer],[class*=Drawer]'

@@ -1,13 +1,13 @@
 /** The beginning of an upload: the place is made ready, and the entry is named for a real click. */
+import { selectMarker, type Editor } from '../../../../page/editing.ts'
 import { innermost, only } from '../../../../page/elements.ts'
 import { pause } from '../../../../page/leftover-blocks.ts'
+import { markerPositions } from '../../../../page/markers.ts'
 import { allVisible } from '../../../../page/visibility.ts'
 import { labelled } from '../../page/controls.ts'
-import { selectMarker, type Editor } from '../../../../page/editing.ts'
 import { imageInputs } from '../../page/images.ts'
-import { markerPositions } from '../../../../page/markers.ts'
+import { SHOWN } from '../../page/page-basics.ts'
 import type { ImageAnswer, ImageRequest } from '../staged-commands.ts'
-import { SHOWN } from './staged-page.ts'
 import { namedEntries, nativeTarget } from './upload-controls.ts'
 import { beginUpload, markChooserRoot, type PickerRules } from './upload-record.ts'
 
@@ -27,6 +27,9 @@ export async function beginBodyImage(
   if (!nativeTarget(button)) return refusal('image-obscured')
 
   if (!selectMarker(body, marker)) return refusal('marker')
+  // An editor with a model hears of the selection in a later task. Until then it takes the deletion
+  // for a key pressed at its old caret, and puts the marker back.
+  await pause()
   const owner = body.ownerDocument
   if (!owner.hasFocus() || !body.contains(owner.activeElement)) return refusal('focus')
   if (owner.getSelection()?.toString() !== marker) return refusal('selection')

@@ -1,11 +1,11 @@
 /** The caption editor's text and its topics, which stand in it as chips and are no part of the text. */
 import { isRecord } from '#bridge/shapes.ts'
 import { all } from '../../../../page/elements.ts'
-import { hasDuplicates } from '../../shared/asset-key.ts'
+import { areDistinct } from '../../../kit/lists.ts'
 import { isStyledAway } from '../../shared/page/shown.ts'
+import { must } from '../../shared/refused.ts'
 import { FINAL_LIMITS } from '../final-form-contract.ts'
 import { isTopicName } from '../final-form-rules.ts'
-import { must } from '../../shared/refused.ts'
 import { labelOf } from './form-parts.ts'
 
 const CHIP = 'a.tiptap-topic, a[data-topic]'
@@ -27,7 +27,7 @@ export function requireTopics(editor: Element): string[] {
     (element.matches(CHIP) || element.matches(PLAIN)) && !element.matches(REFUSED)
   must(all(editor, '*').every(isKnown), 'caption-structure')
   const names = all(editor, CHIP).map(topicName)
-  const areSound = names.every(isTopicName) && !hasDuplicates(names)
+  const areSound = names.every(isTopicName) && areDistinct(names)
   must(areSound && names.length <= FINAL_LIMITS.topics, 'caption-structure')
   return names
 }

@@ -1,8 +1,9 @@
+import { refusal } from '../../../kit/page/page-basics.ts'
 import { grant } from '../../shared/page/grant.ts'
-import { latch, refusal } from '../../shared/page/latch.ts'
+import { latch } from '../../shared/page/latch.ts'
 import { enabled, shown } from '../../shared/page/shown.ts'
-import { SETTLING_REASONS, type ControlsInput, type ControlsState } from '../final-form-contract.ts'
 import { must, Refused } from '../../shared/refused.ts'
+import { SETTLING_REASONS, type ControlsInput, type ControlsState } from '../final-form-contract.ts'
 import { requireScene, readControls, type Scene } from './controls-scene.ts'
 import { FORM, pinDocument, type TitleField } from './form-parts.ts'
 

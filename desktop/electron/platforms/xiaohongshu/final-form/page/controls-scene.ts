@@ -1,10 +1,10 @@
 /** The controls of a form that may still be in the making, with its gallery collapsed. */
+import { isWellFormedText } from '#bridge/shapes.ts'
 import { all } from '../../../../page/elements.ts'
 import { shown } from '../../shared/page/shown.ts'
-import { isSoundText } from '../../shared/plain-data.ts'
+import { must, mustBeOne } from '../../shared/refused.ts'
 import { FINAL_LIMITS, type ControlsInput, type ControlsState } from '../final-form-contract.ts'
 import { isNaturalSize, sameText, sameTopics } from '../final-form-rules.ts'
-import { must, mustBeOne } from '../../shared/refused.ts'
 import { captionText, hidesContent, requireTopics } from './caption.ts'
 import {
   findCardImage,
@@ -36,8 +36,8 @@ export function readControls(scene: Scene, expected: ControlsInput, isSuggestion
   const { title, editor } = scene
   const counts = countCards(scene)
   const expandButton = findExpandButton(scene)
-  must(isSoundText(title.value, FINAL_LIMITS.title), 'field-limit')
-  must(isSoundText(editor.innerText, FINAL_LIMITS.caption), 'field-limit')
+  must(isWellFormedText(title.value, FINAL_LIMITS.title), 'field-limit')
+  must(isWellFormedText(editor.innerText, FINAL_LIMITS.caption), 'field-limit')
   must(editor.textContent.length <= FINAL_LIMITS.caption, 'field-limit')
   const topics = requireTopics(editor)
   must(!hidesContent(editor), 'caption-structure')

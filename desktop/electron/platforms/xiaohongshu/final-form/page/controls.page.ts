@@ -1,8 +1,9 @@
+import { isWellFormedText } from '#bridge/shapes.ts'
 import { defineSlot, findSlot } from '../../shared/page/slot.ts'
-import { isBindingId, isSoundText, plainRecord } from '../../shared/plain-data.ts'
+import { isBindingId, plainRecord } from '../../shared/plain-data.ts'
+import { must, reasonOf } from '../../shared/refused.ts'
 import { FINAL_LIMITS, type ControlsInput } from '../final-form-contract.ts'
 import { isOnCreatorHost, readTopicList } from '../final-form-rules.ts'
-import { must, reasonOf } from '../../shared/refused.ts'
 import { ControlsBinding } from './controls-binding.ts'
 import { hasDocument } from './form-parts.ts'
 
@@ -49,10 +50,13 @@ function parseInput(value: unknown): ControlsInput {
   const names = readTopicList(topics)
   must(isBindingId(bindingId), 'invalid-input')
   must(
-    title === undefined || (isSoundText(title, FINAL_LIMITS.title) && title.trim() !== ''),
+    title === undefined || (isWellFormedText(title, FINAL_LIMITS.title) && title.trim() !== ''),
     'invalid-input',
   )
-  must(caption === undefined || isSoundText(caption, FINAL_LIMITS.typedCaption), 'invalid-input')
+  must(
+    caption === undefined || isWellFormedText(caption, FINAL_LIMITS.typedCaption),
+    'invalid-input',
+  )
   must(topics === undefined || names, 'invalid-input')
   return { bindingId, title, caption, ...(names && { topics: names }) }
 }

@@ -1,10 +1,10 @@
 /** How the platform builds its final form. The controls, the reader and the guard all look here. */
+import { EDITABLE } from '../../../../page/editing.ts'
 import { all } from '../../../../page/elements.ts'
-import type { FinalCard } from '../final-form-contract.ts'
 import { must, mustBeOne } from '../../shared/refused.ts'
+import type { FinalCard } from '../final-form-contract.ts'
 
 const TITLE_PLACEHOLDER = '填写标题会有更多赞哦'
-const EDITABLE = '[contenteditable="true"]'
 const PENDING = '.mask.uploading, .processing-container, .hover-mask.prerender'
 
 export const FORM = {

@@ -1,7 +1,8 @@
 /** One walk through the whole final form. The reader answers its record; the guard also pins its nodes. */
+import { isWellFormedText } from '#bridge/shapes.ts'
 import { all } from '../../../../page/elements.ts'
 import { allShown, shown, type ShownRule } from '../../shared/page/shown.ts'
-import { isSoundText } from '../../shared/plain-data.ts'
+import { must, mustBeOne } from '../../shared/refused.ts'
 import {
   FINAL_LIMITS,
   GRANTS_NOTHING,
@@ -10,7 +11,6 @@ import {
   type XiaohongshuFinalForm,
 } from '../final-form-contract.ts'
 import { isNaturalSize } from '../final-form-rules.ts'
-import { must, mustBeOne } from '../../shared/refused.ts'
 import { captionText, requireTopics } from './caption.ts'
 import {
   findCardImage,
@@ -47,8 +47,8 @@ export function scanFinalForm(rule: ShownRule) {
   must(shown(editor, rule), 'caption-ambiguous')
   const topics = requireTopics(editor)
   const caption = captionText(editor)
-  must(isSoundText(title.value, FINAL_LIMITS.title), 'field-limit')
-  must(isSoundText(caption, FINAL_LIMITS.caption), 'field-limit')
+  must(isWellFormedText(title.value, FINAL_LIMITS.title), 'field-limit')
+  must(isWellFormedText(caption, FINAL_LIMITS.caption), 'field-limit')
 
   const extra = mustBeOne(all(root, FORM.extra), 'ai-ambiguous')
   const { ai, ...declaration } = scanDeclaration(extra, rule)
@@ -104,7 +104,7 @@ function scanCard(
 
   const { src = '', currentSrc = '', naturalWidth = 0, naturalHeight = 0 } = image ?? {}
   const srcset = image?.getAttribute('srcset') ?? ''
-  const isAddress = (text: string) => isSoundText(text, FINAL_LIMITS.address)
+  const isAddress = (text: string) => isWellFormedText(text, FINAL_LIMITS.address)
   must([src, currentSrc, srcset].every(isAddress), 'image-observation')
   must([naturalWidth, naturalHeight].every(isNaturalSize), 'image-observation')
   const record: FinalCard = {

@@ -1,7 +1,8 @@
 import { isUuid } from '#bridge/identifiers.ts'
-import { isWhole } from '#bridge/shapes.ts'
-import { hasDuplicates } from '../../shared/asset-key.ts'
-import { frozen, isSoundText, plainList, plainRecord } from '../../shared/plain-data.ts'
+import { isWellFormedText, isWhole } from '#bridge/shapes.ts'
+import { areDistinct } from '../../../kit/lists.ts'
+import { frozen, plainList, plainRecord } from '../../shared/plain-data.ts'
+import { must } from '../../shared/refused.ts'
 import {
   FINAL_LIMITS,
   PERMIT_MS,
@@ -10,7 +11,6 @@ import {
   type XiaohongshuFinalArmInput,
 } from '../final-form-contract.ts'
 import { cardKey, readFinalFields } from '../final-form-rules.ts'
-import { must } from '../../shared/refused.ts'
 
 const INVALID = 'invalid-arm'
 
@@ -29,14 +29,14 @@ function parseNote(value: unknown): ExpectedNote {
   const fields = readFinalFields(rest)
   const cards = plainList(listed, FINAL_LIMITS.cards)?.map(parseCard)
   must(fields && fields.title.trim() && cards?.length, INVALID)
-  must(!hasDuplicates(cards.map(({ src }) => cardKey(src))), INVALID)
+  must(areDistinct(cards.map(({ src }) => cardKey(src))), INVALID)
   return { ...fields, cards }
 }
 
 function parseCard(value: unknown): CardImage {
   const { src, currentSrc, naturalWidth, naturalHeight } =
     plainRecord(value, ['src', 'currentSrc', 'naturalWidth', 'naturalHeight']) ?? {}
-  must(isSoundText(src, FINAL_LIMITS.address) && cardKey(src) && currentSrc === src, INVALID)
+  must(isWellFormedText(src, FINAL_LIMITS.address) && cardKey(src) && currentSrc === src, INVALID)
   must(isWhole(naturalWidth, 1, FINAL_LIMITS.naturalSize), INVALID)
   must(isWhole(naturalHeight, 1, FINAL_LIMITS.naturalSize), INVALID)
   return { src, currentSrc: src, naturalWidth, naturalHeight }

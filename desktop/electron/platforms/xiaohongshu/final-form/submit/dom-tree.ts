@@ -2,10 +2,10 @@
  * Reads the tree that the debugger answers for a document. It is the only view into closed shadow roots,
  * and its size is the page's choice, so everything about it is bounded.
  */
-import { isRecord, isWhole, oneOf } from '#bridge/shapes.ts'
-import { isSoundText, plainList } from '../../shared/plain-data.ts'
-import { words } from '../../shared/step-row.ts'
+import { isRecord, isWellFormedText, isWhole, oneOf } from '#bridge/shapes.ts'
+import { plainList } from '../../shared/plain-data.ts'
 import { must, refuse } from '../../shared/refused.ts'
+import { words } from '../../shared/step-row.ts'
 
 const LIMITS = {
   nodes: 20_000,
@@ -168,7 +168,7 @@ class TreeReader {
   }
 
   private text(value: unknown, max = LIMITS.text): string {
-    must(isSoundText(value, max), 'tree-limit')
+    must(isWellFormedText(value, max), 'tree-limit')
     this.textUnits += value.length
     must(this.textUnits <= LIMITS.allTexts, 'tree-limit')
     return value

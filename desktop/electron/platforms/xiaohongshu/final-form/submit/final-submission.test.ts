@@ -19,16 +19,18 @@ function verifiedWindow() {
     hasButton: true,
     observes: true,
     isConsumed: true,
-    requestCount: 0,
+    postedAfterMs: Infinity,
     meanwhile: (): unknown => undefined,
+    onFormRead: (): unknown => undefined,
+    onArming: (): unknown => undefined,
   }
   const note = (act: string) => state.acts.push(act) > 0
   let observers = 0
-  const attachObserver = () => {
+  const attachObserver = ({ observationTimeoutMs }: { observationTimeoutMs: number }) => {
     const id = ++observers
     return {
       begin: async () => ({ started: note(`observe ${id}`) && state.observes }),
-      snapshot: () => ({ requestCount: state.requestCount }),
+      snapshot: () => ({ requestCount: Number(state.postedAfterMs < observationTimeoutMs) }),
       acceptIntent: () => note(`intent ${id}`),
       dispose: () => note(`end ${id}`),
     } as unknown as PublicationObserver
@@ -39,7 +41,10 @@ function verifiedWindow() {
     browser: {
       window: { isDestroyed, webContents } as never,
       url: () => state.href,
-      command: async () => state.form,
+      async command() {
+        state.onFormRead()
+        return state.form
+      },
       focus: () => note('focus'),
     },
     signal: new AbortController().signal,
@@ -50,7 +55,10 @@ function verifiedWindow() {
     },
     submitter: {
       inspect: async () => ({ ready: state.hasButton, reason: 'debugger-unavailable' }) as never,
-      click: async () => ({ clicked: note('click') && state.isConsumed }) as never,
+      async click({ hasPosted }) {
+        state.onArming()
+        return { clicked: !hasPosted() && note('click') && state.isConsumed } as never
+      },
     },
     attachObserver,
   })
@@ -96,10 +104,25 @@ test.each<[string, string, string[], (state: State) => unknown]>([
     (state) => (state.meanwhile = () => (state.observes = false)),
   ],
   [
-    'a post during the wait',
-    'XHS_PUBLICATION_OBSERVER_UNAVAILABLE',
+    'a post five minutes into the wait',
+    'XHS_PUBLICATION_UNCONFIRMED',
     BOUNDARY,
-    (state) => (state.meanwhile = () => (state.requestCount = 1)),
+    (state) => (state.meanwhile = () => (state.postedAfterMs = 300_000)),
+  ],
+  [
+    'a post during the last look',
+    'XHS_PUBLICATION_UNCONFIRMED',
+    RENEWED,
+    (state) => (state.meanwhile = () => (state.onFormRead = () => (state.postedAfterMs = 0))),
+  ],
+  [
+    'a post during the last look, after which the page leaves',
+    'XHS_PUBLICATION_UNCONFIRMED',
+    RENEWED,
+    (state) => {
+      const postAndLeave = () => Object.assign(state, { postedAfterMs: 0, href: `${HREF}#left` })
+      state.meanwhile = () => (state.onFormRead = postAndLeave)
+    },
   ],
   [
     'an edit during the wait',
@@ -120,6 +143,13 @@ test.each<[string, string, string[], (state: State) => unknown]>([
     await expect(submission[way](request)).rejects.toMatchObject({ code })
     expect(state.acts).toEqual(acts)
   }
+})
+
+test('the submitter learns of a post that the page makes after the last look', async () => {
+  const { state, submission, request } = verifiedWindow()
+  state.onArming = () => (state.postedAfterMs = 0)
+  expect(await submission.submit(request)).toEqual({ clicked: false })
+  expect(state.acts).toEqual(RENEWED)
 })
 
 test.each<['submit' | 'release', string, (state: State) => unknown]>([

@@ -13,6 +13,7 @@ import { waitForXiaohongshuFinalTarget } from './target-wait.ts'
 
 const HOSTED_OBSERVATION_MS = 120_000
 const MANUAL_OBSERVATION_MS = 20 * 60_000
+const BOUNDARY_OBSERVATION_MS = 30 * 60_000
 const RELEASE_MS = 5000
 
 interface FinalSubmissionOptions {
@@ -63,8 +64,12 @@ export class FinalSubmission {
       timeoutMs: HOSTED_OBSERVATION_MS,
       failure: 'hostedUnobserved',
     })
-    await this.confirmForm(context, 'hostedChanged')
-    const click = await submitter.click({ expected: expectedNote(context), nonce })
+    await this.confirmForm(context, 'hostedChanged').finally(() => requireNoPost(observer))
+    const click = await submitter.click({
+      expected: expectedNote(context),
+      nonce,
+      hasPosted: () => hasPosted(observer),
+    })
     if (click.clicked) observer.acceptIntent(nonce)
     return click
   }
@@ -82,7 +87,7 @@ export class FinalSubmission {
       timeoutMs,
       failure: 'manualUnobserved',
     })
-    await this.confirmForm(context, 'manualChanged')
+    await this.confirmForm(context, 'manualChanged').finally(() => requireNoPost(observer))
     observer.acceptIntent(nonce)
     const isReleased = await runInGuardWorld(
       browser.window,
@@ -129,11 +134,12 @@ export class FinalSubmission {
     beforeSubmit: () => Promise<unknown>,
     observation: Observation,
   ): Promise<PublicationObserver> {
-    const first = await this.observe(observation)
+    // It counts requests only until its time is up.
+    const first = await this.observe({ ...observation, timeoutMs: BOUNDARY_OBSERVATION_MS })
     await beforeSubmit()
     this.options.signal.throwIfAborted()
     // A fresh observer would forget this request, and our click would make the second post.
-    if (first.snapshot().requestCount > 0) failSubmission(observation.failure)
+    requireNoPost(first)
     return this.observe(observation)
   }
 
@@ -157,6 +163,15 @@ export class FinalSubmission {
       JSON.stringify(fresh) === JSON.stringify(context.review.finalForm)
     if (!isUnchanged) failSubmission(failure)
   }
+}
+
+/** Goes before any other failure: those say that nothing was submitted, and advise another try. */
+function requireNoPost(observer: PublicationObserver): void {
+  if (hasPosted(observer)) failSubmission('postedByPage')
+}
+
+function hasPosted(observer: PublicationObserver): boolean {
+  return observer.snapshot().requestCount > 0
 }
 
 function expectedNote({ review }: FinalContext): ExpectedNote {

@@ -1,6 +1,6 @@
 import type { BrowserWindow } from 'electron'
+import { ISOLATED_WORLD } from '../../../../core/isolated-world.ts'
 import { within } from '../../../../core/time-limit.ts'
-import { ISOLATED_WORLD } from '../../../../publishing/window/host/controlled-window.ts'
 
 /** The guard lives where all of the host's commands run, out of the page's sight. */
 const XHS_FINAL_FORM_GUARD_WORLD = ISOLATED_WORLD

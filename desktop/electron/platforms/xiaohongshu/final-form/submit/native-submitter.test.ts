@@ -4,7 +4,7 @@ import { createXiaohongshuFinalNativeSubmitter } from './native-submitter.ts'
 import { waitForXiaohongshuFinalTarget } from './target-wait.ts'
 import { publishTree } from './testing.ts'
 
-const ORDER = { nonce: NONCE, expected: { ...FIELDS, cards: [] } }
+const ORDER = { nonce: NONCE, expected: { ...FIELDS, cards: [] }, hasPosted: () => false }
 const CLICKED = ['arm', 'click 125,250', 'revoke']
 
 // The waits end by this clock, which only the fake page moves.
@@ -86,6 +86,16 @@ test('the button of a scrolled, zoomed page is clicked once, however often that 
   const answers = await Promise.all([submitter.click(ORDER), submitter.click(ORDER)])
   expect(answers).toMatchObject([{ clicked: true, consumed: true }, { reason: 'submit-consumed' }])
   expect(page.acts).toEqual(CLICKED)
+})
+
+test('a page that posts by itself as late as the arming gets no click', async () => {
+  const { page, submitter } = fakeWindow()
+  const hasPosted = () => page.acts.includes('arm')
+  expect(await submitter.click({ ...ORDER, hasPosted })).toMatchObject({
+    clicked: false,
+    reason: 'posted-before-click',
+  })
+  expect(page.acts).toEqual(['arm', 'revoke'])
 })
 
 test.each([

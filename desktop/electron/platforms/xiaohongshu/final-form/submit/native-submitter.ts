@@ -1,17 +1,17 @@
 import { isRecord } from '#bridge/shapes.ts'
-import { within } from '../../../../core/time-limit.ts'
+import { membersOf } from '../../../../core/foreign-data.ts'
+import { isTimeUp, within } from '../../../../core/time-limit.ts'
 import { sleep } from '../../../../core/timers.ts'
 import {
   callScript,
   publishingCommandScript,
 } from '../../../../publishing/window/commands/command-scripts.ts'
-import { isTimeUp } from '../../../../publishing/window/host/controlled-window.ts'
 import { sendClick } from '../../../../publishing/window/input/native-input.ts'
 import type { PublishingWindow } from '../../../../publishing/window/window-contract.ts'
-import { COMMAND_LIMIT_MS } from '../../shared/command-limit.ts'
 import { findMainDocument, isSameDocument } from '../../shared/main-document.ts'
 import { must, reasonOf, refuse, Refused } from '../../shared/refused.ts'
 import type { Reply, StepWindow } from '../../shared/steps.ts'
+import { COMMAND_LIMIT_MS, limitedMs } from '../../shared/time-limits.ts'
 import { PERMIT_MS, type ExpectedNote } from '../final-form-contract.ts'
 import { isOnCreatorHost } from '../final-form-rules.ts'
 import guardCommand from '../page/guard.page.ts?page'
@@ -53,10 +53,10 @@ export class NativeSubmitter {
   private permitEnd: number | undefined
   private revocation: Promise<unknown> | undefined
 
-  constructor(browser: SubmitterWindow, { signal, commandTimeoutMs = NaN }: SubmitterOptions) {
+  constructor(browser: SubmitterWindow, { signal, commandTimeoutMs }: SubmitterOptions) {
     this.browser = browser
     this.signal = signal
-    this.commandMs = heldBetween(Math.floor(commandTimeoutMs), COMMAND_LIMIT_MS, COMMAND_LIMIT_MS)
+    this.commandMs = limitedMs(commandTimeoutMs, COMMAND_LIMIT_MS)
   }
 
   /** Finds the button and proves its point, without touching the page. */
@@ -87,6 +87,8 @@ export class NativeSubmitter {
   async click(order: {
     expected: ExpectedNote
     nonce: string
+    /** Whether the page has sent a publish request already. */
+    hasPosted: () => boolean
   }): Promise<XiaohongshuFinalClickResult> {
     if (this.attempted) return { clicked: false, ready: false, reason: 'submit-consumed' }
     this.attempted = true
@@ -98,7 +100,10 @@ export class NativeSubmitter {
       const first = await this.focusButton(href)
       // Scripts keep their order, so the witness listens by the time that the guard is armed.
       const witness = startInGuardWorld(window, callScript(witnessPublishEvent, null, guardCommand))
-      sendClick(window.webContents, await this.armAt(first, href, order))
+      const point = await this.armAt(first, href, order)
+      // Last, with no wait behind it: after a post of the page's own, this click would make a second.
+      must(!order.hasPosted(), 'posted-before-click')
+      sendClick(window.webContents, point)
       await this.awaitIntent(witness, href, order.nonce)
       const action = 'final-publish'
       return { clicked: true, ready: true, consumed: true, action, step: action }
@@ -162,7 +167,7 @@ export class NativeSubmitter {
   private readonly send: Send = async (method, params) => {
     const { debugger: connection } = this.browser.window.webContents
     const answer: unknown = await this.bounded(() => connection.sendCommand(method, params))
-    return isRecord(answer) ? answer : {}
+    return membersOf(answer)
   }
 
   private async ask(name: string, input: object): Promise<Reply> {
@@ -182,11 +187,6 @@ export class NativeSubmitter {
   private explain(error: unknown, otherwise: string): string {
     return this.signal.aborted ? 'cancelled' : reasonOf(error, otherwise)
   }
-}
-
-/** From 1 to `max`; the fallback stands for what is no number. */
-export function heldBetween(value: number, max: number, fallback: number): number {
-  return Number.isFinite(value) ? Math.min(max, Math.max(1, value)) : fallback
 }
 
 function provesClick(intent: unknown, nonce: string): boolean {

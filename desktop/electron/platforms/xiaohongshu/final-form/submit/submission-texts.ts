@@ -2,6 +2,10 @@ import { publishFail } from '../../../../publishing/publishing-error.ts'
 
 const FAILURES = {
   noPermission: ['SUBMISSION_PERMISSION_REQUIRED', '请从当前客户端重新启动托管发布'],
+  postedByPage: [
+    'XHS_PUBLICATION_UNCONFIRMED',
+    '小红书页面已发出发布请求，结果尚未确认。请查看平台笔记管理，本次不会自动重复提交',
+  ],
 
   hostedWithoutHandOff: [
     'XHS_GENERATION_UNCONFIRMED',

@@ -1,6 +1,7 @@
 import { within } from '../../../../core/time-limit.ts'
 import { sleep } from '../../../../core/timers.ts'
-import { heldBetween, type InspectResult, type NativeSubmitter } from './native-submitter.ts'
+import { limitedMs } from '../../shared/time-limits.ts'
+import type { InspectResult, NativeSubmitter } from './native-submitter.ts'
 
 const MAX_PROBES = 64
 const WAIT_MS = 10_000
@@ -20,10 +21,10 @@ interface WaitOptions {
 /** Outlasts a toast over the button. Answers the last probe; only a stop of the task is thrown. */
 export async function waitForXiaohongshuFinalTarget(
   submitter: Pick<NativeSubmitter, 'inspect'>,
-  { signal, timeoutMs = WAIT_MS, pollMs = POLL_MS, onProbe }: WaitOptions,
+  { signal, timeoutMs, pollMs, onProbe }: WaitOptions,
 ): Promise<InspectResult> {
-  const deadline = Date.now() + heldBetween(timeoutMs, WAIT_MS, WAIT_MS)
-  const pauseMs = heldBetween(pollMs, MAX_POLL_MS, POLL_MS)
+  const deadline = Date.now() + limitedMs(timeoutMs, WAIT_MS)
+  const pauseMs = limitedMs(pollMs, POLL_MS, MAX_POLL_MS)
   const timeLeft = () => deadline - Date.now()
   let result = TIME_UP
   for (let probe = 1; probe <= MAX_PROBES && timeLeft() > 0; probe += 1) {

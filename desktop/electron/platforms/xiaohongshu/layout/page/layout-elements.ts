@@ -1,5 +1,6 @@
 import { all, only } from '../../../../page/elements.ts'
 import { canonicalText } from '../../../../page/page-text.ts'
+import { wordsOf } from '../../../kit/page/page-basics.ts'
 
 /** The one match below a root. */
 export function unique(root: Element | undefined, selector: string): HTMLElement | undefined {
@@ -17,7 +18,7 @@ export function childrenMatching(parent: Element | undefined, selector: string):
 }
 
 export function reads(element: Element | undefined, label: string): boolean {
-  return canonicalText(element?.textContent) === label
+  return wordsOf(element) === label
 }
 
 export function isBlank(node: Node): boolean {

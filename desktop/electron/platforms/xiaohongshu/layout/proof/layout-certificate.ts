@@ -1,11 +1,12 @@
 import { randomUUID } from 'node:crypto'
+import { isWellFormedText } from '#bridge/shapes.ts'
 import { findElements, parseHtml, tagSet } from '../../../../publishing/content/inert-html.ts'
 import type { HtmlElement, HtmlNode } from '../../../../publishing/content/inert-html.ts'
 import { normalizePublishingText } from '../../../../publishing/content/publishing-text.ts'
-import { sameList } from '../../../kit/image-keys.ts'
-import { hasDuplicates, isAssetKey } from '../../shared/asset-key.ts'
+import { areDistinct, sameList } from '../../../kit/lists.ts'
+import { isAssetKey } from '../../shared/asset-key.ts'
 import { owned } from '../../shared/owned.ts'
-import { isSoundText, plainList, plainRecord } from '../../shared/plain-data.ts'
+import { plainList, plainRecord } from '../../shared/plain-data.ts'
 import { must, reasonOf } from '../../shared/refused.ts'
 import { XHS_LAYOUT_LIMITS, type XiaohongshuSourceCertificate } from '../layout-contract.ts'
 import { areOrderedPrefixes, isTitle } from './layout-model.ts'
@@ -51,7 +52,7 @@ export function createXiaohongshuLayoutCertificate(
     const imageList = plainList(images, XHS_LAYOUT_LIMITS.images)
     const keys = readKeys(pinnedImageKeys)
     must(imageList && keys?.length === imageList.length, 'source-keys-invalid')
-    must(!hasDuplicates(keys), 'source-keys-invalid')
+    must(areDistinct(keys), 'source-keys-invalid')
     const markers = imageList.map(readMarker)
     must(confirmsKeys(readback, keys), 'source-readback-unconfirmed')
     const prefixes = textsBeforeMarkers(parseCleanHtml(html), markers, text)
@@ -76,9 +77,9 @@ export function isOwnedCertificate(value: unknown): value is XiaohongshuSourceCe
 function readPrepared(value: unknown) {
   const { title, text, html, images } =
     plainRecord(value, ['title', 'html', 'text', 'images'], ['plain', 'formats']) ?? {}
-  must(isTitle(title) && isSoundText(text, XHS_LAYOUT_LIMITS.text), 'prepared-invalid')
+  must(isTitle(title) && isWellFormedText(text, XHS_LAYOUT_LIMITS.text), 'prepared-invalid')
   must(text !== '' && text === normalizePublishingText(text), 'prepared-invalid')
-  must(isSoundText(html, MAX_HTML) && Buffer.byteLength(html) <= MAX_HTML, 'prepared-invalid')
+  must(isWellFormedText(html, MAX_HTML) && Buffer.byteLength(html) <= MAX_HTML, 'prepared-invalid')
   return { title, text, html, images }
 }
 
@@ -89,7 +90,7 @@ function readKeys(value: unknown): string[] | undefined {
 
 function readMarker(image: unknown, index: number): string {
   const { marker } = plainRecord(image, ['marker'], ['src', 'alt', 'mime', 'base64']) ?? {}
-  must(isSoundText(marker, MAX_MARKER), 'prepared-markers-invalid')
+  must(isWellFormedText(marker, MAX_MARKER), 'prepared-markers-invalid')
   must(Number(WHOLE_MARKER.exec(marker)?.[1]) === index, 'prepared-markers-invalid')
   return marker
 }

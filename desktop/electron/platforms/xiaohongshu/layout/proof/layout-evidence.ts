@@ -1,7 +1,7 @@
 /** From what the layout page answered to evidence that the later stages accept. */
-import { isWhole } from '#bridge/shapes.ts'
+import { isWellFormedText, isWhole } from '#bridge/shapes.ts'
 import { owned } from '../../shared/owned.ts'
-import { isSoundText, plainList, plainRecord } from '../../shared/plain-data.ts'
+import { plainList, plainRecord } from '../../shared/plain-data.ts'
 import { must, reasonOf } from '../../shared/refused.ts'
 import {
   MAX_NATURAL_SIZE,
@@ -79,7 +79,10 @@ function mapXiaohongshuLayoutReadback(
 
 function toModel(value: unknown, bindingId: string): XiaohongshuLayoutModel {
   const refusal = plainRecord(value, ['ready', 'reason'])
-  must(refusal?.ready !== false || !isSoundText(refusal.reason, MAX_REASON), 'layout-unavailable')
+  must(
+    refusal?.ready !== false || !isWellFormedText(refusal.reason, MAX_REASON),
+    'layout-unavailable',
+  )
 
   const readback = plainRecord(value, ['ready', 'version', 'complete', 'totalCards', 'cards'])
   must(readback?.ready === true && readback.version === 1, INVALID)
@@ -99,7 +102,7 @@ function toCover(value: unknown): CoverCard<ImageRow> {
   must(cover, INVALID)
   const { title, author, summary, decorations } = cover
   const isBare = author === '' && summary === '' && plainList(decorations, 0)
-  must(isBare && isSoundText(title, LIMITS.title), 'cover-unconfirmed')
+  must(isBare && isWellFormedText(title, LIMITS.title), 'cover-unconfirmed')
   return { index: 0, kind: 'cover', title, author: '', summary: '', decorations: [] }
 }
 
@@ -115,7 +118,7 @@ function toItem(value: unknown, totals: Totals): TextItem | ImageRow {
   const written = textItem(value)
   if (!written) return toImageRow(value, totals)
   const { text } = written
-  must(isSoundText(text, LIMITS.text - totals.text), INVALID)
+  must(isWellFormedText(text, LIMITS.text - totals.text), INVALID)
   totals.text += text.length
   return { kind: 'text', text }
 }

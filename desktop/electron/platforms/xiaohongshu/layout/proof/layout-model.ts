@@ -1,8 +1,8 @@
 /** Compares a layout with its source by value, so copies of both will do. */
-import { isWhole } from '#bridge/shapes.ts'
+import { isWellFormedText, isWhole } from '#bridge/shapes.ts'
 import { normalizePublishingText } from '../../../../publishing/content/publishing-text.ts'
 import { assetKey, isAssetKey } from '../../shared/asset-key.ts'
-import { isSoundText, plainList, plainRecord } from '../../shared/plain-data.ts'
+import { plainList, plainRecord } from '../../shared/plain-data.ts'
 import { must, reasonOf } from '../../shared/refused.ts'
 import {
   XHS_LAYOUT_LIMITS as LIMITS,
@@ -56,7 +56,7 @@ export function validateXiaohongshuLayout(source: unknown, layout: unknown): Lay
 }
 
 export function isTitle(value: unknown): value is string {
-  if (!isSoundText(value, LIMITS.title)) return false
+  if (!isWellFormedText(value, LIMITS.title)) return false
   return value === value.trim() && normalizePublishingText(value) !== ''
 }
 
@@ -86,7 +86,7 @@ export function provenKey(image: {
   srcset?: unknown
 }): string {
   const { src, currentSrc, srcset } = image
-  const isDirect = srcset === false && src === currentSrc && isSoundText(src, LIMITS.imageUrl)
+  const isDirect = srcset === false && src === currentSrc && isWellFormedText(src, LIMITS.imageUrl)
   return isDirect ? assetKey(src, 'representation') : ''
 }
 
@@ -96,7 +96,7 @@ function readSource(value: unknown): Source {
   const { bindingId, title } = source
   const rows = plainList(source.images, LIMITS.images)
   must(isBindingName(bindingId) && isTitle(title) && rows, 'source-invalid')
-  must(isSoundText(source.text, LIMITS.text), 'source-invalid')
+  must(isWellFormedText(source.text, LIMITS.text), 'source-invalid')
   const text = normalizePublishingText(source.text)
   const images = rows.map(readSourceImage)
   const prefixes = images.map(({ prefixText }) => prefixText)
@@ -106,7 +106,10 @@ function readSource(value: unknown): Source {
 
 function readSourceImage(value: unknown): PlacedImage {
   const image = plainRecord(value, ['assetKey', 'prefixText']) ?? {}
-  must(isAssetKey(image.assetKey) && isSoundText(image.prefixText, LIMITS.text), 'source-invalid')
+  must(
+    isAssetKey(image.assetKey) && isWellFormedText(image.prefixText, LIMITS.text),
+    'source-invalid',
+  )
   return { assetKey: image.assetKey, prefixText: normalizePublishingText(image.prefixText) }
 }
 
@@ -136,7 +139,7 @@ function readCards(value: unknown, bindingId: string): Card[] {
 }
 
 function compareCover({ title, author, summary, decorations }: Card, source: Source): void {
-  must(isSoundText(title, LIMITS.title), 'layout-invalid')
+  must(isWellFormedText(title, LIMITS.title), 'layout-invalid')
   must(isCoverText(author) && isCoverText(summary), 'layout-invalid')
   // Unlike in the body, white space counts on the cover.
   const same = (one: string, other: string) => one.normalize('NFC') === other.normalize('NFC')
@@ -163,7 +166,7 @@ function readBody(cards: Card[]): { text: string; images: PlacedImage[] } {
     for (const item of items) {
       const written = textItem(item)
       if (written) {
-        must(isSoundText(written.text, LIMITS.text), 'layout-invalid')
+        must(isWellFormedText(written.text, LIMITS.text), 'layout-invalid')
         text += written.text
       } else {
         images.push({ assetKey: keyOfRow(item), prefixText: normalizePublishingText(text) })
@@ -188,5 +191,5 @@ function isBindingName(value: unknown): value is string {
 }
 
 function isCoverText(value: unknown): value is string {
-  return isSoundText(value, LIMITS.metadata)
+  return isWellFormedText(value, LIMITS.metadata)
 }

@@ -1,16 +1,16 @@
 /** Whether one answer of the creator centre shows the submitted note. Only all three together prove it. */
+import { isWellFormedText } from '#bridge/shapes.ts'
+import { areDistinct, sameList } from '../../../kit/lists.ts'
 import { declarationMatches } from '../../shared/declaration-bind.ts'
 import {
-  areDistinct,
   isCaption,
   isFileId,
-  isSameList,
   MAX_CARDS,
   MAX_TITLE_LENGTH,
   readExpectation,
   type XiaohongshuCreatorExpectation,
 } from '../../shared/note-identity.ts'
-import { isPlainObject, isSoundText, ownValue, plainList } from '../../shared/plain-data.ts'
+import { isPlainObject, ownValue, plainList } from '../../shared/plain-data.ts'
 import { must, reasonOf } from '../../shared/refused.ts'
 import { isBoundedText } from '../../shared/strict-json.ts'
 import {
@@ -104,7 +104,7 @@ function compareDetail(
   if (imageCount !== postedIds.length) return noMatch('creator-image-count-mismatch', imageCount)
   if (!savedIds.every(isFileId)) return noMatch('creator-image-identity-invalid', imageCount)
   if (!areDistinct(savedIds)) return noMatch('creator-image-identity-duplicate', imageCount)
-  if (isSameList(savedIds, postedIds))
+  if (sameList(savedIds, postedIds))
     return { matches: true, reason: 'creator-detail-matched', imageCount }
   if (originalLongformSubmission(data, savedIds, postedIds)) {
     return { matches: true, reason: 'creator-detail-submission-lineage-matched', imageCount }
@@ -119,7 +119,7 @@ function findTextDifference(
   { title, desc }: Data,
   expected: XiaohongshuCreatorExpectation,
 ): string | undefined {
-  if (!isSoundText(title, MAX_TITLE_LENGTH) || !isCaption(desc))
+  if (!isWellFormedText(title, MAX_TITLE_LENGTH) || !isCaption(desc))
     return 'creator-detail-fields-invalid'
   if (normalized(title) !== normalized(expected.title)) return 'creator-title-mismatch'
   return normalized(desc) === normalized(expected.caption) ? undefined : 'creator-caption-mismatch'
@@ -138,7 +138,7 @@ function originalLongformSubmission(
   return (
     ownValue(data.label_map, 'long_text_to_image') === 'true' &&
     Array.isArray(lineage) &&
-    isSameList(lineage, postedIds) &&
+    sameList(lineage, postedIds) &&
     !savedIds.some((id) => postedIds.includes(id))
   )
 }

@@ -1,9 +1,9 @@
 import type { WebContents } from 'electron'
 import { DebuggerTap, DURABLE_BODIES, type ProtocolRecord } from '../../../kit/debugger-tap.ts'
-import { COMMAND_LIMIT_MS } from '../../shared/command-limit.ts'
 import { isProtocolId, isSameDocument, type BoundDocument } from '../../shared/main-document.ts'
 import { readExpectation, type XiaohongshuCreatorExpectation } from '../../shared/note-identity.ts'
 import { frozen, ownValue } from '../../shared/plain-data.ts'
+import { COMMAND_LIMIT_MS } from '../../shared/time-limits.ts'
 import {
   findRequestKind,
   isPageOfPhase,
@@ -31,7 +31,7 @@ const UNBOUND: BindingDiagnostics = {
 type Results = Record<CreatorKind, XiaohongshuCreatorComparison>
 
 /** Fixed words, counts and digests: safe to print. */
-export interface XiaohongshuCreatorObservation extends Results {
+interface XiaohongshuCreatorObservation extends Results {
   ready: boolean
   phase: CreatorPhase | null
   responseBodyReads: number

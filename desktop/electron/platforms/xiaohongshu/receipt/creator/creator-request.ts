@@ -2,6 +2,7 @@ import type { WebContents } from 'electron'
 import { isRecord, isWhole } from '#bridge/shapes.ts'
 import { bodyText, type BodyFault } from '../../../kit/body-text.ts'
 import { TapError, type DebuggerTap, type ProtocolRecord } from '../../../kit/debugger-tap.ts'
+import { isScripted } from '../../shared/document-events.ts'
 import {
   findMainDocument,
   isProtocolId,
@@ -63,11 +64,11 @@ export class CreatorRequest {
   }
 
   async start(event: ProtocolRecord, fromChild: boolean, isOnPage: boolean): Promise<void> {
-    const { frameId, loaderId, documentURL, type } = event
+    const { frameId, loaderId, documentURL } = event
     try {
       must(!fromChild, 'foreign-session')
       must(!event.redirectResponse, 'request-redirected')
-      must(isOnPage && (type === 'XHR' || type === 'Fetch'), 'request-document-mismatch')
+      must(isOnPage && isScripted(event), 'request-document-mismatch')
       must(isProtocolId(frameId) && isProtocolId(loaderId), 'request-document-mismatch')
       this.document = { frameId, loaderId, href: String(documentURL) }
       await this.confirmFrame(this.document)

@@ -2,7 +2,8 @@
 import { isSha256 } from '#bridge/identifiers.ts'
 import { isWhole } from '#bridge/shapes.ts'
 import { sha256 } from '../../../../core/digest.ts'
-import { isSameList, MAX_CARDS, MAX_FILE_ID_LENGTH } from '../../shared/note-identity.ts'
+import { sameList } from '../../../kit/lists.ts'
+import { MAX_CARDS, MAX_FILE_ID_LENGTH } from '../../shared/note-identity.ts'
 import { frozen, plainList, plainRecord } from '../../shared/plain-data.ts'
 
 const MAX_LISTED_SEGMENTS = 16
@@ -51,7 +52,7 @@ export function imageIdentityDiagnostics(
   return {
     expectedCount: postedIds.length,
     actualCount: savedIds.length,
-    sameSetDifferentOrder: isSameSet && !isSameList(savedIds, postedIds),
+    sameSetDifferentOrder: isSameSet && !sameList(savedIds, postedIds),
     rows,
   }
 }

@@ -1,6 +1,8 @@
+import { isWellFormedText } from '#bridge/shapes.ts'
 import { parseSecureAddress } from '../../../../core/outside-address.ts'
 import { all, only } from '../../../../page/elements.ts'
 import {
+  comparableText,
   isCaption,
   isNoteId,
   isTitle,
@@ -9,13 +11,13 @@ import {
   readPostedIds,
 } from '../../shared/note-identity.ts'
 import { shown } from '../../shared/page/shown.ts'
-import { isSoundText, plainRecord } from '../../shared/plain-data.ts'
+import { plainRecord } from '../../shared/plain-data.ts'
 import { must, reasonOf } from '../../shared/refused.ts'
 import { NOTE_ORIGIN, NOTE_PATH } from '../../xiaohongshu-addresses.ts'
 import type { GalleryCounts, PublicNoteAnswer } from '../receipt-commands.ts'
 import { MAX_ELEMENTS, pinPage, SHOWN } from './note-manager.ts'
 import { requireGallery } from './public-gallery.ts'
-import { captionBody, fieldText, normalized } from './public-texts.ts'
+import { captionBody, fieldText } from './public-texts.ts'
 
 const ROOT = '.note-container,#noteContainer'
 const MAX_ADDRESS_LENGTH = 16_384
@@ -58,7 +60,7 @@ function requireNote(input: unknown, counts: GalleryCounts): string {
   const readTitle = () => fieldText(titleField, MAX_TITLE_LENGTH)
   const readCaption = () => fieldText(captionField, MAX_CAPTION_LENGTH, { mayBeEmpty: true })
   const [shownTitle, shownCaption] = [readTitle(), readCaption()]
-  must(shownTitle === normalized(title), 'title-mismatch')
+  must(shownTitle === comparableText(title), 'title-mismatch')
   must(captionBody(shownCaption) === captionBody(caption), 'caption-mismatch')
 
   const isSameGallery = requireGallery(root, postedIds, counts)
@@ -92,7 +94,9 @@ function requireRoot(noteId: string): HTMLElement {
 }
 
 function publicAddress(address: unknown): { noteId: string; canonical: string } | undefined {
-  const url = isSoundText(address, MAX_ADDRESS_LENGTH) ? parseSecureAddress(address) : undefined
+  const url = isWellFormedText(address, MAX_ADDRESS_LENGTH)
+    ? parseSecureAddress(address)
+    : undefined
   const noteId = url?.pathname.match(NOTE_PATH)?.[1]
   if (url?.origin !== NOTE_ORIGIN || !noteId) return undefined
   return { noteId, canonical: url.origin + url.pathname.replace(/\/$/u, '') }

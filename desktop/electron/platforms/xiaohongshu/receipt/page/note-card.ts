@@ -1,5 +1,6 @@
 import { only } from '../../../../page/elements.ts'
-import { isNoteId, isSameList, isTitle } from '../../shared/note-identity.ts'
+import { sameList } from '../../../kit/lists.ts'
+import { isNoteId, isTitle } from '../../shared/note-identity.ts'
 import { allShown } from '../../shared/page/shown.ts'
 import { isPlainObject, plainRecord } from '../../shared/plain-data.ts'
 import { must } from '../../shared/refused.ts'
@@ -39,7 +40,7 @@ export function requireNoteCard(
 
   const isSameCard = card.dataset.impression === impression && heading.textContent === title
   must(manager.isUnchanged() && manager.publishedTab.matches(SELECTED), 'document-changed')
-  must(isSameCard && isSameList(shownCards(), cards), 'document-changed')
+  must(isSameCard && sameList(shownCards(), cards), 'document-changed')
 }
 
 /** A card names its note only in what it keeps for the platform's statistics, at no fixed place. */

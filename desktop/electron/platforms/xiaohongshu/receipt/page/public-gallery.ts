@@ -1,10 +1,10 @@
-import { isWhole } from '#bridge/shapes.ts'
+import { isWellFormedText, isWhole } from '#bridge/shapes.ts'
 import { parseSecureAddress } from '../../../../core/outside-address.ts'
 import { XIAOHONGSHU } from '../../../../core/settings/platforms.ts'
 import { all, only } from '../../../../page/elements.ts'
-import { isSameList } from '../../shared/note-identity.ts'
+import { sameList } from '../../../kit/lists.ts'
+import { HOST_LABEL } from '../../shared/asset-key.ts'
 import { shown } from '../../shared/page/shown.ts'
-import { isSoundText } from '../../shared/plain-data.ts'
 import { must } from '../../shared/refused.ts'
 import { MAX_SLIDES, type GalleryCounts } from '../receipt-commands.ts'
 import { SHOWN } from './note-manager.ts'
@@ -12,7 +12,6 @@ import { SHOWN } from './note-manager.ts'
 const POSITION = 'data-swiper-slide-index'
 const MAX_SIDE = 100_000
 const MAX_ADDRESS_LENGTH = 8192
-const HOST_LABEL = /^[a-z\d](?:[a-z\d-]{0,61}[a-z\d])?$/u
 const RENDITION = /!nd_dft_(?:wlteh|wgth)_webp_3$/u
 /** The time and the signature that the CDN puts before a file's id. */
 const ROUTE = /^\/(?:\d{12}|\d{14})\/[\da-f]{32}(?=\/)/iu
@@ -56,8 +55,8 @@ export function requireGallery(
   })
   return () =>
     gallery.isConnected &&
-    isSameList([...gallery.children], children) &&
-    isSameList(describeImages(), described)
+    sameList([...gallery.children], children) &&
+    sameList(describeImages(), described)
 }
 
 function requirePicture(image: HTMLImageElement, fileId: string): void {
@@ -78,7 +77,7 @@ function describe(image: HTMLImageElement): unknown[] {
 
 /** Whether the address is the platform's own for exactly this file. */
 function cdnIdentity(address: string, fileId: string): boolean {
-  if (!isSoundText(address, MAX_ADDRESS_LENGTH) || /[\s\p{Cc}]/u.test(address)) return false
+  if (!isWellFormedText(address, MAX_ADDRESS_LENGTH) || /[\s\p{Cc}]/u.test(address)) return false
   const url = parseSecureAddress(address)
   if (!url || url.hash || !isImageHost(url.hostname)) return false
   // A file's id has no "!", "%" or backslash, so no other suffix and no encoding can match.

@@ -1,13 +1,14 @@
+import { isWellFormedText } from '#bridge/shapes.ts'
 import { all } from '../../../../page/elements.ts'
+import { TRAILING_PUNCTUATION } from '../../../kit/content-topics.ts'
+import { comparableText } from '../../shared/note-identity.ts'
 import { shown } from '../../shared/page/shown.ts'
-import { isSoundText } from '../../shared/plain-data.ts'
 import { must } from '../../shared/refused.ts'
 import { splitTopics } from '../../shared/topic-tokens.ts'
 import { SHOWN } from './note-manager.ts'
 
 const MAX_FIELD_ELEMENTS = 2048
 const TEXT_ELEMENTS = 'span,div,p,br,a,b,strong,i,em'
-const CLOSING_MARKS = /[，。！？；：、,.!?;:…）)\]】}>》〉"']+$/u
 
 /** What a reader sees in a field that holds nothing but visible text. */
 export function fieldText(
@@ -21,15 +22,11 @@ export function fieldText(
     part.matches(TEXT_ELEMENTS) && !part.isContentEditable && shown(part, { ...SHOWN, box: false })
   must(shown(field, { ...SHOWN, box: !mayBeEmpty || text.trim() !== '' }), 'field-structure')
   must(parts.length <= MAX_FIELD_ELEMENTS && parts.every(isPlain), 'field-structure')
-  must(isSoundText(text, maxLength), 'field-structure')
-  return normalized(text)
+  must(isWellFormedText(text, maxLength), 'field-structure')
+  return comparableText(text)
 }
 
 /** The page writes a note's topics into its caption. Only the words around them are compared. */
 export function captionBody(caption: string): string {
-  return splitTopics(normalized(caption), CLOSING_MARKS).caption
-}
-
-export function normalized(text: string): string {
-  return text.normalize('NFC').replaceAll(/\r\n?/gu, '\n')
+  return splitTopics(comparableText(caption), TRAILING_PUNCTUATION).caption
 }

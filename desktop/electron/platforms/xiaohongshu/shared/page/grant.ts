@@ -1,6 +1,7 @@
 import { boxOf, isHitAtCentre, type Box } from '../../../../page/hit-test.ts'
 import type { PageClickTarget } from '../../../../publishing/window/command-contract.ts'
-import { refusal, type Refusal } from './latch.ts'
+import { refusal } from '../../../kit/page/page-basics.ts'
+import type { Refusal } from './latch.ts'
 
 interface GrantRules {
   action: string

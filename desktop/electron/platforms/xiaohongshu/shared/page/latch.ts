@@ -1,3 +1,5 @@
+import { refusal } from '../../../kit/page/page-basics.ts'
+
 export interface Refusal {
   ready: false
   reason: string
@@ -8,10 +10,6 @@ interface Latch {
   readonly reason: string
   /** Answers the first reason that was ever given, whatever fails later. */
   fail(reason: string): Refusal
-}
-
-export function refusal(reason: string): Refusal {
-  return { ready: false, reason }
 }
 
 /** A binding that was broken once never recovers on this document. */

@@ -1,4 +1,5 @@
 /** Whether a person could see or use an element. The platform puts things away by their ancestors. */
+import { selfAndAncestors } from '../../../../page/elements.ts'
 
 export interface ShownRule {
   /** The platform's own `in-hidden` mark hides. Default: true. */
@@ -52,10 +53,4 @@ export function enabled(element: Element, alsoDisabled?: string): boolean {
     (part) =>
       !(part as HTMLButtonElement).disabled && getComputedStyle(part).pointerEvents !== 'none',
   )
-}
-
-function selfAndAncestors(element: Element): Element[] {
-  const line: Element[] = []
-  for (let next: Element | null = element; next; next = next.parentElement) line.push(next)
-  return line
 }

@@ -2,6 +2,7 @@
  * What the source editor leaves in the isolated world of its document. Only its own commands write
  * here; the stages after it require that nothing of it changes.
  */
+import { documentMarks } from '../../../kit/page/page-basics.ts'
 import { findReview } from '../../../kit/page/review-state.ts'
 import type { SingleUseReview } from '../../../kit/page/single-use-guard.ts'
 import type { Representation, SourceSpec } from '../../source/source-commands.ts'
@@ -51,7 +52,7 @@ export interface BindingEntry {
   representation: Representation
 }
 
-export const bindingSlot = (): { __vyrXhsSourceBindings?: BindingStore } => document as object
+export const bindingSlot = () => documentMarks<{ __vyrXhsSourceBindings: BindingStore }>()
 
 export function findBindingStore(): BindingStore | undefined {
   return bindingSlot().__vyrXhsSourceBindings

@@ -1,4 +1,5 @@
-import { isRecord, oneOf } from '#bridge/shapes.ts'
+import { oneOf } from '#bridge/shapes.ts'
+import { membersOf } from '../../../../core/foreign-data.ts'
 import { words } from '../../shared/step-row.ts'
 
 const isStage = oneOf(
@@ -27,7 +28,7 @@ export interface AiDiagnostics {
 export type AiResult = AiDiagnostics & { verified: false }
 
 export function sanitizeXiaohongshuAiDiagnostics(value: unknown): AiDiagnostics {
-  const told = isRecord(value) ? value : {}
+  const told = membersOf(value)
   return {
     stage: isStage(told.stage) ? told.stage : 'unconfirmed',
     available: told.available === true,

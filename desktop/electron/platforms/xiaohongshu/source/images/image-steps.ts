@@ -1,7 +1,7 @@
 import type { LoadedImage } from '../../../../publishing/content/prepared-content.ts'
 import { marksOf } from '../../../../publishing/publishing-error.ts'
-import { areImageKeys, imageKeysToPin, sameList } from '../../../kit/image-keys.ts'
-import { hasDuplicates } from '../../shared/asset-key.ts'
+import { areImageKeys, imageKeysToPin } from '../../../kit/image-keys.ts'
+import { areDistinct, sameList } from '../../../kit/lists.ts'
 import type { XiaohongshuRun } from '../../xiaohongshu-run.ts'
 import { REPRESENTATION_PENDING, type ImageAnswer } from '../source-commands.ts'
 import { describeXiaohongshuImageTransport } from '../transport/transport-stage.ts'
@@ -130,14 +130,14 @@ export class ImageSteps {
     first: readonly string[] | undefined,
   ): readonly string[] {
     const { run } = this
-    if (this.isBound && hasDuplicates(answered)) run.fail(IMAGE_FAILURES.duplicate)
+    if (this.isBound && !areDistinct(answered)) run.fail(IMAGE_FAILURES.duplicate)
     const keys = imageKeysToPin(answered, count, first ?? run.spec.imageKeys)
     return keys ?? run.fail(IMAGE_FAILURES.identityChanged)
   }
 
   private verifyPinned({ ready, reason, imageKeys }: DraftReading, count: number): void {
     const { run } = this
-    if (reason === DUPLICATE_KEY || (this.isBound && hasDuplicates(imageKeys))) {
+    if (reason === DUPLICATE_KEY || (this.isBound && !areDistinct(imageKeys))) {
       run.fail(IMAGE_FAILURES.duplicate)
     }
     if (!ready || !areImageKeys(imageKeys, count) || !sameList(imageKeys, run.spec.imageKeys)) {

@@ -9,6 +9,7 @@ import {
 } from '../../../../page/editing.ts'
 import { markerPositions } from '../../../../page/markers.ts'
 import { canonicalText } from '../../../../page/page-text.ts'
+import { isUploaded } from '../../../kit/page/images.ts'
 import type { DraftCheck, SourceCommands, SourceSpec } from '../source-commands.ts'
 import { expectedImageKeys, findEditor, imageRows, showsImages } from './editor-fields.ts'
 
@@ -36,7 +37,7 @@ export function checkDraft(spec: SourceSpec): DraftCheck {
   const textMatches = canonicalText(body.innerText) === spec.text
   const markers = markersLeft(body, spec)
   const rows = imageRows(body)
-  const accepted = rows.filter(({ key, loaded }) => key && loaded)
+  const accepted = rows.filter(isUploaded)
   const imagesMatch =
     rows.length === spec.images.length &&
     accepted.length === rows.length &&

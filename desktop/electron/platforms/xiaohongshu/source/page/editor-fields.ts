@@ -8,7 +8,7 @@ import {
 } from '../../../../page/editing.ts'
 import { attributeText } from '../../../../page/page-text.ts'
 import { allVisible } from '../../../../page/visibility.ts'
-import { sameList } from '../../../kit/image-keys.ts'
+import { sameList } from '../../../kit/lists.ts'
 import { shownImages, sourceOf, type ShownImage } from '../../../kit/page/images.ts'
 import { assetKey } from '../../shared/asset-key.ts'
 import type { SourceSpec } from '../source-commands.ts'

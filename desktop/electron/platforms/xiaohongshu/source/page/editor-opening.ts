@@ -1,8 +1,8 @@
 import { EDITABLE, isBlank } from '../../../../page/editing.ts'
 import { all, only } from '../../../../page/elements.ts'
-import { canonicalText } from '../../../../page/page-text.ts'
 import { allVisible, isVisible } from '../../../../page/visibility.ts'
 import { actionTarget, findPressable, labelled } from '../../../kit/page/controls.ts'
+import { documentMarks, wordsOf } from '../../../kit/page/page-basics.ts'
 import type { SourceCommands } from '../source-commands.ts'
 import { DIALOGS, findCandidates, findEditor } from './editor-fields.ts'
 
@@ -13,7 +13,7 @@ const MAX_NOTICE_LENGTH = 180
 const NEEDS_PERSON =
   /验证|安全|扫码|二维码|实名|手机|短信|密码|登录|发布确认|确认发布|草稿|保存|删除|撤回|下线|封面|图片|上传|违规|风险/u
 
-const guideSlot = (): { __vyrXhsClosedAssistantGuides?: WeakSet<Element> } => document as object
+const guideSlot = () => documentMarks<{ __vyrXhsClosedAssistantGuides: WeakSet<Element> }>()
 
 export function inspectEditor(): SourceCommands['inspect']['answer'] {
   dismissAssistantGuide()
@@ -44,8 +44,7 @@ function dismissAssistantGuide(): void {
   for (const button of findPressable(document, 'button[aria-label="关闭创作助手引导"]', {})) {
     const dialog = button.closest(DIALOGS)
     const isMoreThanGuide =
-      fields.some((field) => dialog?.contains(field)) ||
-      NEEDS_PERSON.test(canonicalText(dialog?.textContent))
+      fields.some((field) => dialog?.contains(field)) || NEEDS_PERSON.test(wordsOf(dialog))
     if (closed.has(button) || button.closest(EDITABLE) || isMoreThanGuide) continue
     closed.add(button)
     button.click()
@@ -53,6 +52,6 @@ function dismissAssistantGuide(): void {
 }
 
 function isPhoneNotice(element: HTMLElement): boolean {
-  const text = canonicalText(element.textContent)
+  const text = wordsOf(element)
   return text.length < MAX_NOTICE_LENGTH && PHONE_NOTICE.test(text) && isVisible(element)
 }

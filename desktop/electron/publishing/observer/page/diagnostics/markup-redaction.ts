@@ -1,8 +1,12 @@
-import { all } from '../../../../page/elements.ts'
 import { attributeText } from '../../../../page/page-text.ts'
+import {
+  ADDRESS_ATTRIBUTES,
+  BEARER_TOKEN,
+  elementsOf,
+  SECRET_ATTRIBUTE,
+} from '../../../../page/secret-markup.ts'
 import { HOST_NOTICES } from '../../../../page/visibility.ts'
 
-const BEARER = /Bearer\s+[\w.~+/-]+=*/giu
 const SECRET_KEY = /(?:token|password|passwd|cookie|authorization|session[_-]?id|secret|ticket)/u
 const QUOTED = /"[^"\\\r\n]*(?:\\.[^"\\\r\n]*)*"|'[^'\\\r\n]*(?:\\.[^'\\\r\n]*)*'/u
 const ASSIGNED_SECRET = new RegExp(
@@ -11,9 +15,6 @@ const ASSIGNED_SECRET = new RegExp(
 )
 
 export const CHALLENGE_NAME = /captcha|geetest|qrcode/iu
-const SECRET_ATTRIBUTE =
-  /token|password|secret|cookie|authorization|nonce|ticket|session|^value$|^srcdoc$/iu
-const ADDRESS_ATTRIBUTES = ['src', 'href', 'action', 'poster', 'srcset']
 const SECRET_FIELD = /pass|token|secret|captcha|verify|验证码/iu
 
 /** A document's markup without what could sign in as the user or answer a challenge. */
@@ -47,14 +48,6 @@ export function reducedAddress(value: string, base?: string): string {
   return protocol === 'https:' || protocol === 'http:' ? origin + pathname : ''
 }
 
-/** With the contents of templates: selectors pass them by, but the markup holds them. */
-function elementsOf(root: Element): Element[] {
-  return [root, ...all(root, '*')].flatMap((element) => {
-    const contents = element.matches('template') ? element.content?.children : undefined
-    return [element, ...[...(contents ?? [])].flatMap(elementsOf)]
-  })
-}
-
 function isChallengeOrNotice(element: Element): boolean {
   if (element.matches(`canvas, ${HOST_NOTICES}`)) return true
   return CHALLENGE_NAME.test(attributeText(element, ['id', 'class']))
@@ -85,5 +78,5 @@ function isSecretField(element: Element): boolean {
 }
 
 function redactText(text: string): string {
-  return text.replace(BEARER, 'Bearer [REDACTED]').replace(ASSIGNED_SECRET, '$1"[REDACTED]"')
+  return text.replace(BEARER_TOKEN, 'Bearer [REDACTED]').replace(ASSIGNED_SECRET, '$1"[REDACTED]"')
 }

@@ -1,6 +1,6 @@
 import { isWithinDomains } from '../../../../core/outside-address.ts'
 import { DOUYIN } from '../../../../core/settings/platforms.ts'
-import { beijingDate, readBeijingTime } from '../../../../page/beijing-time.ts'
+import { beijingDay, readBeijingTime } from '../../../../page/beijing-time.ts'
 import { all, innermost, isLeaf, only } from '../../../../page/elements.ts'
 import { canonicalText } from '../../../../page/page-text.ts'
 import { allVisible, isVisible } from '../../../../page/visibility.ts'
@@ -78,7 +78,7 @@ function beginsWithTitle(text: string, title: string): boolean {
 }
 
 function readTime(text: string, now: number): number | undefined {
-  const dated = SHORT_DATE.test(text) ? `${beijingDate(now).slice(0, 4)}年${text}` : text
+  const dated = SHORT_DATE.test(text) ? `${beijingDay(now).slice(0, 4)}年${text}` : text
   const [, year, month, day, time] = FULL_DATE.exec(dated) ?? []
   if (!month || !day) return undefined
   return readBeijingTime(`${year}-${month.padStart(2, '0')}-${day.padStart(2, '0')}${time}`, now)

@@ -1,6 +1,6 @@
 import { parseSecureAddress } from '../../../../core/outside-address.ts'
 import { NETEASE } from '../../../../core/settings/platforms.ts'
-import { beijingDate, DAY_MS, readBeijingTime } from '../../../../page/beijing-time.ts'
+import { beijingDay, DAY_MS, readBeijingTime } from '../../../../page/beijing-time.ts'
 import { only } from '../../../../page/elements.ts'
 import { textOf } from '../../../../page/page-text.ts'
 import { allVisible } from '../../../../page/visibility.ts'
@@ -85,7 +85,7 @@ function readTime(label: string, now: number): number | undefined {
   if (!time) return undefined
   const daysAgo = DAYS_AGO[day]
   if (typeof daysAgo === 'number') {
-    return readBeijingTime(beijingDate(now - daysAgo * DAY_MS) + time, now)
+    return readBeijingTime(beijingDay(now - daysAgo * DAY_MS) + time, now)
   }
   if (!/^(?:20\d\d-)?\d\d?-\d\d?$/u.test(day)) return undefined
   const padded = day.split('-').map((field) => field.padStart(2, '0'))

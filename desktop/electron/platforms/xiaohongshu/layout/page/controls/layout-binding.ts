@@ -1,6 +1,7 @@
 import type { LayoutControlCommand } from '../../../../../publishing/scripts/page-function-slots.ts'
+import { refusal } from '../../../../kit/page/page-basics.ts'
 import { grant } from '../../../shared/page/grant.ts'
-import { latch, refusal } from '../../../shared/page/latch.ts'
+import { latch } from '../../../shared/page/latch.ts'
 import { allShown, enabled, shown } from '../../../shared/page/shown.ts'
 import { must, reasonOf, refuse } from '../../../shared/refused.ts'
 import { COVER_SETTINGS } from '../../layout-contract.ts'

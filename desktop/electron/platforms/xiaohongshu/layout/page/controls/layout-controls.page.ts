@@ -1,8 +1,9 @@
 /** Finds the controls of the platform's layout and tells their state. It never clicks or types. */
+import { isWellFormedText } from '#bridge/shapes.ts'
 import { LAYOUT_CONTROL_COMMANDS } from '../../../../../publishing/scripts/page-function-slots.ts'
-import { refusal } from '../../../shared/page/latch.ts'
+import { refusal } from '../../../../kit/page/page-basics.ts'
 import { defineSlot, findSlot } from '../../../shared/page/slot.ts'
-import { isBindingId, isSoundText, plainRecord } from '../../../shared/plain-data.ts'
+import { isBindingId, plainRecord } from '../../../shared/plain-data.ts'
 import { must, reasonOf } from '../../../shared/refused.ts'
 import { CREATOR_ORIGIN } from '../../../xiaohongshu-addresses.ts'
 import { XHS_LAYOUT_LIMITS } from '../../layout-contract.ts'
@@ -37,6 +38,6 @@ function readInput(value: unknown): ControlInput | undefined {
   const { bindingId, title } = plainRecord(value, ['bindingId'], ['title']) ?? {}
   if (!isBindingId(bindingId)) return undefined
   if (title === undefined) return { bindingId }
-  const isTitle = isSoundText(title, XHS_LAYOUT_LIMITS.title) && title.trim() !== ''
+  const isTitle = isWellFormedText(title, XHS_LAYOUT_LIMITS.title) && title.trim() !== ''
   return isTitle ? { bindingId, title } : undefined
 }

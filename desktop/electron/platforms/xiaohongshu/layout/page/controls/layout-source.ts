@@ -1,7 +1,9 @@
 import { fieldText } from '../../../../../page/editing.ts'
 import { all } from '../../../../../page/elements.ts'
 import { canonicalText } from '../../../../../page/page-text.ts'
-import { assetKey, hasDuplicates, isAssetKey } from '../../../shared/asset-key.ts'
+import { areDistinct } from '../../../../kit/lists.ts'
+import { CONTENT_IMAGES } from '../../../../kit/page/images.ts'
+import { assetKey, isAssetKey } from '../../../shared/asset-key.ts'
 import { EDITOR_BODY } from '../../../shared/page/editor-selectors.ts'
 import { shown } from '../../../shared/page/shown.ts'
 import { findBindingStore, findReviewState } from '../../../shared/page/source-slots.ts'
@@ -62,7 +64,7 @@ export function bindSource(title: string): LayoutSource {
     shown(store.title) &&
     fieldText(store.title) === title &&
     body.textContent === expectedText &&
-    showsImages(all(body, 'img'))
+    showsImages(all(body, CONTENT_IMAGES))
 
   const isBound =
     body.matches(EDITOR_BODY) &&
@@ -72,7 +74,7 @@ export function bindSource(title: string): LayoutSource {
     review.body === body &&
     keys.length <= XHS_LAYOUT_LIMITS.images &&
     keys.every((key) => isAssetKey(key)) &&
-    !hasDuplicates(keys)
+    areDistinct(keys)
   must(isBound && guardIsClosed() && showsDraft(), 'source-unconfirmed')
   must(!document.querySelector(LAYOUT_ROOT), 'layout-already-present')
 

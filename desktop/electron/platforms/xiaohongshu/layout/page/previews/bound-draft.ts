@@ -1,7 +1,8 @@
-import { isWhole } from '#bridge/shapes.ts'
+import { isWellFormedText, isWhole } from '#bridge/shapes.ts'
 import { fieldText } from '../../../../../page/editing.ts'
 import { all, only } from '../../../../../page/elements.ts'
 import { canonicalText } from '../../../../../page/page-text.ts'
+import { CONTENT_IMAGES } from '../../../../kit/page/images.ts'
 import { assetKey, isLocalUuidSource } from '../../../shared/asset-key.ts'
 import { EDITOR_BODY, IMAGE_BLOCK } from '../../../shared/page/editor-selectors.ts'
 import { shown } from '../../../shared/page/shown.ts'
@@ -13,7 +14,7 @@ import {
   type ReviewState,
 } from '../../../shared/page/source-slots.ts'
 import { textBefore } from '../../../shared/page/text-before.ts'
-import { isSoundText, ownValue, plainList } from '../../../shared/plain-data.ts'
+import { ownValue, plainList } from '../../../shared/plain-data.ts'
 import { must } from '../../../shared/refused.ts'
 import { MAX_NATURAL_SIZE, XHS_LAYOUT_LIMITS as LIMITS } from '../../layout-contract.ts'
 import type { PreviewRequest } from '../../preview-contract.ts'
@@ -58,7 +59,7 @@ export function bindDraft(request: PreviewRequest): BoundDraft {
     must(hasItsTexts, 'source-text-changed')
 
     const elements = all(body, '*')
-    const images = all(body, 'img')
+    const images = all(body, CONTENT_IMAGES)
     const hasItsImages =
       elements.length <= MAX_NODES &&
       images.length === imageTests.length &&
@@ -82,12 +83,12 @@ function holdsRequest(store: BindingStore, { title, text, imageKeys }: PreviewRe
     shown(store.title) &&
     store.titleValue === title &&
     fieldText(store.title) === title &&
-    isSoundText(expectedText, LIMITS.text) &&
+    isWellFormedText(expectedText, LIMITS.text) &&
     expectedText === body.textContent &&
     store.sourceText === text &&
     canonicalText(expectedText) === text &&
     plainList(store.entries, LIMITS.images)?.length === imageKeys.length &&
-    isSoundText(store.markerList, 2000) &&
+    isWellFormedText(store.markerList, 2000) &&
     isWhole(store.rootId, 1) &&
     isWhole(store.viewId, 1)
   )
@@ -102,7 +103,7 @@ function pinGuard(
   const { expected } = review
   const { title, body } = store
   const hasItsTerms = pin(expected, ['nonce', 'singleUse', 'declareAI'])
-  must(expected.nonce && isSoundText(expected.nonce, 128), 'source-unconfirmed')
+  must(expected.nonce && isWellFormedText(expected.nonce, 128), 'source-unconfirmed')
   return () =>
     findReviewState() === review &&
     review.expected === expected &&
@@ -118,7 +119,7 @@ function pinGuard(
 /** Answers a test of whether the body's image at this index is still the bound one, in its place. */
 function pinImage(store: BindingStore, index: number, key: string): (image?: Element) => boolean {
   const entry = store.entries[index]
-  must(entry?.key === key && isSoundText(entry.prefix, LIMITS.text), 'source-unconfirmed')
+  must(entry?.key === key && isWellFormedText(entry.prefix, LIMITS.text), 'source-unconfirmed')
   must(isLocalUuidSource(entry.blob) && isWhole(entry.position, 0), 'source-unconfirmed')
   const { img, block, prefix } = entry
   const hasItsMembers = pin(entry, ['img', 'block', 'key', 'prefix', 'blob', 'position', 'attempt'])

@@ -2,12 +2,14 @@
  * Binds the warm-up to the unchanged draft, once per document. The images are decoded in the page's own
  * world; only their keys and counts arrive here.
  */
+import { isWellFormedText } from '#bridge/shapes.ts'
 import { canonicalText } from '../../../../../page/page-text.ts'
-import { sameList } from '../../../../kit/image-keys.ts'
-import { hasDuplicates, isAssetKey } from '../../../shared/asset-key.ts'
-import { latch, refusal } from '../../../shared/page/latch.ts'
+import { areDistinct, sameList } from '../../../../kit/lists.ts'
+import { refusal } from '../../../../kit/page/page-basics.ts'
+import { isAssetKey } from '../../../shared/asset-key.ts'
+import { latch } from '../../../shared/page/latch.ts'
 import { defineSlot, findSlot } from '../../../shared/page/slot.ts'
-import { isBindingId, isSoundText, plainList, plainRecord } from '../../../shared/plain-data.ts'
+import { isBindingId, plainList, plainRecord } from '../../../shared/plain-data.ts'
 import { must, reasonOf } from '../../../shared/refused.ts'
 import { CREATOR_ORIGIN } from '../../../xiaohongshu-addresses.ts'
 import { XHS_LAYOUT_LIMITS as LIMITS } from '../../layout-contract.ts'
@@ -124,8 +126,8 @@ function readRequest(value: unknown): PreviewRequest | undefined {
   const { bindingId, title, text, previewExactCanonical = false } = input ?? {}
   const imageKeys = readKeys(input?.imageKeys)
   if (!isBindingId(bindingId) || !imageKeys) return undefined
-  if (!isSoundText(title, LIMITS.title) || title.trim() === '') return undefined
-  if (!isSoundText(text, LIMITS.text) || text === '' || text !== canonicalText(text))
+  if (!isWellFormedText(title, LIMITS.title) || title.trim() === '') return undefined
+  if (!isWellFormedText(text, LIMITS.text) || text === '' || text !== canonicalText(text))
     return undefined
   return typeof previewExactCanonical === 'boolean'
     ? { bindingId, title, text, imageKeys }
@@ -140,5 +142,5 @@ function readStateInput(value: unknown): Input | undefined {
 function readKeys(value: unknown): string[] | undefined {
   const keys = plainList(value, LIMITS.images)
   if (!keys?.length || !keys.every((key) => isAssetKey(key, 'preview'))) return undefined
-  return hasDuplicates(keys) ? undefined : keys
+  return areDistinct(keys) ? keys : undefined
 }

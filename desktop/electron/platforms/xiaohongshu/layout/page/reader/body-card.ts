@@ -1,7 +1,7 @@
+import { isWellFormedText } from '#bridge/shapes.ts'
 import { all, only } from '../../../../../page/elements.ts'
 import { EDITOR_BODY } from '../../../shared/page/editor-selectors.ts'
 import { shown } from '../../../shared/page/shown.ts'
-import { isSoundText } from '../../../shared/plain-data.ts'
 import { must } from '../../../shared/refused.ts'
 import {
   MAX_NATURAL_SIZE,
@@ -61,7 +61,7 @@ function readText(item: Element, semantic: Element, totals: Totals): TextItem {
   const paragraph = uniqueChild(semantic, '[data-node-view-content][data-dom-type="paragraph"]')
   must(paragraph, 'body-structure')
   const text = paragraphText(paragraph)
-  must(isSoundText(text, LIMITS.text - totals.text), 'layout-limit')
+  must(isWellFormedText(text, LIMITS.text - totals.text), 'layout-limit')
   totals.text += text.length
   must(isBlank(paragraph) || (shown(item) && shown(paragraph)), 'card-hidden')
   accountFor(item, { context: 'text', read: [paragraph], totals })
@@ -102,7 +102,7 @@ function readImage(item: Element, semantic: Element, totals: Totals): ObservedIm
 
   const { src, currentSrc, complete, naturalWidth, naturalHeight } = image
   const isObservable =
-    [src, currentSrc].every((address) => isSoundText(address, LIMITS.imageUrl)) &&
+    [src, currentSrc].every((address) => isWellFormedText(address, LIMITS.imageUrl)) &&
     Math.max(naturalWidth, naturalHeight) <= MAX_NATURAL_SIZE
   must(isObservable, 'image-observation')
   const srcset = Boolean(image.getAttribute('srcset'))

@@ -1,7 +1,7 @@
+import { isWellFormedText } from '#bridge/shapes.ts'
 import { all } from '../../../../../page/elements.ts'
 import { canonicalText } from '../../../../../page/page-text.ts'
 import { shown } from '../../../shared/page/shown.ts'
-import { isSoundText } from '../../../shared/plain-data.ts'
 import { must } from '../../../shared/refused.ts'
 import { XHS_LAYOUT_LIMITS, type CoverCard } from '../../layout-contract.ts'
 import { unique, uniqueChild } from '../layout-elements.ts'
@@ -64,6 +64,6 @@ function readLines(title: Element, { isPainted }: { isPainted: boolean }): strin
   must(rows.length <= MAX_LINES, BAD_TITLE)
   const lines = rows.map((row) => partsOf(row, 'span').map(plainText).join(''))
   const text = lines.join('')
-  must(isSoundText(text, XHS_LAYOUT_LIMITS.title) && canonicalText(text) !== '', BAD_TITLE)
+  must(isWellFormedText(text, XHS_LAYOUT_LIMITS.title) && canonicalText(text) !== '', BAD_TITLE)
   return lines
 }

@@ -4,6 +4,7 @@
  */
 import { all, only } from '../../../../../page/elements.ts'
 import { canonicalText } from '../../../../../page/page-text.ts'
+import { wordsOf } from '../../../../kit/page/page-basics.ts'
 import { shown } from '../../../shared/page/shown.ts'
 import { must, reasonOf } from '../../../shared/refused.ts'
 import { CREATOR_ORIGIN } from '../../../xiaohongshu-addresses.ts'
@@ -64,7 +65,7 @@ function findScope(): { wrapper: Element; list: Element } {
 /** The page's own count. Counting the cards that we find could never show that one is missing. */
 function readTotal(wrapper: Element): number {
   const footer = theShownOne(childrenMatching(wrapper, '.slider-pagination'))
-  const isTotal = (found: Element) => TOTAL.test(canonicalText(found.textContent))
+  const isTotal = (found: Element) => TOTAL.test(wordsOf(found))
   const display = theShownOne(childrenMatching(footer, '.desc').filter(isTotal))
   const total = Number(TOTAL.exec(canonicalText(plainText(display)))?.[1])
   must(total >= 2 && total <= XHS_LAYOUT_LIMITS.cards, 'layout-limit')

@@ -1,4 +1,5 @@
 /** A document has one attempt of each kind, and keeps it: a step that comes twice is refused. */
+import { documentMarks } from '../../../../kit/page/page-basics.ts'
 import type { DeclarationControl } from './declaration-control.ts'
 import type { ImageGuide } from './image-guide.ts'
 
@@ -23,7 +24,8 @@ export interface DeclarationAttempt extends GuideAttempt {
     | 'failed'
 }
 
-export const attemptSlots = (): {
-  __vyrXhsAiDeclaration?: DeclarationAttempt
-  __vyrXhsGuideDismissal?: GuideAttempt
-} => document as object
+export const attemptSlots = () =>
+  documentMarks<{
+    __vyrXhsAiDeclaration: DeclarationAttempt
+    __vyrXhsGuideDismissal: GuideAttempt
+  }>()

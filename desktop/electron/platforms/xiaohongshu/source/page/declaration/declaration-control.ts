@@ -1,6 +1,6 @@
 /** The control that declares a note's AI content: a select in the final form, or an older checkbox. */
 import { all, innermost, only } from '../../../../../page/elements.ts'
-import { canonicalText } from '../../../../../page/page-text.ts'
+import { wordsOf } from '../../../../kit/page/page-basics.ts'
 import { allShown, shown } from '../../../shared/page/shown.ts'
 
 const AI_DECLARATION = '笔记含AI合成内容'
@@ -113,5 +113,5 @@ function boxesOf(node: HTMLElement): HTMLInputElement[] {
 }
 
 function namesAi(element: Element): boolean {
-  return canonicalText(element.textContent) === AI_DECLARATION
+  return wordsOf(element) === AI_DECLARATION
 }

@@ -1,8 +1,9 @@
 /** Whether the draft still is what the binding store says. Every check answers a reason, or nothing. */
 import { fieldText } from '../../../../../page/editing.ts'
 import { all } from '../../../../../page/elements.ts'
-import { isLoaded, sourceOf } from '../../../../kit/page/images.ts'
-import { assetKey, hasDuplicates } from '../../../shared/asset-key.ts'
+import { areDistinct } from '../../../../kit/lists.ts'
+import { CONTENT_IMAGES, isLoaded, sourceOf } from '../../../../kit/page/images.ts'
+import { assetKey } from '../../../shared/asset-key.ts'
 import { IMAGE_BLOCK } from '../../../shared/page/editor-selectors.ts'
 import type { BindingEntry, BindingStore } from '../../../shared/page/source-slots.ts'
 import { textBefore } from '../../../shared/page/text-before.ts'
@@ -40,7 +41,7 @@ export function verifyShown(store: BindingStore): string {
   if (editor?.body !== body || editor.title !== title || fieldText(title) !== store.titleValue) {
     return failStore(store, 'editor-changed')
   }
-  const images = all(body, 'img')
+  const images = all(body, CONTENT_IMAGES)
   const areInPlace = entries.every((entry, index) => {
     const { img, block, prefix, source, key, representation } = entry
     const mayTurnHosted = representation === 'local-decoded'
@@ -66,7 +67,7 @@ export function verifyStore(store: BindingStore, model: PageModel | null | undef
   if (!isSameEditor) return failStore(store, 'editor-changed')
   if (store.body.textContent !== store.expectedText) return failStore(store, 'body-changed')
   const modelKeys = model.images.flatMap((row) => (row.ready && row.key ? [row.key] : []))
-  if (hasDuplicates(modelKeys) || hasDuplicates(boundKeys(store))) {
+  if (!areDistinct(modelKeys) || !areDistinct(boundKeys(store))) {
     return failStore(store, 'source-asset-key-duplicate')
   }
 

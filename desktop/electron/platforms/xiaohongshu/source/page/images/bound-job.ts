@@ -2,14 +2,14 @@
 import { fieldText, type Editor } from '../../../../../page/editing.ts'
 import { withoutMarkers } from '../../../../../page/markers.ts'
 import { canonicalText } from '../../../../../page/page-text.ts'
+import { CONTENT_IMAGES } from '../../../../kit/page/images.ts'
 import { bindingSlot, type BindingStore } from '../../../shared/page/source-slots.ts'
+import { hasUuidCharacters } from '../../../shared/plain-data.ts'
 import type { ImageRequest, PageModel, SourceSpec } from '../../source-commands.ts'
 import { isStoreOf, markerListOf, verifyStore } from './binding-store.ts'
 import { watchBody } from './image-binding.ts'
 import type { BoundJob, MarkerPlace } from './image-job.ts'
 import { currentSources } from './image-position.ts'
-
-const ATTEMPT_ID = /^[\da-f-]{36}$/iu
 
 interface JobStart {
   editor: Editor
@@ -25,7 +25,7 @@ export function beginBoundJob(
   const { body } = editor
   const block = place.node.parentElement?.closest('p')
   if (!block || !body.contains(block)) return 'marker-block'
-  if (!ATTEMPT_ID.test(attempt) || !spec || !isBound(model)) return 'model-not-bound'
+  if (!hasUuidCharacters(attempt) || !spec || !isBound(model)) return 'model-not-bound'
 
   const store = bindingSlot().__vyrXhsSourceBindings ?? createStore(editor, spec, model)
   if (!store) return 'source-mismatch'
@@ -74,7 +74,7 @@ function createStore(
   { rootId, viewId, images }: BoundModel,
 ): BindingStore | undefined {
   const isFresh =
-    !body.querySelector('img') &&
+    !body.querySelector(CONTENT_IMAGES) &&
     images.length === 0 &&
     fieldText(title) === spec.title &&
     // Cut while the line breaks still keep each marker from the digits of the next paragraph.

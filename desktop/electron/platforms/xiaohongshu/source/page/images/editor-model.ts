@@ -1,7 +1,7 @@
 /** The editor's own document, read beside the page that it has drawn. Nothing here writes. */
 import { all, only } from '../../../../../page/elements.ts'
 import { allVisible } from '../../../../../page/visibility.ts'
-import { isLoaded, sourceOf } from '../../../../kit/page/images.ts'
+import { CONTENT_IMAGES, isLoaded, sourceOf } from '../../../../kit/page/images.ts'
 import { assetKey, isLocalSource } from '../../../shared/asset-key.ts'
 import { EDITOR_BODY, IMAGE_BLOCK } from '../../../shared/page/editor-selectors.ts'
 import { textBefore } from '../../../shared/page/text-before.ts'
@@ -56,7 +56,9 @@ export function findEditorModel(): EditorModel | undefined {
   const content = doc.type.name === 'doc' && isCurrent({ root, view, doc }) && walk(doc)
   if (!content) return undefined
   const blocks = all(root, IMAGE_BLOCK)
-  const isDrawn = [content.images, all(root, 'img')].every(({ length }) => length === blocks.length)
+  const isDrawn = [content.images, all(root, CONTENT_IMAGES)].every(
+    ({ length }) => length === blocks.length,
+  )
   return isDrawn ? { root, view, doc, ...content, blocks } : undefined
 }
 

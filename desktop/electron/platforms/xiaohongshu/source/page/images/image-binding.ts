@@ -1,6 +1,6 @@
 /** Follows the one image that an attempt brings into the body, until it is bound to the model. */
 import { all } from '../../../../../page/elements.ts'
-import { sourceOf } from '../../../../kit/page/images.ts'
+import { CONTENT_IMAGES, sourceOf } from '../../../../kit/page/images.ts'
 import { assetKey, isLocalSource } from '../../../shared/asset-key.ts'
 import { IMAGE_BLOCK } from '../../../shared/page/editor-selectors.ts'
 import type { BindingStore } from '../../../shared/page/source-slots.ts'
@@ -62,7 +62,7 @@ function observeBody(job: BoundJob): BoundJob {
 /** Only an image that began as a local preview, at the marker's place, can be the delivered file. */
 function sightNewImage(job: BoundJob): string | undefined {
   const { body, entries } = job.store
-  const [img, another] = all<HTMLImageElement>(body, 'img').slice(entries.length)
+  const [img, another] = all<HTMLImageElement>(body, CONTENT_IMAGES).slice(entries.length)
   if (!img) return undefined
   if (another || job.accepted) return 'image-count-changed'
   const block = img.closest(IMAGE_BLOCK)
@@ -86,7 +86,7 @@ function bind(job: BoundJob, candidate: Candidate, rows: readonly ModelRow[]): I
   const { store } = job
   const { img, block, blob } = candidate
   const index = store.entries.length
-  const isInBody = all(store.body, 'img').length === index + 1
+  const isInBody = all(store.body, CONTENT_IMAGES).length === index + 1
   // The model was read just before the image came.
   if (!candidate.key && isInBody && rows.length === index) return waiting('source-model-pending')
   const row = readRow(rows[index])
@@ -145,6 +145,7 @@ function refuse(store: BindingStore, finding: string): ImageAnswer {
 function holdsImage(node: Node): boolean {
   return (
     node instanceof Element &&
-    (node.matches(`img,${IMAGE_BLOCK}`) || node.querySelector('img') !== null)
+    (node.matches(`${CONTENT_IMAGES},${IMAGE_BLOCK}`) ||
+      node.querySelector(CONTENT_IMAGES) !== null)
   )
 }

@@ -118,6 +118,14 @@ test('images are bound on their second decoded read, and only once they were del
   expect(JSON.stringify(readImageModel('read-source-model', identify))).not.toContain('secret')
 })
 
+test("the editor's caret image in a blank line is none of the note's", () => {
+  showEditor()
+  element('.tiptap p').insertAdjacentHTML('beforeend', '<img class="ProseMirror-separator">')
+  bind(0)
+  bind(1)
+  expect(read({ imageKeys: [key(0), key(1)] })).toMatchObject({ sourceMatches: true })
+})
+
 test('an image is not bound while its upload goes on, though the model names its asset', () => {
   showEditor()
   upload(0)
@@ -221,8 +229,9 @@ test("the warm-up's counts leave the page only for this draft's own images", () 
   }
 })
 
-test("an upload dialog's new image is inserted at the marker", () => {
-  showMarkup(`${TITLE}<div contenteditable="true">${PARAGRAPHS}</div>
+test("an upload dialog's new image is inserted at the marker, also behind a caret's image", () => {
+  const blankLine = '<p><img class="ProseMirror-separator" alt=""><br></p>'
+  showMarkup(`${TITLE}<div contenteditable="true">${blankLine}${PARAGRAPHS}</div>
     <div role="dialog"><h2>图片</h2><input type="file" accept="image/*"><button>插入</button></div>`)
   const ask = { marker: marker(0), nativeUploaded: true }
   const picture = () =>

@@ -1,17 +1,14 @@
 /** Which job an image command belongs to, and which of the two ways it takes. */
 import type { Editor } from '../../../../../page/editing.ts'
 import { canonicalText } from '../../../../../page/page-text.ts'
+import { markPickerScope } from '../../../../kit/page/body-image-entries.ts'
 import type { CommandHandlers } from '../../../../kit/page/editor-command.ts'
+import { hasUuidCharacters } from '../../../shared/plain-data.ts'
 import type { ImageAnswer, ImageRequest, SourceCommands } from '../../source-commands.ts'
 import { findEditor, imageRows } from '../editor-fields.ts'
 import { beginBoundJob } from './bound-job.ts'
 import { confirmBoundImage } from './image-binding.ts'
-import {
-  findImageEntries,
-  findUploadPanels,
-  isLongFormButton,
-  markPickerScope,
-} from './image-entries.ts'
+import { findImageEntries, findUploadPanels, isLongFormButton } from './image-entries.ts'
 import {
   jobSlot,
   selectMarkerPlace,
@@ -25,7 +22,6 @@ import { confirmDialogImage, offerDialogInput } from './upload-dialog.ts'
 type OpenRequest = SourceCommands['image']['input']
 
 const NO_EDITOR = { opened: false, confirmed: false, reason: 'editor' }
-const UPLOAD_ID = /^[\da-f-]{36}$/iu
 
 export const IMAGE_COMMANDS = {
   image: openImage,
@@ -36,7 +32,8 @@ export const IMAGE_COMMANDS = {
   'image-ready': (request) => withJob(request, confirmPosition),
   imageUpload: (request) =>
     withAttempt(request, (job) => {
-      if (!UPLOAD_ID.test(request.uploadId)) return { inputReady: false, reason: 'invalid-upload' }
+      if (!hasUuidCharacters(request.uploadId))
+        return { inputReady: false, reason: 'invalid-upload' }
       if (!job.longForm) return offerDialogInput(job, request)
       // The toolbar's click has opened the chooser itself.
       return { inputReady: false, clicked: job.phase === 'picker-opened', stage: 'file-assignment' }

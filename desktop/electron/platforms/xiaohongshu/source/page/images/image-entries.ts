@@ -1,10 +1,8 @@
 /** The controls through which the editor takes an image for its body. */
 import { all, innermost } from '../../../../../page/elements.ts'
-import { canonicalText } from '../../../../../page/page-text.ts'
 import { allVisible } from '../../../../../page/visibility.ts'
+import { entryLabel, isForBody } from '../../../../kit/page/body-image-entries.ts'
 import { DIALOGS } from '../editor-fields.ts'
-
-const PICKER_MARK = 'data-vyr-image-picker'
 
 const ENTRIES = 'button,[role="button"],label,a,[title],[aria-label],.ql-image'
 const ENTRY_LABELS = ['图片', '插入图片', '添加图片', '上传图片']
@@ -14,7 +12,6 @@ const IMAGE_GLYPH = ['M6.91635 8.25017C6.17997', 'M14.583 2.0835H5.41634']
 
 const IMAGE_PANELS = '.image-upload-panel,.image-dialog'
 const HEADINGS = '[role="heading"],h1,h2,h3,.el-dialog__title,.ant-modal-title,.d-modal-title'
-const OTHER_PICTURES = '[class*="cover"],[id*="cover"],[aria-label*="封面"],[class*="avatar"]'
 
 export function findImageEntries(): HTMLElement[] {
   const entries = allVisible(document, ENTRIES).filter(
@@ -25,7 +22,7 @@ export function findImageEntries(): HTMLElement[] {
       !submitsForm(entry) &&
       (entry.matches('.ql-image') ||
         isLongFormButton(entry) ||
-        ENTRY_LABELS.includes(labelOf(entry))),
+        ENTRY_LABELS.includes(entryLabel(entry))),
   )
   return innermost(entries)
 }
@@ -52,13 +49,9 @@ export function findUploadPanels(): HTMLElement[] {
 
 export function findButtons(scope: Element, labels: readonly string[]): HTMLElement[] {
   const buttons = allVisible(scope, 'button,[role="button"],a,label')
-  return innermost(buttons.filter((found) => isEnabled(found) && labels.includes(labelOf(found))))
-}
-
-/** The host gives its file only to an input that belongs to the marked element. */
-export function markPickerScope(scope: Element): void {
-  for (const marked of all(document, `[${PICKER_MARK}]`)) marked.removeAttribute(PICKER_MARK)
-  scope.setAttribute(PICKER_MARK, 'body')
+  return innermost(
+    buttons.filter((found) => isEnabled(found) && labels.includes(entryLabel(found))),
+  )
 }
 
 export function isEnabled(control: Element): boolean {
@@ -67,14 +60,6 @@ export function isEnabled(control: Element): boolean {
   )
 }
 
-export function isForBody(element: Element): boolean {
-  return !element.closest(OTHER_PICTURES)
-}
-
 function submitsForm(entry: Element): boolean {
   return entry instanceof HTMLButtonElement && entry.type === 'submit' && entry.form !== null
-}
-
-function labelOf(control: HTMLElement): string {
-  return canonicalText(control.ariaLabel || control.title || control.textContent)
 }

@@ -1,5 +1,6 @@
 /** The one image that is being placed. Its job stays on the document until the next replaces it. */
 import { selectMarker } from '../../../../../page/editing.ts'
+import { documentMarks } from '../../../../kit/page/page-basics.ts'
 import type { BindingStore } from '../../../shared/page/source-slots.ts'
 import { textBefore } from '../../../shared/page/text-before.ts'
 import type { ImageAnswer } from '../../source-commands.ts'
@@ -58,7 +59,7 @@ export interface DialogJob {
   confirmed?: boolean
 }
 
-export const jobSlot = (): { __vyrXhsImageUpload?: ImageJob } => document as object
+export const jobSlot = () => documentMarks<{ __vyrXhsImageUpload: ImageJob }>()
 
 export interface MarkerPlace {
   node: Node

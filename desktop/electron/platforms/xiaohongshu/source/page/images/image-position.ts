@@ -1,8 +1,8 @@
 /** The editor puts an image where its caret is. So the marker makes way, and the caret must stay. */
 import { selectMarker, type Editor } from '../../../../../page/editing.ts'
 import { all } from '../../../../../page/elements.ts'
-import { sameList } from '../../../../kit/image-keys.ts'
-import { sourceOf } from '../../../../kit/page/images.ts'
+import { sameList } from '../../../../kit/lists.ts'
+import { CONTENT_IMAGES, sourceOf } from '../../../../kit/page/images.ts'
 import type { ImageAnswer } from '../../source-commands.ts'
 import { stopPosition, type BoundJob, type ImageJob } from './image-job.ts'
 
@@ -42,7 +42,7 @@ export function openPicker(job: BoundJob, editor: Editor): ImageAnswer {
 }
 
 export function currentSources(body: HTMLElement): string[] {
-  return all<HTMLImageElement>(body, 'img').map(sourceOf)
+  return all<HTMLImageElement>(body, CONTENT_IMAGES).map(sourceOf)
 }
 
 function positionFailure(job: BoundJob, { body }: Editor): string | undefined {

@@ -5,7 +5,7 @@ import type {
   Identify,
   PreviewLoader,
 } from '../../../../../publishing/window/page/preview-loader.ts'
-import { hasDuplicates } from '../../../shared/asset-key.ts'
+import { areDistinct } from '../../../../kit/lists.ts'
 import { ownValue } from '../../../shared/plain-data.ts'
 import { MAX_MODEL_IMAGES, UNBOUND_MODEL } from '../../image-model.ts'
 import type { PageModel, ReadRow } from '../../source-commands.ts'
@@ -54,7 +54,7 @@ function readPreviews(
   const isSound =
     previews.length === model.images.length &&
     isWhole(previews.length, 1, MAX_IMAGES) &&
-    !hasDuplicates(imageKeys)
+    areDistinct(imageKeys)
   if (!isSound || !isCurrent(model) || !textMatchesDom(model)) return undefined
 
   const frozen = Object.freeze(previews.map((preview) => Object.freeze(preview)))

@@ -1,6 +1,7 @@
 import { all } from '../../../../../page/elements.ts'
 import { canonicalText } from '../../../../../page/page-text.ts'
-import { sameList } from '../../../../kit/image-keys.ts'
+import { sameList } from '../../../../kit/lists.ts'
+import { CONTENT_IMAGES } from '../../../../kit/page/images.ts'
 import { findBindingStore } from '../../../shared/page/source-slots.ts'
 import {
   REPRESENTATION_PENDING,
@@ -24,7 +25,7 @@ export function readSource(input: SourceCommands['source-check']['input']): Sour
   const finding = verifyStore(store, input.pageModel)
   if (finding && finding !== REPRESENTATION_PENDING) return refuse(finding)
   const rows = input.pageModel?.images ?? []
-  if (all(body, 'img').length !== entries.length || rows.length !== entries.length) {
+  if (all(body, CONTENT_IMAGES).length !== entries.length || rows.length !== entries.length) {
     return refuse(failStore(store, 'image-count-changed'))
   }
   if (finding) return refuse(finding)

@@ -5,30 +5,30 @@ import { markerPositions } from '../../../../../page/markers.ts'
 import { canonicalText } from '../../../../../page/page-text.ts'
 import { allVisible, isVisible } from '../../../../../page/visibility.ts'
 import type { UploadOffer } from '../../../../kit/common-commands.ts'
-import { imageInputs, isLoaded, tagUploadInput } from '../../../../kit/page/images.ts'
+import { isForBody, markPickerScope } from '../../../../kit/page/body-image-entries.ts'
+import {
+  AMBIGUOUS_UPLOAD,
+  CONTENT_IMAGES,
+  imageInputs,
+  isLoaded,
+  tagUploadInput,
+} from '../../../../kit/page/images.ts'
 import { textBefore } from '../../../shared/page/text-before.ts'
 import type { ImageAnswer, SourceCommands } from '../../source-commands.ts'
 import { imageKey, imageRows, showsImages } from '../editor-fields.ts'
-import {
-  findButtons,
-  findUploadPanels,
-  isEnabled,
-  isForBody,
-  markPickerScope,
-} from './image-entries.ts'
+import { findButtons, findUploadPanels, isEnabled } from './image-entries.ts'
 import type { DialogJob } from './image-job.ts'
 
 const UPLOAD_LABELS = ['本地上传', '上传图片', '选择图片', '上传本地图片']
 const INSERT_LABELS = ['插入图片', '插入', '确定', '确认', '完成']
 const PREVIEW_ITEMS = '[role="option"],.image-item,.img-item,.image-preview'
 
-const AMBIGUOUS = { inputReady: false, reason: 'ambiguous-local-upload' }
-const MISSING = { inputReady: false, reason: 'missing-local-upload' }
+const MISSING_UPLOAD = { inputReady: false, reason: 'missing-local-upload' }
 
 export function offerDialogInput(job: DialogJob, offer: UploadOffer): ImageAnswer {
-  if (findUploadPanels().length > 1) return AMBIGUOUS
+  if (findUploadPanels().length > 1) return AMBIGUOUS_UPLOAD
   const scope = findScope(job)
-  if (!scope) return MISSING
+  if (!scope) return MISSING_UPLOAD
   markPickerScope(scope)
   job.previewBefore ??= imageRows(scope).map(({ key }) => key)
 
@@ -36,12 +36,12 @@ export function offerDialogInput(job: DialogJob, offer: UploadOffer): ImageAnswe
     (found) => found.accept && isEnabled(found) && isForBody(found),
   )
   if (input) {
-    if (otherInput || (job.uploadInput ??= input) !== input) return AMBIGUOUS
+    if (otherInput || (job.uploadInput ??= input) !== input) return AMBIGUOUS_UPLOAD
     return { inputReady: tagUploadInput(input, offer.uploadId) }
   }
 
   const [button, otherButton] = findButtons(scope, UPLOAD_LABELS)
-  if (!button || otherButton) return button ? AMBIGUOUS : MISSING
+  if (!button || otherButton) return button ? AMBIGUOUS_UPLOAD : MISSING_UPLOAD
   if (!offer.openEntry || job.localClicked) {
     return { inputReady: false, clicked: job.localClicked === true, scopeReady: true }
   }
@@ -69,7 +69,7 @@ function findScope({ entry }: DialogJob): HTMLElement | undefined {
 }
 
 function acceptedKeys(job: DialogJob, body: HTMLElement): string[] | undefined {
-  const image = all<HTMLImageElement>(body, 'img')[job.before.length]
+  const image = all<HTMLImageElement>(body, CONTENT_IMAGES)[job.before.length]
   if (!image || markerPositions(body.innerText, job.marker).length > 0) return undefined
   // An entry without a dialog puts the image in by itself, and nothing was selected.
   const keys = [...job.before, job.selectedKey ?? imageKey(image)]

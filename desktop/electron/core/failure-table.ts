@@ -1,0 +1,11 @@
+import { CredentialVaultError } from '#bridge/credential-vault-error.ts'
+
+export type Failure = readonly [code: string, message: string]
+
+/** Builds an area's errors from its table. That goes by reason, since one code may have several texts. */
+export function failuresFrom<Reason extends string>(table: Record<Reason, Failure>) {
+  return (reason: Reason, cause?: unknown): CredentialVaultError => {
+    const [code, message] = table[reason]
+    return new CredentialVaultError(code, message, cause === undefined ? undefined : { cause })
+  }
+}

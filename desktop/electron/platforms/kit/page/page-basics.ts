@@ -1,0 +1,20 @@
+/** What the page code of most platforms builds on. */
+import { canonicalText } from '../../../page/page-text.ts'
+import type { Refusal } from '../common-commands.ts'
+
+/** The usual rule of visibility: what is fully transparent is hidden too. */
+export const SHOWN = { opacity: true }
+
+/** The text of an element and all in it, in the form for comparing. */
+export function wordsOf(element: Element | null | undefined): string {
+  return canonicalText(element?.textContent)
+}
+
+export function refusal(reason: string): Required<Refusal> {
+  return { ready: false, reason }
+}
+
+/** State that outlives a command. The platform's scripts can't see it, and it ends with the document. */
+export function documentMarks<Marks>(): Partial<Marks> {
+  return document as Document & Partial<Marks>
+}

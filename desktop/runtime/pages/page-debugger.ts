@@ -1,0 +1,80 @@
+import { EventEmitter } from 'node:events'
+import type * as Electron from 'electron'
+import { ProtocolError, type Browser, type ProtocolSession } from '../chromium/browser.ts'
+import { createEvent } from '../event.ts'
+
+type Provided = 'attach' | 'detach' | 'isAttached' | 'sendCommand'
+
+interface Connection {
+  browser: Browser
+  session: ProtocolSession
+}
+
+/**
+ * The host's own conversation with a page, beside the one that this runtime holds. What both set,
+ * such as the user agent, is as the host wants it, since it came last.
+ */
+export class PageDebugger extends EventEmitter implements Pick<Electron.Debugger, Provided> {
+  private readonly connect: () => Promise<Connection>
+  private connection: Promise<Connection> | undefined
+
+  constructor(connect: () => Promise<Connection>) {
+    super()
+    this.connect = connect
+  }
+
+  isAttached(): boolean {
+    return this.connection !== undefined
+  }
+
+  attach(protocolVersion = '1.3'): void {
+    if (this.connection) throw new Error('Debugger is already attached to the target')
+    if (!/^1\.[0-3]$/u.test(protocolVersion)) {
+      throw new Error('Requested protocol version is not supported')
+    }
+    const connection = this.connect()
+    this.connection = connection
+    connection.then(
+      ({ browser, session }) => {
+        if (this.connection === connection) this.forward(browser, session, '')
+      },
+      () => {}, // the page has gone, which detaches
+    )
+  }
+
+  /** Also happens by itself when the page goes. */
+  detach(): void {
+    if (!this.connection) return
+    this.connection
+      .then(({ browser, session }) =>
+        browser.root.send('Target.detachFromTarget', { sessionId: session.id }),
+      )
+      .catch(() => {})
+    this.connection = undefined
+    this.emit('detach', createEvent(), 'target closed')
+  }
+
+  async sendCommand(method: string, params?: unknown, sessionId?: string): Promise<unknown> {
+    if (!this.connection) throw new Error('No target available')
+    const { browser, session } = await this.connection
+    const receiver = sessionId ? browser.session(sessionId) : session
+    try {
+      return await receiver.send(method as never, (params ?? {}) as never)
+    } catch (error) {
+      if (!(error instanceof ProtocolError)) throw error
+      // Hosts know these by the protocol's own words.
+      throw new Error(error.message.slice(`${method}: `.length), { cause: error })
+    }
+  }
+
+  private forward(browser: Browser, session: ProtocolSession, sessionId: string): void {
+    session.onAny((method, params) => {
+      if (!this.connection) return
+      this.emit('message', createEvent(), method, params, sessionId)
+      if (method !== 'Target.attachedToTarget') return
+      // The frames and workers that the host asked for speak through the same event.
+      const child = (params as { sessionId: string }).sessionId
+      this.forward(browser, browser.session(child), child)
+    })
+  }
+}
