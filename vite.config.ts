@@ -24,6 +24,8 @@ export default defineConfig({
     emptyOutDir: true,
     // The console's content policy allows fonts and images from files, not from inlined data.
     assetsInlineLimit: 0,
+    // Every browser that can show the console preloads modules by itself.
+    modulePreload: { polyfill: false },
     rolldownOptions: {
       output: {
         assetFileNames: ({ names }) =>

@@ -36,8 +36,7 @@ export class Camera {
       timezoneId: 'Asia/Shanghai',
       extraHTTPHeaders: { [CAMERA_HEADER]: id },
     })
-    context.setDefaultTimeout(20_000)
-    context.setDefaultNavigationTimeout(MAX_WAIT_MS)
+    context.setDefaultTimeout(MAX_WAIT_MS)
     return new Camera(options, id, await context.newPage())
   }
 
@@ -73,7 +72,10 @@ export class Camera {
     } catch (error) {
       this.problems.push(String(error))
     }
-    await page.screenshot({ path: shot.file, fullPage: shot.scene.whole, animations: 'disabled' })
+    await page
+      .screenshot({ path: shot.file, fullPage: shot.scene.whole, animations: 'disabled' })
+      // One picture that can't be taken must not cost all that come after it.
+      .catch((error: unknown) => this.problems.push(String(error)))
     if (await page.evaluate(() => document.documentElement.scrollWidth > innerWidth)) {
       this.problems.push('the page scrolls sideways')
     }
@@ -111,6 +113,8 @@ export class Camera {
     await this.settle()
     if (!scene.act) return
     await scene.act(page, service)
+    // What sticks to the top of the window would otherwise lie across the middle of the picture.
+    if (scene.whole) await page.evaluate(() => scrollTo(0, 0))
     await this.settle()
   }
 

@@ -30,6 +30,13 @@ export function pressExactly(page: Page, name: string): Promise<void> {
   return page.getByRole('button', { name, exact: true }).first().click()
 }
 
+/** As `act`: presses the buttons of exactly these names, one after the other. */
+export function pressing(...names: string[]) {
+  return async (page: Page) => {
+    for (const name of names) await pressExactly(page, name)
+  }
+}
+
 type Route = Parameters<DemoService['faults']['add']>[0]
 
 /** As `arrange`: the route is never answered. */

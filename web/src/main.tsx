@@ -3,9 +3,11 @@ import './styles/index.css'
 import { createRoot } from 'react-dom/client'
 import { BrowserRouter } from 'react-router'
 import { AppRoutes } from './app/AppRoutes.tsx'
+import { WorkspaceRoute } from './app/pages.ts'
 import { PageFailureBoundary } from './app/routing/PageFailureBoundary.tsx'
 import { installRendererDiagnostics } from './diagnostics/install.ts'
 import { persistDetectedRuntime } from './session/runtime-mode.ts'
+import { getSessionToken } from './session/session-store.ts'
 import { keepFocusInPlace } from './ui/focus/keep-focus.ts'
 import { applyTheme, readStoredTheme, ThemeProvider } from './ui/theme.tsx'
 
@@ -18,13 +20,19 @@ applyTheme(readStoredTheme())
 installRendererDiagnostics()
 keepFocusInPlace()
 
-createRoot(document.getElementById('root')!).render(
-  // Router transitions would keep the old page on screen, without a sign, while the next one loads.
-  <BrowserRouter useTransitions={false}>
-    <ThemeProvider>
-      <PageFailureBoundary>
-        <AppRoutes />
-      </PageFailureBoundary>
-    </ThemeProvider>
-  </BrowserRouter>,
-)
+// No `await` here: the workspace imports from this module's file, and would wait for its end.
+if (getSessionToken()) void WorkspaceRoute.preload().then(render)
+else render()
+
+function render(): void {
+  createRoot(document.getElementById('root')!).render(
+    // Router transitions would keep the old page on screen, without a sign, while the next one loads.
+    <BrowserRouter useTransitions={false}>
+      <ThemeProvider>
+        <PageFailureBoundary>
+          <AppRoutes />
+        </PageFailureBoundary>
+      </ThemeProvider>
+    </BrowserRouter>,
+  )
+}

@@ -3,19 +3,20 @@ import type { DemoService } from '../../../service/app.ts'
 import { publishRelease } from '../../../service/families/desktop/desktop-updates.ts'
 import { publishPacks } from '../../../service/families/desktop/script-packs.ts'
 import { DEMO_BUILD } from '../../../service/seed/fleet.ts'
-import { answering, failing, loading, pressExactly, type Scene, type Scenes } from '../scene.ts'
+import {
+  answering,
+  failing,
+  loading,
+  press,
+  pressExactly,
+  pressing,
+  type Scenes,
+} from '../scene.ts'
 
 const centre = { path: '/account-management', as: 'platform' } as const
 const agents = { path: '/', as: 'platform' } as const
 const users = { path: '/user-management', as: 'agent' } as const
 const partners = { path: '/partner-management', as: 'agent' } as const
-
-/** Presses these buttons, one after the other. */
-function pressing(...names: string[]): Scene['act'] {
-  return async (page) => {
-    for (const name of names) await pressExactly(page, name)
-  }
-}
 
 async function prepareFunds(page: Page): Promise<void> {
   await pressExactly(page, '资金操作 示例净水')
@@ -148,7 +149,7 @@ export const scenes: Scenes = {
   'users-failed': { ...users, arrange: failing('GET /api/auth/partners') },
   'users-clients': {
     ...users,
-    act: (page) => page.getByRole('button', { name: '客户端账号' }).click(),
+    act: (page) => press(page, '客户端账号'),
   },
   'users-recharge': {
     ...users,

@@ -1,4 +1,4 @@
-import { answering, failing, loading, type Scenes } from '../scene.ts'
+import { answering, failing, loading, press, type Scenes } from '../scene.ts'
 
 const path = '/citation-sources'
 const STATS = 'GET /api/monitor/citation-source-stats'
@@ -27,7 +27,7 @@ export const scenes: Scenes = {
   competitors: {
     path: '/competitors',
     act: async (page) => {
-      await page.getByRole('button', { name: /^黑名单/u }).click()
+      await press(page, /^黑名单/u)
       await page.getByText('查看来源记录').nth(2).click()
     },
   },

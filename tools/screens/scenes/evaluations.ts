@@ -1,10 +1,11 @@
-import { answering, failing, loading, type Scenes } from '../scene.ts'
+import { seedOpenEvaluations } from '../../../service/seed/evaluations.ts'
+import { answering, failing, loading, press, type Scenes } from '../scene.ts'
 
 const path = '/monitor/evaluation'
 const LIST = 'GET /api/brand-evaluations'
 
 export const scenes: Scenes = {
-  list: { path },
+  list: { path, arrange: seedOpenEvaluations },
   loading: { path, arrange: loading(LIST) },
   failed: { path, arrange: failing(LIST) },
   empty: { path, arrange: answering(LIST, { evaluations: [], freeRemaining: 1 }) },
@@ -12,17 +13,17 @@ export const scenes: Scenes = {
   report: {
     path: `${path}/evaluation-1`,
     whole: true,
-    act: (page) => page.getByRole('button', { name: '提及率' }).first().click(),
+    act: (page) => press(page, '提及率'),
   },
-  stalled: { path: `${path}/evaluation-3` },
-  running: { path: `${path}/evaluation-4` },
+  stalled: { path: `${path}/evaluation-3`, arrange: seedOpenEvaluations },
+  running: { path: `${path}/evaluation-4`, arrange: seedOpenEvaluations },
   missing: { path: `${path}/none` },
   shared: {
     path: `${path}/evaluation-1`,
     whole: true,
     act: async (page) => {
-      await page.getByRole('button', { name: '分享报告' }).click()
-      await page.getByRole('button', { name: '生成分享链接' }).click()
+      await press(page, '分享报告')
+      await press(page, '生成分享链接')
       await page.goto(await page.getByRole('textbox', { name: '分享链接' }).inputValue())
     },
   },

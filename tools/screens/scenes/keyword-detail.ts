@@ -1,4 +1,4 @@
-import { answering, failing, loading, type Scenes } from '../scene.ts'
+import { answering, failing, loading, press, type Scenes } from '../scene.ts'
 
 const path = '/brand-keywords/home-purifier'
 const QUESTIONS = 'GET /api/brand-keywords/questions'
@@ -13,7 +13,7 @@ export const scenes: Scenes = {
   added: {
     path,
     act: async (page) => {
-      await page.getByRole('button', { name: '手动添加' }).click()
+      await press(page, '手动添加')
       await page.keyboard.type('净水器多久清洗一次\n')
       await page.getByRole('dialog').waitFor()
     },

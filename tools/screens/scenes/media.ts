@@ -1,10 +1,17 @@
-import type { Page } from 'playwright-core'
 import type { DemoService } from '../../../service/app.ts'
 import { addVideoTask } from '../../../service/families/publishing/douyin-videos.ts'
 import type { PublishTask } from '../../../service/families/publishing/publish-tasks.ts'
 import { DEMO_CLIP } from '../../../service/seed/demo-clip.ts'
-import { drawRipples } from '../../../service/support/pictures.ts'
-import { answering, failing, loading, type Scene, type Scenes } from '../scene.ts'
+import { drawPicture } from '../../../service/support/pictures/pictures.ts'
+import {
+  answering,
+  failing,
+  loading,
+  pressExactly,
+  pressing,
+  type Scene,
+  type Scenes,
+} from '../scene.ts'
 
 const album = { path: '/enterprise-album' }
 const library = { path: '/enterprise-videos' }
@@ -18,20 +25,11 @@ const CLIP = {
   buffer: Buffer.from(DEMO_CLIP.base64, 'base64'),
 }
 
-const click = (page: Page, name: string, index = 0) =>
-  page.getByRole('button', { name, exact: true }).nth(index).click()
-
-const clicking =
-  (...names: string[]): Scene['act'] =>
-  async (page) => {
-    for (const name of names) await click(page, name)
-  }
-
 const withAllImages =
   (...names: string[]): Scene['act'] =>
-  async (page, service) => {
+  async (page) => {
     await page.getByLabel('选择当前结果中的全部图片').check()
-    await clicking(...names)?.(page, service)
+    await pressing(...names)(page)
   }
 
 const ended = { attempt: 1, finishedAt: new Date().toISOString() }
@@ -69,8 +67,8 @@ export const scenes: Scenes = {
   'album-loading': { ...album, arrange: loading('GET /api/album/list') },
   'album-failed': { ...album, arrange: failing('GET /api/album/list') },
   'album-empty': { ...album, arrange: ({ store }) => store.albumImages.clear() },
-  'album-preview': { ...album, act: clicking('预览图片：产品图 1') },
-  'album-material': { ...album, act: clicking('素材信息：产品图 2') },
+  'album-preview': { ...album, act: pressing('预览图片：产品图 1') },
+  'album-material': { ...album, act: pressing('素材信息：产品图 2') },
   'album-batch': { ...album, act: withAllImages('批量设置分类/标签') },
   'album-price': { ...album, act: withAllImages('处理图片描述') },
   'album-interrupted': {
@@ -83,7 +81,7 @@ export const scenes: Scenes = {
       await withAllImages('处理图片描述', '生成描述')?.(page, service)
       await page.getByRole('dialog').waitFor({ state: 'detached' })
       await page.locator('#album-file').setInputFiles({ ...CLIP, name: '门店.png' })
-      await click(page, '知道了')
+      await pressExactly(page, '知道了')
     },
   },
 
@@ -99,7 +97,7 @@ export const scenes: Scenes = {
         this.upload.dispatchEvent(new ProgressEvent('progress', { loaded: size / 2, total: size }))
       }; undefined`)
       await page.locator('#enterprise-video-file').setInputFiles(CLIP)
-      await click(page, '开始上传')
+      await pressExactly(page, '开始上传')
       await page.getByText('取消上传').waitFor()
     },
   },
@@ -110,20 +108,23 @@ export const scenes: Scenes = {
       const picture = {
         name: '门店.png',
         mimeType: 'image/png',
-        buffer: Buffer.from(drawRipples(3)),
+        buffer: Buffer.from(drawPicture(3)),
       }
       await page.locator('#album-file').setInputFiles([picture, { ...picture, name: '车间.png' }])
       await page.getByRole('img', { name: '车间.png' }).first().waitFor()
       await page.getByRole('link', { name: '企业视频' }).click()
       await page.locator('#enterprise-video-file').setInputFiles(CLIP)
-      await click(page, '开始上传')
-      await click(page, '知道了')
+      await pressExactly(page, '开始上传')
+      await pressExactly(page, '知道了')
     },
   },
-  'videos-player': { ...library, act: clicking('播放') },
-  'videos-edit': { ...library, act: clicking('编辑', '从相册选图') },
-  'videos-publish': { ...library, act: (page) => click(page, '发布到抖音', 4) },
-  'videos-publish-failed': { ...library, arrange: failing(CONTEXT), act: clicking('发布到抖音') },
+  'videos-player': { ...library, act: pressing('播放') },
+  'videos-edit': { ...library, act: pressing('编辑', '从相册选图') },
+  'videos-publish': {
+    ...library,
+    act: (page) => page.getByRole('button', { name: '发布到抖音', exact: true }).nth(4).click(),
+  },
+  'videos-publish-failed': { ...library, arrange: failing(CONTEXT), act: pressing('发布到抖音') },
 
   douyin: { ...tab, arrange: addTasks, whole: true },
   'douyin-failed': { ...tab, arrange: failing(CONTEXT) },
@@ -134,7 +135,7 @@ export const scenes: Scenes = {
     act: async (page) => {
       for (const index of [0, 4, 7])
         await page.getByLabel('选择', { exact: true }).nth(index).check()
-      await click(page, '批量发布所选（3）')
+      await pressExactly(page, '批量发布所选（3）')
       await page.getByLabel('定时排期发布').check()
     },
   },
@@ -144,7 +145,7 @@ export const scenes: Scenes = {
     whole: true,
     arrange: ({ store }) =>
       Object.assign(store.douyinApp, { enabled: true, clientKey: 'awdemo', clientSecret: 'demo' }),
-    act: clicking('测试连通性'),
+    act: pressing('测试连通性'),
   },
   'share-failed': { ...settings, arrange: failing('GET /api/settings/douyin-share') },
 }

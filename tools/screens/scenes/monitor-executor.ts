@@ -8,6 +8,7 @@ export const scenes: Scenes = {
     ...executor,
     whole: true,
     act: async (page) => {
+      await page.locator('[data-monitor-job]', { hasText: '已完成' }).first().click()
       await page.getByText('回答参考链接').first().click()
       await page.getByText('思考与检索过程').first().click()
     },

@@ -1,4 +1,4 @@
-import { failing, loading, type Scenes } from '../scene.ts'
+import { failing, loading, press, type Scenes } from '../scene.ts'
 
 const library = { path: '/monitor', as: 'user' } as const
 
@@ -9,7 +9,7 @@ export const scenes: Scenes = {
     act: async (page) => {
       await page.locator('[data-monitor-keyword]').first().click()
       await page.locator('[data-monitor-progress]').getByRole('checkbox').first().check()
-      await page.getByRole('button', { name: '查看回答' }).first().click()
+      await press(page, '查看回答')
     },
   },
   editing: { ...library, act: (page) => page.getByLabel('编辑 示例净水').first().click() },

@@ -1,5 +1,5 @@
 import type { DemoService } from '../../../service/app.ts'
-import { answering, failing, loading, type Scenes } from '../scene.ts'
+import { answering, failing, loading, press, type Scenes } from '../scene.ts'
 
 const path = '/monitor/monitor-1'
 const REPORT = 'GET /api/monitor/:id/report'
@@ -30,8 +30,8 @@ export const scenes: Scenes = {
   share: {
     path,
     act: async (page) => {
-      await page.getByRole('button', { name: '分享报告' }).click()
-      await page.getByRole('button', { name: '生成分享链接' }).click()
+      await press(page, '分享报告')
+      await press(page, '生成分享链接')
     },
   },
   empty: { path, arrange: answering(REPORT, {}) },

@@ -1,4 +1,4 @@
-import { failing, type Scenes } from '../scene.ts'
+import { failing, press, type Scenes } from '../scene.ts'
 
 const training = { path: '/monitor/training', as: 'agent', bridge: true } as const
 
@@ -8,17 +8,17 @@ export const scenes: Scenes = {
     ...training,
     whole: true,
     act: async (page) => {
-      await page.getByRole('button', { name: '开始多轮引导训练' }).click()
-      await page.getByRole('button', { name: '知道了' }).click()
+      await press(page, '开始多轮引导训练')
+      await press(page, '知道了')
     },
   },
   composer: {
     ...training,
     bridge: false,
     act: async (page) => {
-      await page.getByRole('button', { name: '编辑' }).first().click()
-      await page.getByRole('button', { name: '一键带入' }).click()
-      await page.getByRole('button', { name: '知道了' }).click()
+      await press(page, '编辑')
+      await press(page, '一键带入')
+      await press(page, '知道了')
     },
   },
   failed: { ...training, arrange: failing('GET /api/monitor-training/tasks') },

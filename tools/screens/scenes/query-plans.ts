@@ -1,4 +1,4 @@
-import { answering, failing, loading, type Scenes } from '../scene.ts'
+import { answering, failing, loading, press, type Scenes } from '../scene.ts'
 
 const path = '/monitor/plans'
 const PLANS = 'GET /api/monitor/query-plans'
@@ -11,11 +11,11 @@ export const scenes: Scenes = {
   confirming: {
     path,
     act: async (page) => {
-      await page.getByRole('button', { name: '新建计划' }).click()
+      await press(page, '新建计划')
       await page.getByLabel('计划名称', { exact: true }).fill('核心词周度追踪')
       await page.getByLabel('所属监控任务').selectOption('monitor-1')
-      await page.getByRole('button', { name: '全选当前' }).click()
-      await page.getByRole('button', { name: '下一步：确认单价' }).click()
+      await press(page, '全选当前')
+      await press(page, '下一步：确认单价')
     },
   },
 }

@@ -1,6 +1,5 @@
-import type { Page } from 'playwright-core'
 import { DEMO_IDS } from '../../../service/seed/accounts.ts'
-import { answering, failing, loading, type Scene, type Scenes } from '../scene.ts'
+import { answering, failing, loading, pressing, type Scene, type Scenes } from '../scene.ts'
 
 const KEYS = '/api/generation/api-keys'
 
@@ -9,27 +8,22 @@ const tab = (as: Scene['as'], name: string): Scene => ({
   path: `/settings?tab=${name}`,
   whole: true,
 })
-const clicking =
-  (...names: string[]) =>
-  async (page: Page) => {
-    for (const name of names) await page.getByRole('button', { name, exact: true }).first().click()
-  }
 
 export const scenes: Scenes = {
   model: tab('agent', 'llm'),
   'model-inherited': tab('partner', 'llm'),
-  storage: { ...tab('agent', 'oss'), act: clicking('AccessKey ID 说明', '保存 OSS 配置') },
+  storage: { ...tab('agent', 'oss'), act: pressing('AccessKey ID 说明', '保存 OSS 配置') },
   'storage-failed': { ...tab('agent', 'oss'), arrange: failing('GET /api/settings/oss') },
   prices: tab('agent', 'credits'),
   brand: tab('agent', 'platform-brand'),
   update: tab('platform', 'desktop-update'),
   download: tab('user', 'desktop'),
-  'key-created': { ...tab('user', 'dev-docs'), act: clicking('创建') },
+  'key-created': { ...tab('user', 'dev-docs'), act: pressing('创建') },
   'key-in-doubt': {
     ...tab('user', 'dev-docs'),
     whole: false,
     arrange: ({ faults }) => faults.add(`POST ${KEYS}`, { kind: 'garbled' }),
-    act: clicking('创建', '刷新列表核对创建结果', '核对并撤销此 Key'),
+    act: pressing('创建', '刷新列表核对创建结果', '核对并撤销此 Key'),
   },
   'key-strays': {
     ...tab('user', 'dev-docs'),
@@ -40,7 +34,7 @@ export const scenes: Scenes = {
         if (route.request().method() === 'POST') await route.fetch()
         await route.continue()
       })
-      await clicking('创建')(page)
+      await pressing('创建')(page)
       await page.getByText('删除此 Key').waitFor()
     },
   },

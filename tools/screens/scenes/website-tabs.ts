@@ -1,11 +1,8 @@
-import type { Page } from 'playwright-core'
 import { DEMO_IDS } from '../../../service/seed/accounts.ts'
-import { answering, failing, loading, type Scenes } from '../scene.ts'
+import { answering, failing, loading, pressExactly, type Scenes } from '../scene.ts'
 
 const tab = (key: string) => ({ path: `/website?tab=${key}`, whole: true })
 const admin = { path: '/domain-requests', as: 'platform' } as const
-const press = (page: Page, name: string) =>
-  page.getByRole('button', { name, exact: true }).first().click()
 
 const LONG = '杭州示例精密仪器与工业自动化成套设备'.repeat(4)
 
@@ -29,39 +26,39 @@ export const scenes: Scenes = {
   'products-cover': {
     ...tab('categories'),
     whole: false,
-    act: (page) => press(page, '从相册选择'),
+    act: (page) => pressExactly(page, '从相册选择'),
   },
   'products-building': {
     path: '/website?tab=categories',
     arrange: loading('POST /api/website/generate-product-page'),
-    act: (page) => press(page, '一键同步全部过期产品（免费）'),
+    act: (page) => pressExactly(page, '一键同步全部过期产品（免费）'),
   },
   'products-empty': { ...tab('categories'), arrange: answering('GET /api/website/categories', []) },
   'products-failed': { ...tab('categories'), arrange: failing('GET /api/website/categories') },
 
-  videos: { ...tab('videos'), act: (page) => press(page, '自定义封面') },
+  videos: { ...tab('videos'), act: (page) => pressExactly(page, '自定义封面') },
   'videos-empty': { ...tab('videos'), arrange: ({ store }) => store.videos.clear() },
 
-  tasks: { ...tab('tasks'), act: (page) => press(page, '启用 每月选购盘点') },
+  tasks: { ...tab('tasks'), act: (page) => pressExactly(page, '启用 每月选购盘点') },
   'tasks-dialog': {
     path: '/website?tab=tasks',
     act: async (page) => {
-      await press(page, '编辑 安装案例周报')
-      await press(page, '提问词')
+      await pressExactly(page, '编辑 安装案例周报')
+      await pressExactly(page, '提问词')
     },
   },
   'tasks-unconfirmed': {
     path: '/website?tab=tasks',
     arrange: failing('PUT /api/website/tasks/:id'),
     act: async (page) => {
-      await press(page, '编辑 每月选购盘点')
-      await press(page, '保存任务')
+      await pressExactly(page, '编辑 每月选购盘点')
+      await pressExactly(page, '保存任务')
     },
   },
   'tasks-empty': { ...tab('tasks'), arrange: ({ store }) => store.articleTasks.clear() },
   'tasks-failed': { ...tab('tasks'), arrange: failing('GET /api/website/tasks') },
 
-  promotion: { ...tab('promotion'), act: (page) => press(page, '生成 Sitemap/Robots') },
+  promotion: { ...tab('promotion'), act: (page) => pressExactly(page, '生成 Sitemap/Robots') },
   'promotion-without-domain': {
     ...tab('promotion'),
     arrange: ({ store }) => {

@@ -1,10 +1,9 @@
 import type { Page } from 'playwright-core'
 import type { DemoService } from '../../../service/app.ts'
 import { DEMO_IDS } from '../../../service/seed/accounts.ts'
-import { failing, loading, type Scenes } from '../scene.ts'
+import { failing, loading, press, type Scenes } from '../scene.ts'
 
 const design = '/website?tab=design'
-const press = (page: Page, name: string) => page.getByRole('button', { name }).first().click()
 const painted = (page: Page) => page.locator('iframe[style*="z-index: 1"]').last().waitFor()
 
 function emptyAccount({ store }: DemoService): void {

@@ -1,3 +1,4 @@
+import { hasOnlyKeys, isRecord, oneOf } from '#bridge/shapes.ts'
 import { apiRequest, articleKeyInit, jsonBody } from './request.ts'
 
 /** What a caller may decide about any request. */
@@ -20,6 +21,8 @@ interface CallParts extends CallOptions {
   /** Makes it safe to send the same write again. */
   idempotencyKey?: string
   articleKey?: string
+  /** The caller's check has words of its own for a proxy's page, and gets to see it. */
+  checksReply?: boolean
 }
 
 /**
@@ -33,17 +36,18 @@ interface CallParts extends CallOptions {
 export function call(
   verb: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE',
   address: string,
-  { query = {}, body, idempotencyKey, articleKey, ...options }: CallParts = {},
+  { query = {}, body, idempotencyKey, articleKey, checksReply, ...options }: CallParts = {},
 ): Promise<unknown> {
   const headers = new Headers(articleKeyInit(articleKey).headers)
   if (idempotencyKey) headers.set('Idempotency-Key', idempotencyKey)
   const pairs = formQuery(query)
-  return apiRequest(pairs ? `${address}?${pairs}` : address, {
+  const reply = apiRequest(pairs ? `${address}?${pairs}` : address, {
     ...options,
     method: verb,
     headers,
     body: body === undefined || body instanceof FormData ? body : jsonBody(body),
   })
+  return checksReply ? reply : reply.then(requireAnswer)
 }
 
 /** An address whose inserted values can't add segments or parameters to it. */
@@ -56,6 +60,22 @@ export function filesForm(name: string, files: readonly File[]): FormData {
   const form = new FormData()
   for (const file of files) form.append(name, file)
   return form
+}
+
+/** A server that has nothing to tell may send the name of its status as the body. */
+const isSuccessWord = oneOf(['OK', 'Created', 'Accepted'])
+
+/**
+ * A proxy's page arrives as nothing but an `error`, whatever its status. After a write it is no
+ * success, and after a read no empty list, which the next save would send back as the whole. It fails
+ * like a lost connection, after which nobody knows either.
+ */
+function requireAnswer(reply: unknown): unknown {
+  const text = isRecord(reply) && hasOnlyKeys(reply, ['error']) && reply.error
+  if (text && !isSuccessWord(text)) {
+    throw new TypeError('the network answered in place of the service')
+  }
+  return reply
 }
 
 function formQuery(query: NonNullable<CallParts['query']>): string {

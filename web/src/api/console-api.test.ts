@@ -1,5 +1,6 @@
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { getSessionToken, setSession } from '../session/session-store.ts'
+import { isNetworkFailure } from './replies.ts'
 import requestTable from './testing/requests.txt?raw'
 import { callSample, METHODS, sampleArguments, type Method } from './testing/samples.ts'
 import { recordRequests, type SentRequest } from './testing/sent-requests.ts'
@@ -222,6 +223,26 @@ test('every reply with a check passes that check, and the others come as they ar
     ...Object.fromEntries(methods.map((method) => [method, {}])),
     ...Object.fromEntries(checked),
   })
+})
+
+test("no write takes a proxy's page for a success", async () => {
+  const requests = recordRequests(() => new Response('<html>Please sign in to the network</html>'))
+  const deceived: string[] = []
+  for (const method of methods) {
+    const hasSucceeded = await callSample(method).then(
+      () => true,
+      () => false,
+    )
+    if (hasSucceeded && !requests.at(-1)!.line.startsWith('GET ')) deceived.push(method)
+  }
+  expect(deceived).toEqual([])
+  // Pages warn after a lost connection that the write may have been made.
+  await expect(callSample('createUser')).rejects.toSatisfy(isNetworkFailure)
+})
+
+test('a write that is answered with the bare name of its status has succeeded', async () => {
+  recordRequests(() => new Response('OK'))
+  await expect(callSample('deleteUser')).resolves.toBeDefined()
 })
 
 test.each<[Method, object, unknown]>([

@@ -38,7 +38,7 @@ export const OfficialMediaApi = {
     write('POST', `${ADMIN}/catalog-sync`, body, signal),
 
   enableDeliverable: (body: { category: string }, signal: AbortSignal) =>
-    write('POST', `${ADMIN}/resources/enable-deliverable`, body, signal),
+    call('POST', `${ADMIN}/resources/enable-deliverable`, { body, signal, retainSession: true }),
 
   saveResource: (id: string | null, body: object, signal: AbortSignal) =>
     id === null
@@ -70,7 +70,7 @@ function read(address: string, signal: AbortSignal, filters: Query = {}): Promis
   for (const [name, value] of Object.entries(filters)) {
     if (value !== '' && value !== false) query[name] = value === true ? 1 : value
   }
-  return call('GET', address, { query, signal })
+  return call('GET', address, { query, signal, checksReply: true })
 }
 
 /** A 401 leaves the user signed in: the page must go on showing that the outcome is open. */
@@ -81,5 +81,11 @@ function write(
   signal: AbortSignal,
   idempotencyKey?: string,
 ): Promise<unknown> {
-  return call(verb, address, { body, signal, idempotencyKey, retainSession: true })
+  return call(verb, address, {
+    body,
+    signal,
+    idempotencyKey,
+    retainSession: true,
+    checksReply: true,
+  })
 }

@@ -1,5 +1,6 @@
 import { isRecord } from '#bridge/shapes.ts'
 import { ensure } from '../contracts/readers.ts'
+import { ApiError } from './request.ts'
 
 /**
  * What the user reads of a failure: its own words, or `fallback` where it has none or only the
@@ -14,6 +15,11 @@ export function errorMessage(error: unknown, fallback?: string): string {
 export function isNetworkFailure(error: unknown): boolean {
   if (error instanceof DOMException) return error.name === 'TimeoutError'
   return error instanceof TypeError && /fetch|network|load failed/iu.test(error.message)
+}
+
+/** The service has refused the request with one of these codes. */
+export function isRefusedWith(error: unknown, ...codes: string[]): boolean {
+  return error instanceof ApiError && codes.includes(error.details.code ?? '')
 }
 
 /** The console throws some of these kinds itself, but then in the user's language. */
@@ -35,15 +41,6 @@ export function parseEach<T>(
     ensure(Array.isArray(reply), message)
     return reply.map((entry) => parse(entry))
   }
-}
-
-/**
- * For a write whose reply has no check of its own. A proxy's page arrives as an `error` whatever its
- * status, and is no success: it counts as no answer, so the page shows its own sentence.
- */
-export function requireAnswer<Reply>(reply: Reply): Reply {
-  if (isRecord(reply) && reply.error) throw new SyntaxError('not a reply of the service')
-  return reply
 }
 
 /** The record of a reply that may hold it under a name or be it. */

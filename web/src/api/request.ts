@@ -1,6 +1,6 @@
 import { asObject, isBoolean, keep, text, textOr, type Shape } from '../contracts/readers.ts'
 import { observedApiFetch } from '../diagnostics/observed-fetch.ts'
-import { giveWay } from '../domain/give-way.ts'
+import { giveWay } from '../domain/time/give-way.ts'
 import { isDesktopMode } from '../session/runtime-mode.ts'
 import { clearSession, desktopDeviceId, getSessionToken } from '../session/session-store.ts'
 

@@ -1,17 +1,18 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { continuePaidRequests } from '../../../service/families/funds/paid-requests.ts'
 import { DEMO_IDS } from '../../../service/seed/accounts.ts'
+import { seedOpenEvaluations } from '../../../service/seed/evaluations.ts'
 import { asObject } from '../contracts/readers.ts'
 import { newRequestId } from '../domain/request-id.ts'
 import { callSample, sampleArguments, type Method } from './testing/samples.ts'
-import { useStandIn } from './testing/stand-in.ts'
+import { startStandIn } from './testing/stand-in.ts'
 
 let now: number
-let service: ReturnType<typeof useStandIn>
+let service: ReturnType<typeof startStandIn>
 beforeEach(() => {
   now = Date.parse('2026-03-01T03:00:00.000Z')
   // Half a second passes whenever the service looks, so that no work takes long.
-  service = useStandIn({ clock: () => (now += 500) })
+  service = startStandIn({ clock: () => (now += 500) })
 })
 afterEach(() => {
   vi.unstubAllGlobals()
@@ -94,7 +95,7 @@ test.each<[Account, Method, (() => unknown[]) | undefined, unknown]>([
     () => ['plan-2', { action: 'resume', version: 1, expectedUnitCost: 3 }],
     { pricePaused: false, unitCost: 3, version: 2 },
   ],
-  ['user', 'brandEvaluations', undefined, { evaluations: { length: 7 }, freeRemaining: 0 }],
+  ['user', 'brandEvaluations', undefined, { evaluations: { length: 4 }, freeRemaining: 0 }],
   [
     'user',
     'brandEvaluation',
@@ -108,7 +109,10 @@ test.each<[Account, Method, (() => unknown[]) | undefined, unknown]>([
   [
     'user',
     'cancelBrandEvaluation',
-    () => ['evaluation-3'],
+    () => {
+      seedOpenEvaluations(service)
+      return ['evaluation-3']
+    },
     { cancelled: true, evaluation: { status: 'cancelled' } },
   ],
 

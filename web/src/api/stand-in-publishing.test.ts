@@ -6,13 +6,13 @@ import { asObject } from '../contracts/readers.ts'
 import { sha256Hex } from '../domain/digest.ts'
 import { newRequestId } from '../domain/request-id.ts'
 import { callSample, sampleArguments, type Method } from './testing/samples.ts'
-import { useStandIn } from './testing/stand-in.ts'
+import { startStandIn } from './testing/stand-in.ts'
 
 let now: number
-let service: ReturnType<typeof useStandIn>
+let service: ReturnType<typeof startStandIn>
 beforeEach(() => {
   now = Date.parse('2026-03-04T03:00:00.000Z')
-  service = useStandIn({ clock: () => now })
+  service = startStandIn({ clock: () => now })
 })
 afterEach(() => {
   vi.unstubAllGlobals()

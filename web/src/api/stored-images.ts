@@ -2,6 +2,7 @@ import { oneOf } from '#bridge/shapes.ts'
 import { ensure } from '../contracts/readers.ts'
 import { observedApiFetch } from '../diagnostics/observed-fetch.ts'
 import { BRAND_IMAGE_MAX_BYTES } from '../domain/brand-data.ts'
+import { OWNED_IMAGE } from '../domain/web-address.ts'
 import { getSessionToken } from '../session/session-store.ts'
 import { ApiError, endSession } from './request.ts'
 
@@ -11,8 +12,6 @@ interface ImageOptions {
 
 export const IMAGE_MAX_BYTES = 8 * 1024 * 1024
 export const isImageType = oneOf(['image/png', 'image/jpeg', 'image/gif', 'image/webp'])
-/** The addresses of images that may belong to one account only. */
-export const OWNED_IMAGE = /^\/uploads\/[0-9a-f]{64}\.(?:png|jpg|gif|webp)$/u
 
 /** Reads uploads by their address. The files don't stand below /api. */
 export const storedImages = {

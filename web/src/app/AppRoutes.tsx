@@ -1,12 +1,11 @@
 import { Fragment, Suspense, type ReactNode } from 'react'
 import { Navigate, Route, Routes, useParams } from 'react-router'
 import { landingRoute } from '../contracts/accounts/user-record.ts'
-import { WalletProvider } from '../features/wallets/WalletProvider.tsx'
 import { getSessionUser } from '../session/session-store.ts'
 import { PageLoading } from './routing/PageLoading.tsx'
 import * as Page from './pages.ts'
 import { RequireSession } from './routing/RequireSession.tsx'
-import { WorkspaceLayout } from './workspace/WorkspaceLayout.tsx'
+import { LoginPage } from './sign-in/LoginPage.tsx'
 
 /**
  * Every path of the console. Which role may open what is decided in `access.ts`. Routes that show the
@@ -16,7 +15,7 @@ export function AppRoutes() {
   return (
     <Suspense fallback={<PageLoading />}>
       <Routes>
-        <Route path="/login" element={<Page.LoginPage />} />
+        <Route path="/login" element={<LoginPage />} />
         <Route path="/site/:userId" element={<Page.SitePage />} />
         <Route path="/share/monitor/:token" element={<Page.PublicMonitorReportPage />} />
         <Route path="/share/brand-evaluation/:token" element={<Page.PublicBrandEvaluationPage />} />
@@ -26,7 +25,7 @@ export function AppRoutes() {
           <Route path="works/:workId" element={<Page.ImageTextWorkDetailPage studio />} />
         </Route>
 
-        <Route element={<WorkspaceRoute />}>
+        <Route element={<GuardedWorkspace />}>
           <Route path="/" element={<HomeRoute />} />
           <Route path="/profile" element={<Page.ProfilePage />} />
           <Route path="/brand-profile" element={<Page.BrandProfilePage />} />
@@ -122,12 +121,10 @@ function KeyedRoute({ children }: { children: ReactNode }) {
   return <Fragment key={id ?? taskId ?? ''}>{children}</Fragment>
 }
 
-function WorkspaceRoute() {
+function GuardedWorkspace() {
   return (
     <RequireSession>
-      <WalletProvider>
-        <WorkspaceLayout />
-      </WalletProvider>
+      <Page.WorkspaceRoute />
     </RequireSession>
   )
 }

@@ -2,6 +2,7 @@ import '../styles/index.css'
 import { BrowserRouter } from 'react-router'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { cleanup, render } from 'vitest-browser-react'
+import { DEMO_IDS } from '../../../service/seed/accounts.ts'
 import type { Store } from '../../../service/store.ts'
 import { signedIn } from '../features/testing/page-steps.tsx'
 import { getSessionUser } from '../session/session-store.ts'
@@ -12,26 +13,43 @@ import { createDemoBridge } from './demo-bridge/demo-bridge.ts'
 import { canOpenPage } from './routing/access.ts'
 
 const ROLES = ['user', 'client', 'agent', 'partner', 'platform'] as const
-const ROUTES = [...routeTable.matchAll(/path="(\/[^"]*)"/gu)].map(([, path = '']) => path)
+/** Only the studio's routes are written relative to their parent. */
+const ROUTES = [...routeTable.matchAll(/path="([^"*]+)"/gu)].map(([, path = '']) =>
+  path.startsWith('/') ? path : `/studio/${path}`,
+)
+const OPEN_TO_ALL = /^\/(?:login$|site\/|share\/)/u
 
 const first = (rows: Map<string, unknown>) => [...rows.keys()].slice(0, 1)
 
-/** What stands for a route's parameter, by the part of the path before it. */
+/** Shares a report, and gives the token of its link. */
+function shared(store: Store, reportId = ''): string[] {
+  const token = `link-to-${reportId}`
+  store.reportShares.set(reportId, { token, createdAt: store.now().toISOString(), expiresAt: null })
+  return [token]
+}
+
+/** What stands for a route's parameter, by the path before it. */
 const PARAMETERS: Record<string, (store: Store) => string[]> = {
-  'brand-keywords': () => ['home-purifier'],
-  monitor: () => ['monitor-1'],
-  generation: ({ articles }) => first(articles),
-  'content-preview': ({ articles }) => first(articles),
-  works: () => ['work-1'],
-  evaluation: ({ brandEvaluations }) => first(brandEvaluations),
-  'official-media': () => ['news', 'wemedia', 'overseas'],
-  publishing: () => ['scheduled', 'calendar', 'plans', 'records'],
+  '/brand-keywords': () => ['home-purifier'],
+  '/monitor': () => ['monitor-1'],
+  '/monitor/evaluation': ({ brandEvaluations }) => first(brandEvaluations),
+  '/generation': ({ articles }) => first(articles),
+  '/content-preview': ({ articles }) => first(articles),
+  '/generation/image-text/works': () => ['work-1'],
+  '/studio/works': () => ['work-1'],
+  '/official-media': () => ['news', 'wemedia', 'overseas'],
+  '/publishing': () => ['scheduled', 'calendar', 'plans', 'records'],
+  '/site': () => [DEMO_IDS.user],
+  '/share/monitor': (store) => shared(store, 'monitor-1'),
+  '/share/brand-evaluation': (store) => shared(store, first(store.brandEvaluations)[0]),
 }
 
 function addressesOf(route: string, store: Store): string[] {
-  const [parameter, before = ''] = /(?<=\/([\w-]+)\/):\w+/u.exec(route) ?? []
+  const [before = '', parameter] = route.split(/\/(:\w+)/u)
   if (!parameter) return [route]
-  return (PARAMETERS[before]?.(store) ?? ['none']).map((value) => route.replace(parameter, value))
+  const values = PARAMETERS[before]?.(store)
+  if (!values?.length) throw new Error(`nothing stands for the parameter of ${route}`)
+  return values.map((value) => route.replace(parameter, value))
 }
 
 /** Notes what goes wrong on the open page. */
@@ -48,8 +66,8 @@ function watchPages() {
     asked += 1
     open += 1
     const reply = await askService(address, options).finally(() => (open -= 1))
-    const isUnknown = reply.status === 404 && (await reply.clone().text()).includes('接口不存在')
-    if (isUnknown || reply.status >= 500) note(`${address} answered ${reply.status}`)
+    // A browser writes every refusal of a real server into the page's console.
+    if (!reply.ok) note(`${address} answered ${reply.status}`)
     return reply
   })
 
@@ -68,14 +86,16 @@ function watchPages() {
 }
 
 test.each(ROLES)(
-  'every page that %s may open does so without an error, and the service knows all it asks',
+  'every page that %s may open does so without an error, and the service answers all it asks',
   { timeout: 600_000 },
   async (role) => {
     const { store } = await signedIn(role)
     if (role === 'client') vi.stubGlobal('vyrDesktop', createDemoBridge())
     const { troubles, settled } = watchPages()
     const addresses = ROUTES.flatMap((route) => addressesOf(route, store))
-    const permitted = addresses.filter((address) => canOpenPage(address, getSessionUser()!))
+    const permitted = addresses.filter(
+      (address) => OPEN_TO_ALL.test(address) || canOpenPage(address, getSessionUser()!),
+    )
     expect(permitted).toContain('/profile')
 
     for (const address of permitted) {
@@ -91,3 +111,13 @@ test.each(ROLES)(
     expect([...troubles]).toEqual([])
   },
 )
+
+test('no route is closed to all roles, and so never opened here', async () => {
+  let closed = ROUTES.filter((route) => !OPEN_TO_ALL.test(route))
+  for (const role of ROLES) {
+    const { store } = await signedIn(role)
+    const opens = (address: string) => canOpenPage(address, getSessionUser()!)
+    closed = closed.filter((route) => !addressesOf(route, store).every(opens))
+  }
+  expect(closed).toEqual([])
+})

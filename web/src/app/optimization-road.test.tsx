@@ -2,12 +2,13 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import type { DemoService } from '../../../service/app.ts'
 import { call, signIn } from '../../../service/testing.ts'
+import { button, see } from '../features/testing/page-steps.tsx'
 import { ArticlesPage } from '../pages/content/catalogue/ArticlesPage.tsx'
 import { CommandPage } from '../pages/content/commands/CommandPage.tsx'
 import { GenerationPage } from '../pages/content/generation/GenerationPage.tsx'
 import { MonitorMonthlyPage } from '../pages/monitoring/monthly/MonitorMonthlyPage.tsx'
 import { MonitorDetailPage } from '../pages/monitoring/report/MonitorDetailPage.tsx'
-import { button, openPage, shows } from '../pages/monitoring/shared/testing/open-page.tsx'
+import { openPage } from '../pages/monitoring/testing/open-page.tsx'
 
 const REPORT = '/monitor/monitor-1'
 const QUESTION = '三口之家的净水器怎么选？'
@@ -41,43 +42,43 @@ test('an insight leads through command, article and post to a retest in the mont
   await page.getByText('从图文结构开始').click()
   await page.getByRole('button', { name: '填入指令正文' }).click()
   await page.getByRole('button', { name: '保存指令' }).click()
-  await shows('指令已保存')
+  await see('指令已保存')
 
   await service.goTo(REPORT)
   await link('选择专用指令生成文章').click()
   await page.getByLabelText('任务名称 *').fill('补齐选购问题')
   await page.getByLabelText(`监控优化 · ${QUESTION}`).click()
   await page.getByRole('button', { name: '生成 1 篇内容' }).click()
-  await shows('正在生成：0 / 1 篇')
+  await see('正在生成：0 / 1 篇')
   letAMinutePass()
-  await shows('生成完成：1 / 1 篇')
+  await see('生成完成：1 / 1 篇')
 
   const article = [...service.store.articles.values()].at(-1)!
   await service.goTo(`/generation/articles?request=${article.generationId}`)
   await page.getByRole('checkbox', { name: article.title }).click()
   await button('批量同步到桌面端').click()
-  await shows('已同步到桌面端')
+  await see('已同步到桌面端')
   await publishFromDesktop(service, article.id)
 
   await service.goTo(REPORT)
-  await shows('生成任务 1 次 · 产出文章 1 篇 · 发布回执 1 条。')
-  await shows('今日头条：已发布（客户端回执）')
+  await see('生成任务 1 次 · 产出文章 1 篇 · 发布回执 1 条。')
+  await see('今日头条：已发布（客户端回执）')
   await page.getByText('建立新的对比批次').click()
   await button('全选每个问题一条').click()
   await button('保存固定批次').click()
   await button('复测固定问题与引擎').click()
   await button('确认提交复测').click()
-  await shows('第 1 轮 · 等待客户端完成')
+  await see('第 1 轮 · 等待客户端完成')
   letAMinutePass()
   await button('刷新复测结果').click()
   await button('锁定本轮结果').click()
-  await shows('锁定时已结算 3 算力')
+  await see('锁定时已结算 3 算力')
 
   await link('客户月报').click()
-  await shows('示例净水 · 优化前后复测')
-  await shows(/有效配对 [1-5] \/ 5 · 排除 \d。提及率/u)
+  await see('示例净水 · 优化前后复测')
+  await see(/有效配对 [1-5] \/ 5 · 排除 \d。提及率/u)
   await expect.element(page.getByRole('heading', { name: article.title })).toBeVisible()
-  await shows('toutiao：已发布（客户端回执）')
+  await see('toutiao：已发布（客户端回执）')
 }, 120_000)
 
 /** The requests of a client that queues an article, publishes it and delivers the receipt. */

@@ -1,6 +1,9 @@
 import { lazyPage } from './routing/lazy-page.ts'
 
-export const LoginPage = lazyPage(() => import('./sign-in/LoginPage.tsx'), 'LoginPage')
+export const WorkspaceRoute = lazyPage(
+  () => import('./workspace/WorkspaceRoute.tsx'),
+  'WorkspaceRoute',
+)
 export const StudioShell = lazyPage(() => import('./studio/StudioLayout.tsx'), 'StudioShell')
 
 export const PublishingPage = lazyPage(

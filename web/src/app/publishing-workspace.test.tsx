@@ -3,8 +3,8 @@ import { MemoryRouter, Route, Routes } from 'react-router'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { cleanup, render } from 'vitest-browser-react'
 import { page } from 'vitest/browser'
-import { useStandIn as standIn } from '../api/testing/stand-in.ts'
-import { beijingDay } from '../domain/beijing-time.ts'
+import { startStandIn } from '../api/testing/stand-in.ts'
+import { beijingDay } from '../domain/time/beijing-time.ts'
 import { PublishingQueueProvider } from '../features/publishing-queue/publishing-queue.tsx'
 import { PublishingPage } from '../pages/publishing/PublishingPage.tsx'
 import { createDemoBridge } from './demo-bridge/demo-bridge.ts'
@@ -13,12 +13,12 @@ import { createDemoBridge } from './demo-bridge/demo-bridge.ts'
 
 const CREATE = 'POST /api/desktop/publish-queue'
 
-let service: ReturnType<typeof standIn>
+let service: ReturnType<typeof startStandIn>
 let writes: { address: string; key: string | null; body: Record<string, unknown> }[]
 let seeded: number
 
 beforeEach(async () => {
-  service = standIn()
+  service = startStandIn()
   await service.signIn('client')
   seeded = service.store.publishTasks.size
   writes = []
@@ -135,7 +135,7 @@ test('a passed check counts no longer once the article has changed', async () =>
   await checkOneArticle()
   const [articleId] = sentTo('preflight')[0]!.body.contentIds as string[]
   service.store.articles.get(articleId!)!.content += '<p>补充一句。</p>'
-  await expect.element(button('检查发布信息'), { timeout: 25_000 }).toBeEnabled()
+  await expect.element(button('检查发布信息')).toBeEnabled()
 })
 
 test('an unconfirmed creation whose article is gone can still be given up', async () => {
@@ -324,7 +324,7 @@ test('a link check that has only begun is followed to its end', async () => {
   await page.getByText('链接响应检查与存活复查').click()
   await button('检查链接响应').click()
   await sees('检查环境：服务器匿名请求')
-  await expect.element(button('检查链接响应'), { timeout: 25_000 }).toBeEnabled()
+  await expect.element(button('检查链接响应')).toBeEnabled()
 })
 
 test('an uncertain task is never called unsent, and is released only on the word of the user', async () => {

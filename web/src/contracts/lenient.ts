@@ -3,8 +3,9 @@ import { asObject, numberOr, textOr } from './readers.ts'
 
 /** Readers for replies that are only shown: a missing or odd member gets its default. */
 
-type Readers = Readonly<Record<string, (value: unknown) => unknown>>
-type Read<R extends Readers> = { [Name in keyof R]: ReturnType<R[Name]> }
+export type Readers = Readonly<Record<string, (value: unknown) => unknown>>
+/** The object whose members these readers give. */
+export type Read<R extends Readers> = { [Name in keyof R]: ReturnType<R[Name]> }
 
 export const asText = (value: unknown): string => textOr(value, '')
 export const asCount = (value: unknown): number => numberOr(value, 0)

@@ -1,4 +1,4 @@
-import { formatBeijingTime } from '../domain/beijing-time.ts'
+import { formatBeijingTime } from '../domain/time/beijing-time.ts'
 import { isExpectedFailure } from './expected-failure.ts'
 import { redactDiagnosticText } from './redaction.ts'
 

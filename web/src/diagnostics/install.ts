@@ -21,7 +21,7 @@ export function installRendererDiagnostics(): void {
 }
 
 /** Forgets everything of the former login. */
-export function resetRendererDiagnostics(): void {
+function resetRendererDiagnostics(): void {
   forgetRendererErrors()
   stopAttaching()
 }

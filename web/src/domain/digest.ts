@@ -1,13 +1,11 @@
+import { toHex } from './text/hex.ts'
+
 /** The SHA-256 digest of a text's UTF-8 bytes. */
 export async function sha256Hex(text: string): Promise<string> {
   const bytes = new TextEncoder().encode(text)
   // Browsers offer `subtle` only on secure origins, and the console is served on others too.
   if (!crypto.subtle) return toHex(sha256(bytes))
   return toHex(new Uint8Array(await crypto.subtle.digest('SHA-256', bytes)))
-}
-
-export function toHex(bytes: Uint8Array): string {
-  return Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('')
 }
 
 const PRIMES = Array.from({ length: 310 }, (_, index) => index + 2).filter((candidate, _, all) =>

@@ -1,5 +1,6 @@
+import type { Labels } from './text/labels.ts'
+
 /** Statuses come from the service, which may know more of them than these tables. */
-type Labels = Readonly<Record<string, string>>
 
 export const QUERY_PLAN_STATUS_LABELS: Labels = {
   active: '执行中',
@@ -56,9 +57,8 @@ interface Share {
   expiresAt: string | null
 }
 
+/** For the links to reports and to evaluations alike. */
 export function monitorShareExpiryText({ expiresAt }: Share): string {
   if (!expiresAt) return '撤销前长期有效'
   return `有效期至 ${new Date(expiresAt).toLocaleString('zh-CN')}`
 }
-
-export const evaluationShareExpiryText = monitorShareExpiryText

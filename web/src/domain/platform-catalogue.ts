@@ -198,10 +198,6 @@ export const PlatformCatalogue: readonly PlatformEntry[] = [
   },
 ]
 
-export function isPlatformKey(value: unknown): value is PlatformKey {
-  return PlatformCatalogue.some(({ key }) => key === value)
-}
-
 /** The key itself when no platform has it. */
 export function platformDisplayName(key: string): string {
   return PlatformCatalogue.find((platform) => platform.key === key)?.name || key

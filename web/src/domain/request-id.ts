@@ -1,4 +1,4 @@
-import { toHex } from './digest.ts'
+import { toHex } from './text/hex.ts'
 
 /** A new random UUID: with it, a write can be sent again without happening twice. */
 export function newRequestId(): string {

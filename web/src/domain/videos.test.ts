@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { formatBytes } from './format-bytes.ts'
+import { formatBytes } from './text/format-bytes.ts'
 import { formatDuration } from './videos.ts'
 
 test.each([

@@ -1,4 +1,5 @@
-import { formatBytes } from './format-bytes.ts'
+import { formatBytes } from './text/format-bytes.ts'
+import { dotted } from './text/phrases.ts'
 
 export const VIDEO_MAX_BYTES = 500 * 1024 * 1024
 /** From here on a video loads slowly for a website's visitors. */
@@ -56,5 +57,5 @@ function pictureSize({ width, height }: VideoMeasures): string {
 }
 
 function joinFacts(facts: string[]): string {
-  return facts.filter(Boolean).join(' · ')
+  return dotted(...facts)
 }

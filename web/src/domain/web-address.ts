@@ -15,3 +15,16 @@ export function parseWebAddress(address: string, base?: string): URL | undefined
     return undefined
   }
 }
+
+/** The addresses of images that may belong to one account only. */
+export const OWNED_IMAGE = /^\/uploads\/[0-9a-f]{64}\.(?:png|jpg|gif|webp)$/u
+
+/** The host of a domain as it was typed or pasted: without scheme, path or closing dot. */
+export function typedDomain(typed: string): string {
+  return typed
+    .trim()
+    .toLowerCase()
+    .replace(/^https?:\/\//u, '')
+    .replace(/\/.*$/su, '')
+    .replace(/\.$/u, '')
+}

@@ -1,4 +1,4 @@
-import { untilAborted } from '../domain/deadline.ts'
+import { untilAborted } from '../domain/time/deadline.ts'
 import { getSessionToken, getSessionUser, onSessionChange } from './session-store.ts'
 
 /**

@@ -10,7 +10,7 @@ interface DesktopUpdateChange {
 }
 
 /** Where the AI help may be asked when a page has changed. Targets are platforms and engines. */
-interface AiAssistPolicy {
+export interface AiAssistPolicy {
   enabled: boolean
   disabledTargets: readonly string[]
   probeEnabled: boolean

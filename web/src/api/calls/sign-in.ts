@@ -4,11 +4,16 @@ import { call, type CallOptions } from '../call.ts'
 
 export const signIn = {
   login: (username: string, password: string, options?: CallOptions) =>
-    call('POST', '/auth/login', { ...options, body: { username, password } }).then(parseLoginReply),
+    call('POST', '/auth/login', {
+      ...options,
+      body: { username, password },
+      checksReply: true,
+    }).then(parseLoginReply),
 
   loginClient: (username: string, password: string) =>
     call('POST', '/client-auth/login', {
       body: { username, password, desktopDeviceId: desktopDeviceId() },
+      checksReply: true,
     }).then(parseLoginReply),
 
   me: (options?: CallOptions) => call('GET', '/auth/me', options),

@@ -5,7 +5,7 @@ import { requireUserRecord } from '../../contracts/accounts/user-record.ts'
 import { setSession } from '../../session/session-store.ts'
 
 /** Puts a new stand-in of the service behind `fetch`, with demo accounts that can sign in. */
-export function useStandIn(options?: DemoServiceOptions) {
+export function startStandIn(options?: DemoServiceOptions) {
   const service = createDemoService(options)
   vi.stubGlobal('fetch', service.fetch)
   return {

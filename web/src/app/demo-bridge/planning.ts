@@ -9,7 +9,7 @@ import type {
   Versioned,
 } from '#bridge/publishing-plans.ts'
 import { ConsoleApi } from '../../api/index.ts'
-import { beijingDay } from '../../domain/beijing-time.ts'
+import { beijingDay } from '../../domain/time/beijing-time.ts'
 import { newRequestId } from '../../domain/request-id.ts'
 import type { DemoRequest } from './channel.ts'
 

@@ -1,7 +1,7 @@
 import { channelError, type SendRequest } from '#bridge/channel.ts'
 import { PUBLISHING_FAILURES } from '#bridge/publishing-channel.ts'
 import { asObject, textOr } from '../../contracts/readers.ts'
-import { beijingDay } from '../../domain/beijing-time.ts'
+import { beijingDay } from '../../domain/time/beijing-time.ts'
 import { getSessionUser } from '../../session/session-store.ts'
 import { demoChannel } from './channel.ts'
 import { demoPlanning } from './planning.ts'

@@ -116,13 +116,7 @@ export function ListSamples() {
             })}
           />
         )}
-        <PagerBar
-          {...paging}
-          label="提问词分页"
-          unit="条提问词"
-          onPageChange={paging.setPage}
-          onPageSizeChange={paging.setPageSize}
-        />
+        <PagerBar {...paging.pager} label="提问词分页" unit="条提问词" />
       </Card>
       <Card title="正在加载的图库">
         <ListSkeleton variant="grid" />

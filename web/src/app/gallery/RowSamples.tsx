@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { HOUR_MS } from '../../domain/time/durations.ts'
 import { ActionMenu } from '../../ui/controls/ActionMenu.tsx'
 import { Button } from '../../ui/controls/Button.tsx'
 import { CheckBox } from '../../ui/controls/CheckBox.tsx'
@@ -10,8 +11,6 @@ import { useDelayedSearch } from '../../ui/hooks/use-delayed-search.ts'
 import { Card } from '../../ui/layout/Card.tsx'
 import { Chip } from '../../ui/status/Chip.tsx'
 import { Time } from '../../ui/status/Time.tsx'
-
-const HOUR_MS = 60 * 60 * 1000
 
 const ARTICLES = [
   { title: '三口之家的净水器怎么选？', hoursAgo: 0, look: 'is-selected' },

@@ -18,7 +18,7 @@ const PAGES_BESIDE_MENU: Partial<Record<string, readonly Role[]>> = {
 }
 
 /** Which console pages a signed-in user may open. The first rule that applies decides. */
-export function canAccessRoute(path: string, user: UserRecord): boolean {
+function canAccessRoute(path: string, user: UserRecord): boolean {
   const { role } = user
   if (isWithin(path, '/monitor/training')) return role === 'agent' || role === 'partner'
   if (path === '/monitor/monthly') return role !== 'client'

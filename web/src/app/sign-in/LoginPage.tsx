@@ -7,6 +7,7 @@ import { UpdateEntry } from '../../features/updates/UpdateEntry.tsx'
 import { detectRuntime } from '../../session/runtime-mode.ts'
 import { Button } from '../../ui/controls/Button.tsx'
 import { InlineMessage } from '../../ui/status/InlineMessage.tsx'
+import { WorkspaceRoute } from '../pages.ts'
 import { canOpenPage } from '../routing/access.ts'
 import { BrandLogo } from '../branding/BrandLogo.tsx'
 import { CredentialFields } from './CredentialFields.tsx'
@@ -27,7 +28,9 @@ export function LoginPage() {
 
   // Without steps: this action changes the user itself, and has to go on afterwards.
   const enter = async () => {
+    const workspace = WorkspaceRoute.preload()
     const user = await signIn(credentials, mode, desktopBridge()?.login)
+    await workspace
     await navigate(destination(state, user), { replace: true })
   }
 

@@ -6,7 +6,7 @@ import { render } from 'vitest-browser-react'
 import { page } from 'vitest/browser'
 import { DEMO_IDS } from '../../../../service/seed/accounts.ts'
 import { ConsoleApi } from '../../api/index.ts'
-import { useStandIn } from '../../api/testing/stand-in.ts'
+import { startStandIn } from '../../api/testing/stand-in.ts'
 import { asObject, textOr } from '../../contracts/readers.ts'
 import {
   requireUserRecord,
@@ -153,7 +153,7 @@ describe('acting as another account', () => {
   })
 
   test('ends with a sign-out, also when the service had ended it before', async () => {
-    const service = useStandIn()
+    const service = startStandIn()
     await service.signIn('partner')
     const { token, user } = asObject(await ConsoleApi.impersonate('user', DEMO_IDS.user))
     service.faults.add('POST /api/auth/impersonation/end', { kind: 'reply-lost' })

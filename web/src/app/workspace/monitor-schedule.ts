@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
 import type { MonitorFacet } from '#bridge/monitor-channel.ts'
-import { withDeadline } from '../../domain/deadline.ts'
+import { withDeadline } from '../../domain/time/deadline.ts'
 import { desktopBridge } from '../../session/bridge.ts'
 import { clientToken, onSessionChange } from '../../session/session-store.ts'
 

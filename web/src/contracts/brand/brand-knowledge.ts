@@ -1,4 +1,5 @@
 import { isRecord, isText } from '#bridge/shapes.ts'
+import { beijingTime } from '../../domain/time/beijing-time.ts'
 import { ensure } from '../readers.ts'
 import { CONTROL_OR_DELETE, LONE_SURROGATE } from '../text-rules.ts'
 import type { KnowledgeChoice, KnowledgeItem } from './knowledge.ts'
@@ -37,9 +38,8 @@ export function knowledgeFromBrandProfile(
   })
   const lines = facts.filter(({ value }) => value).map(({ label, value }) => `${label}：${value}`)
   ensure(lines.length > 0, '品牌资料尚未填写，请先保存品牌名称、公司或简介')
-  const instant = new Date(readAt)
-  ensure(!Number.isNaN(instant.getTime()), '读取时间无效')
-  const time = instant.toLocaleString('zh-CN', { timeZone: 'Asia/Shanghai', hourCycle: 'h23' })
+  const time = beijingTime(readAt)
+  ensure(time !== '', '读取时间无效')
   const [brand, company] = facts
   return {
     title: brand?.value || company?.value || '企业资料',

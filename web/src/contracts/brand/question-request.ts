@@ -15,9 +15,9 @@ export interface QuestionGenerationRequest {
   knowledge?: KnowledgeExcerpt[]
 }
 
-export type CompanyProfile = Partial<Record<keyof typeof PROFILE, string>>
+type CompanyProfile = Partial<Record<keyof typeof PROFILE, string>>
 
-export interface KnowledgeExcerpt {
+interface KnowledgeExcerpt {
   id: string
   title: string
   content: string

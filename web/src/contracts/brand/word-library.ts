@@ -41,7 +41,7 @@ const BLOCKER_PAGES = {
 } as const
 type BlockerKind = keyof typeof BLOCKER_PAGES
 
-export interface ClearBlocker {
+interface ClearBlocker {
   kind: BlockerKind
   count: number
   message: string

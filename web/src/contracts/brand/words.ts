@@ -10,7 +10,7 @@ export function splitWords(typed: string): string[] {
   return [...new Set(words)].filter((word) => word !== '')
 }
 
-export function checkWord(value: unknown): string {
+function checkWord(value: unknown): string {
   const word = typeof value === 'string' ? value.trim() : ''
   ensure(
     isText(word, 1, 100) && !CONTROL_OR_DELETE.test(word) && !/[,，]/u.test(word),

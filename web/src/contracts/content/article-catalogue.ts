@@ -12,7 +12,7 @@ const isSource = oneOf(['', 'manual', 'command', 'quick', 'biomimic', 'website']
 const isState = oneOf(['', 'draft', 'client', 'website'])
 
 /** Which articles a list shows; an empty member lets all pass. */
-export interface ArticleFilters {
+interface ArticleFilters {
   /** Part of the title or the keyword. */
   search: string
   source: '' | 'manual' | 'command' | 'quick' | 'biomimic' | 'website'
@@ -34,7 +34,7 @@ export interface ArticlePage {
   filters?: ArticleFilters
 }
 
-export function checkArticleFilters(value: unknown): ArticleFilters {
+function checkArticleFilters(value: unknown): ArticleFilters {
   ensure(isRecord(value), ARTICLE_INVALID)
   const { search = '', source = '', state = '' } = value
   ensure(
@@ -44,7 +44,7 @@ export function checkArticleFilters(value: unknown): ArticleFilters {
   return { search: search.trim(), source, state }
 }
 
-export function matchesArticleFilters(article: ArticleRecord, filters: ArticleFilters): boolean {
+function matchesArticleFilters(article: ArticleRecord, filters: ArticleFilters): boolean {
   const { search, source, state } = filters
   const searched = `${article.title} ${article.keyword}`.toLowerCase()
   return (
@@ -66,7 +66,7 @@ function hasState(article: ArticleRecord, state: 'draft' | 'client' | 'website')
 
 const COUNTS = { total: whole(0), page: whole(1), pageSize: whole(1) }
 
-export function parseArticlePage(reply: unknown): ArticlePage {
+function parseArticlePage(reply: unknown): ArticlePage {
   if (Array.isArray(reply)) {
     const items = parseArticleList(reply)
     const { length } = items

@@ -1,6 +1,5 @@
-import type { PlatformKey } from '#bridge/platforms.ts'
+import { isPlatformKey, type PlatformKey } from '#bridge/platforms.ts'
 import { isRecord } from '#bridge/shapes.ts'
-import { isPlatformKey } from '../../domain/platform-catalogue.ts'
 import { readDistinct, readField } from './content-fields.ts'
 import { readFact } from '../media/material-info.ts'
 import { ensure, textOr } from '../readers.ts'
@@ -41,7 +40,7 @@ export interface ArticleRecord extends Record<TextMember, string> {
 }
 
 /** An image of the enterprise album in an article. */
-export interface ArticleImage {
+interface ArticleImage {
   assetId: string
   url: string
 }

@@ -32,7 +32,7 @@ export interface ImageTextItem extends ImageTextAmounts {
 }
 
 /** What the image's file tells machines about its origin. */
-export interface ImplicitLabel {
+interface ImplicitLabel {
   model: string
   supplierReceiptId: string
   taskId: string

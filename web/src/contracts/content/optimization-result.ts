@@ -15,7 +15,7 @@ export interface OptimizationResult {
   candidate: { title: string; content: string }
 }
 
-export interface OptimizationFinding {
+interface OptimizationFinding {
   category: 'clarity' | 'structure' | 'repetition' | 'evidence' | 'coverage'
   severity: 'suggestion' | 'important'
   /** The passage that it is about. */

@@ -1,4 +1,5 @@
 import { isRecord, oneOf } from '#bridge/shapes.ts'
+import type { Read, Readers } from '../lenient.ts'
 import {
   ensure,
   isBoolean,
@@ -13,8 +14,6 @@ import {
 
 /** Takes one member of a reply, or refuses the reply by the member's name. */
 type Reader<T> = (value: unknown) => T
-type Readers = Readonly<Record<string, Reader<unknown>>>
-type Read<R extends Readers> = { [K in keyof R]: ReturnType<R[K]> }
 
 function member<T>(test: Test<T>, message: string): Reader<T> {
   return (value) => {
@@ -121,18 +120,18 @@ const SHARE = {
 }
 
 /** An image-text work on its way to Douyin: the user scans a code and publishes on the phone. */
-export type DouyinWorkShare = Read<typeof SHARE>
+export type DouyinShare = Read<typeof SHARE>
 
-export function parseDouyinWorkShare(reply: unknown): DouyinWorkShare {
+export function parseDouyinWorkShare(reply: unknown): DouyinShare {
   return read(reply, SHARE, '抖音扫码发布任务')
 }
 
-export interface DouyinWorkShares {
+export interface DouyinShareList {
   /** Whether the work can be shared now, and if not, why. */
   available: boolean
   unavailableReason: string
   suggestedTitle: string
-  shares: DouyinWorkShare[]
+  shares: DouyinShare[]
 }
 
 const SHARES = {
@@ -142,7 +141,7 @@ const SHARES = {
   suggestedTitle: wordsOrNone('推荐文案'),
 }
 
-export function parseDouyinWorkShares(reply: unknown): DouyinWorkShares {
+export function parseDouyinWorkShares(reply: unknown): DouyinShareList {
   const { shares, available, unavailableReason, suggestedTitle } = read(
     reply,
     SHARES,

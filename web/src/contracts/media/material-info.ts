@@ -26,7 +26,7 @@ export function emptyMaterialInfo(): MaterialInfo {
 
 const isMaterialKind = oneOf(MATERIAL_KINDS)
 
-export function checkMaterialInfo(value: unknown): MaterialFacts {
+function checkMaterialInfo(value: unknown): MaterialFacts {
   ensure(isRecord(value) && isRecord(value.location), '素材信息格式无效')
   const { kind, location } = value
   ensure(

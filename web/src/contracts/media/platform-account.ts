@@ -1,6 +1,6 @@
 import { isAccountId } from '#bridge/identifiers.ts'
+import { isPlatformKey } from '#bridge/platforms.ts'
 import { isRecord, isText, oneOf } from '#bridge/shapes.ts'
-import { isPlatformKey } from '../../domain/platform-catalogue.ts'
 import { ensure, isBoolean, pick, recordOf, text, textOr, whole, type Shape } from '../readers.ts'
 import { CONTROL_OR_DELETE } from '../text-rules.ts'
 

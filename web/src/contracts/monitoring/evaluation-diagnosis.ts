@@ -17,7 +17,7 @@ export interface EvaluationDimension {
   detail: string
 }
 
-export interface EvaluationFinding {
+interface EvaluationFinding {
   level: string
   text: string
 }

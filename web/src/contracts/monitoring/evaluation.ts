@@ -1,6 +1,6 @@
 import { isRecord } from '#bridge/shapes.ts'
 import { parseDiagnosis, type EvaluationDiagnosis } from './evaluation-diagnosis.ts'
-import { parseFactCheck, type FactCheck } from './fact-check.ts'
+import { parseFactCheck, type EvaluationFactCheck } from './fact-check.ts'
 import { isMonitorReport, type MonitorReport } from './monitor-report.ts'
 import {
   asObject,
@@ -90,7 +90,7 @@ export function parseBrandEvaluationList(reply: unknown): BrandEvaluationList {
 export interface BrandEvaluationDetail {
   evaluation: BrandEvaluation
   report: MonitorReport | null
-  factCheck: FactCheck | null
+  factCheck: EvaluationFactCheck | null
 }
 
 export function parseBrandEvaluationDetail(reply: unknown): BrandEvaluationDetail {
@@ -136,7 +136,7 @@ export interface PublicBrandEvaluation {
   questions: PublicEvaluationQuestion[]
 }
 
-export interface PublicEvaluationQuestion {
+interface PublicEvaluationQuestion {
   question: string
   category: string
   mentioned: boolean

@@ -11,7 +11,7 @@ import {
   type Test,
 } from '../readers.ts'
 
-export const CONTACT_KINDS = ['phone', 'wechat', 'website'] as const
+const CONTACT_KINDS = ['phone', 'wechat', 'website'] as const
 
 const anything: Test<unknown> = (_value): _value is unknown => true
 const isCount: Test<number> = (value): value is number => isNumber(value) && value >= 0
@@ -65,7 +65,7 @@ const isFactCheck = recordOf({
 })
 
 /** What the engines' answers say about a brand, held against what the brand declares. */
-export interface FactCheck {
+export interface EvaluationFactCheck {
   factCheckVersion: 3
   observations: FactObservation[]
   summary: Shape<typeof SUMMARY>
@@ -98,7 +98,7 @@ export interface ContactFact {
 }
 
 /** A malformed check is none: half of it could clear a brand that it was meant to warn. */
-export function parseFactCheck(value: unknown): FactCheck | null {
+export function parseFactCheck(value: unknown): EvaluationFactCheck | null {
   if (!isFactCheck(value)) return null
   const { observations, summary } = value
   return {
@@ -152,7 +152,9 @@ function readContact(contact: Shape<typeof CONTACT>): ContactFact {
   }
 }
 
-export function observationsById(factCheck: FactCheck | null): Map<string, FactObservation> {
+export function observationsById(
+  factCheck: EvaluationFactCheck | null,
+): Map<string, FactObservation> {
   return new Map(factCheck?.observations.map((one) => [one.observationId, one]))
 }
 

@@ -7,7 +7,7 @@ export type MonitorTask = ReturnType<typeof readMonitorTask>
 /** One asking of one question on several engines. */
 export type MonitorJob = ReturnType<typeof readMonitorJob>
 /** What one engine answered in one run. */
-export type MonitorRow = ReturnType<typeof readMonitorRow>
+export type MonitorResultRow = ReturnType<typeof readMonitorRow>
 /** An answer with what it rests on, from a report or from a run on this computer. */
 export type EngineAnswer = ReturnType<typeof readEngineAnswer>
 export type Citation = ReturnType<typeof readCitation>
@@ -75,7 +75,7 @@ export function readCitation(value: unknown) {
 }
 
 /** Old records have none. */
-export function readAnswerProcess(value: unknown) {
+function readAnswerProcess(value: unknown) {
   if (!isRecord(value)) return undefined
   const search = asObject(value.search)
   return {

@@ -12,7 +12,7 @@ export function isMonitorReport(value: unknown): value is MonitorReport {
   return isRecord(value) && Array.isArray(value.results) && isRecord(value.summary)
 }
 
-export type ReportFigures = ReturnType<typeof readFigures>
+export type MonitorReportSummary = ReturnType<typeof readFigures>
 
 /** A report as the pages show it: the figures of its latest execution, else those of all time. */
 export function readMonitorReport(reply: unknown) {

@@ -1,8 +1,8 @@
 import { isWhole } from '#bridge/shapes.ts'
+import { DAY_MS } from '../../domain/time/durations.ts'
 import { isTime } from '../readers.ts'
 
 const MAX_DAYS = 365
-const DAY_MS = 24 * 60 * 60 * 1000
 /** Filling in the form takes its time. */
 const PAST_TOLERANCE_MS = 60_000
 

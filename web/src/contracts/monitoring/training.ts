@@ -5,8 +5,7 @@ import { ids, readCitation, texts } from './monitor-records.ts'
 // The service promises no shape for these either.
 
 export type TrainingQuote = ReturnType<typeof readTrainingQuote>
-export type TrainingCustomer = ReturnType<typeof readTrainingCustomer>
-export type CustomerMaterials = ReturnType<typeof readCustomerMaterials>
+export type TrainingCustomerMaterials = ReturnType<typeof readCustomerMaterials>
 export type TrainingTask = ReturnType<typeof readTrainingTask>
 export type TrainingRunRecord = ReturnType<typeof readTrainingRun>
 /** One engine's part of a run. */

@@ -2,6 +2,7 @@ import { isRecord, isText, isWhole } from '#bridge/shapes.ts'
 import { parseWebAddress } from '../../domain/web-address.ts'
 import { amountText, normalizeAmount, parseAmountCents } from '../funds/money.ts'
 import { ensure, isTime, keyOf } from '../readers.ts'
+import { CONTROL_OR_DELETE } from '../text-rules.ts'
 
 /** The rules that single members of media replies are read by. Each has its own refusal. */
 
@@ -93,8 +94,7 @@ export function readPaging(
 }
 
 export function hasControlCharacter(text: string): boolean {
-  // oxlint-disable-next-line no-control-regex -- they are what is looked for
-  return /[\u0000-\u001F\u007F]/u.test(text)
+  return CONTROL_OR_DELETE.test(text)
 }
 
 export function normalizeMediaLink(text: string, required = false): string {

@@ -14,7 +14,7 @@ import {
 import { PLACEMENT_LABELS, VERIFICATION_TIERS } from './labels.ts'
 
 /** What a buyer compares media by. */
-export type MediaProfile = ReturnType<typeof parseMediaProfile>
+type MediaProfile = ReturnType<typeof parseMediaProfile>
 /** How trustworthy a source the medium is. */
 export type MediaVerification = ReturnType<typeof parseMediaVerification>
 export type MediaPlacement = MediaProfile['placements'][number]

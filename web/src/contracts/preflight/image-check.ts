@@ -1,5 +1,5 @@
-import { isWhole, oneOf } from '#bridge/shapes.ts'
-import { IMAGE_POLICIES, type ImagePolicy } from '../publishing/creation-options.ts'
+import { isWhole } from '#bridge/shapes.ts'
+import { isImagePolicy, type ImagePolicy } from '../publishing/creation-options.ts'
 import {
   readArticleId,
   readDigest,
@@ -28,8 +28,6 @@ interface ArticleImages {
 
 const MAX_IMAGES = 20
 const MAX_BYTES = 8 * 1024 * 1024
-
-const isImagePolicy = oneOf(IMAGE_POLICIES)
 
 export function readImageCheck(value: unknown): ImageCheck {
   const { version, policy, checks } = readObject(value)

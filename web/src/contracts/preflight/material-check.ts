@@ -22,7 +22,7 @@ export interface MaterialCheck {
 }
 
 /** The facts that were checked. Services before version 2 knew nothing of the publication itself. */
-export type MaterialSnapshot =
+type MaterialSnapshot =
   | ({ version: 1 } & SnapshotImages)
   | ({ version: 2 } & SnapshotImages & SnapshotPublication)
 

@@ -10,7 +10,7 @@ import { ensure } from '../readers.ts'
 import { isVisible, LONE_SURROGATE } from '../text-rules.ts'
 
 /** How Xiaohongshu measures titles. The service names the rule that it applied. */
-export const XHS_TITLE_RULE = 'xhs-final-weight40-v1'
+const XHS_TITLE_RULE = 'xhs-final-weight40-v1'
 export const XHS_TITLE_WEIGHT_LIMIT = 40
 
 /** Chinese characters weigh 2, ASCII ones 1; the platform makes an exception for "^". */

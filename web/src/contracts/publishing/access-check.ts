@@ -2,7 +2,7 @@ import { isRecord, isText, oneOf } from '#bridge/shapes.ts'
 import { either, ensure, isTime, matches, pick, whole, type Shape, type Test } from '../readers.ts'
 import { CONTROL_OR_DELETE } from '../text-rules.ts'
 
-export const ACCESS_CHECK_SIGNALS = [
+const ACCESS_CHECK_SIGNALS = [
   'browser-verification',
   'platform-access-unavailable',
   'unconfirmed-http-response',
@@ -10,6 +10,7 @@ export const ACCESS_CHECK_SIGNALS = [
   'check-incomplete',
 ] as const
 
+/** Any UUID, whatever its version: `isUuid` would refuse some that the service may send. */
 const isIdentifier = matches(/^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/iu)
 const IDENTIFIERS = { id: isIdentifier, requestId: isIdentifier }
 

@@ -11,8 +11,9 @@ import { CONTROL_OR_DELETE, isVisible, LONE_SURROGATE } from '../text-rules.ts'
 /** What the user settles about a publication before its tasks are created. */
 
 /** Articles go out with the images of their text, or without any. */
-export const IMAGE_POLICIES = ['require-images', 'text-only'] as const
+const IMAGE_POLICIES = ['require-images', 'text-only'] as const
 export type ImagePolicy = (typeof IMAGE_POLICIES)[number]
+export const isImagePolicy = oneOf(IMAGE_POLICIES)
 
 /** Background music of an image note. The recommended one is the first that Douyin offers. */
 export type DouyinMusic = { mode: 'none' | 'recommended' } | { mode: 'search'; keyword: string }

@@ -1,10 +1,10 @@
+import { isPlatformKey } from '#bridge/platforms.ts'
 import { isRecord, oneOf } from '#bridge/shapes.ts'
-import { isPlatformKey } from '../../domain/platform-catalogue.ts'
 import { isSohuDeclaration, type SohuDeclaration } from '../../domain/publishing-options.ts'
 import { parseWebAddress } from '../../domain/web-address.ts'
 import {
   checkDouyinMusic,
-  IMAGE_POLICIES,
+  isImagePolicy,
   type DouyinMusic,
   type ImagePolicy,
 } from './creation-options.ts'
@@ -130,7 +130,7 @@ function parsePublishTask(value: unknown): PublishTaskRecord {
     ...option(value, { archivedAt: isTime }, '任务归档时间无效'),
     ...(value.loginDeviceId ? pick(value, DEVICE, '发布任务设备无效') : {}),
     ...option(value, { sohuDeclaration: isDeclaration }, '搜狐任务创作声明无效', isOn('sohu')),
-    ...option(value, { imagePolicy: oneOf(IMAGE_POLICIES) }, '发布配图策略无效'),
+    ...option(value, { imagePolicy: isImagePolicy }, '发布配图策略无效'),
     ...readMusic(value.douyinMusic, task),
     ...option(value, MEDIA_KIND, '抖音作品类型无效', isOn('douyin')),
     ...readManualResult(value.manualResult, task),

@@ -1,9 +1,9 @@
+import { isPlatformKey } from '#bridge/platforms.ts'
 import { isRecord, oneOf } from '#bridge/shapes.ts'
-import { isPlatformKey } from '../../domain/platform-catalogue.ts'
 import { RECHECK_DAYS } from '../../domain/publishing-options.ts'
 import { either, isTime, matches, recordOf, text, type Shape, type Test } from '../readers.ts'
 
-export const RECHECK_DETAILS = [
+const RECHECK_DETAILS = [
   'verified',
   'platform-removed',
   'public-not-found',

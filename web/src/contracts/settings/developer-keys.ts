@@ -1,4 +1,5 @@
 import { isRecord, isText, oneOf } from '#bridge/shapes.ts'
+import { DAY_MS } from '../../domain/time/durations.ts'
 import { ensure, isList, type Test } from '../readers.ts'
 import { CONTROL_OR_DELETE } from '../text-rules.ts'
 
@@ -7,7 +8,7 @@ export type KeyKind = keyof typeof KEY_PREFIXES
 export type KeyStatus = 'active' | 'disabled'
 
 export const MAX_LISTED_KEYS = 10_000
-const MAX_LIFE_MS = 10 * 365 * 86_400_000
+const MAX_LIFE_MS = 10 * 365 * DAY_MS
 const SECRET_MEMBERS = ['key', 'apiKey', 'secret', 'secretKey']
 
 /** Whose keys, and of which kind, a reply must be about. */

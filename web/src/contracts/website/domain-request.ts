@@ -40,3 +40,8 @@ export function domainRequestLabel({ status, active }: DomainRequest, unknown = 
     ? DOMAIN_REQUEST_STATUS_LABELS[status]
     : unknown
 }
+
+/** The operator has yet to settle it, and until then no other request can be made. */
+export function isOpenDomainRequest({ active, status }: DomainRequest): boolean {
+  return active && (status === 'pending' || status === 'processing')
+}

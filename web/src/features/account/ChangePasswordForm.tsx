@@ -1,6 +1,5 @@
 import { useState } from 'react'
 import { ConsoleApi } from '../../api/index.ts'
-import { requireAnswer } from '../../api/replies.ts'
 import { Button } from '../../ui/controls/Button.tsx'
 import { Card } from '../../ui/layout/Card.tsx'
 import { Field, Input } from '../../ui/controls/Field.tsx'
@@ -15,7 +14,7 @@ export function ChangePasswordForm() {
 
   const change = () =>
     run('密码修改失败', async (step) => {
-      requireAnswer(await step(() => ConsoleApi.changePassword(oldPassword, newPassword)))
+      await step(() => ConsoleApi.changePassword(oldPassword, newPassword))
       setOldPassword('')
       setNewPassword('')
       return '密码已修改'

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { Link } from 'react-router'
 import type { PublishingFacet } from '#bridge/publishing-channel.ts'
+import { dotted } from '../../domain/text/phrases.ts'
 import { getSessionToken } from '../../session/session-store.ts'
 import { Button, Ring } from '../../ui/controls/Button.tsx'
 import { Icon } from '../../ui/Icon.tsx'
@@ -57,7 +58,7 @@ function QueueFigures({ state }: { state: PublishingQueueSnapshot }) {
   ]
   return (
     <div className="num">
-      <p>{figures.filter(Boolean).join(' · ')}</p>
+      <p>{dotted(...figures)}</p>
       <p className="flex gap-3">
         <Link to="/publishing/calendar">排期日历</Link>
         <Link to="/publishing/plans">周期选稿</Link>

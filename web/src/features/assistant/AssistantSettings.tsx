@@ -1,6 +1,6 @@
 import { useId } from 'react'
 import { Link } from 'react-router'
-import { beijingDay } from '../../domain/beijing-time.ts'
+import { beijingDay } from '../../domain/time/beijing-time.ts'
 import { CheckBox } from '../../ui/controls/CheckBox.tsx'
 import { Input } from '../../ui/controls/Field.tsx'
 import { useAction } from '../../ui/hooks/use-action.ts'

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import type { PublishingFacet } from '#bridge/publishing-channel.ts'
 import { getSessionUser } from '../../session/session-store.ts'
+import { readTabRecord, writeTabRecord } from '../../session/tab-storage.ts'
 import { Button } from '../../ui/controls/Button.tsx'
 import { Chip } from '../../ui/status/Chip.tsx'
 import { classNames } from '../../ui/class-names.ts'
@@ -124,22 +125,12 @@ const ROOMY_HEIGHT_PX = 700
 
 /** Whether the settings are folded away. The choice lasts as long as the tab. */
 function useCollapsed() {
-  const [collapsed, setCollapsed] = useState(() => {
-    if (innerHeight < ROOMY_HEIGHT_PX) return true
-    try {
-      return sessionStorage.getItem(COLLAPSED_KEY) === '1'
-    } catch {
-      return false
-    }
-  })
+  const [collapsed, setCollapsed] = useState(
+    () => innerHeight < ROOMY_HEIGHT_PX || readTabRecord(COLLAPSED_KEY, Number) === 1,
+  )
   const choose = (next: boolean) => {
     setCollapsed(next)
-    try {
-      if (next) sessionStorage.setItem(COLLAPSED_KEY, '1')
-      else sessionStorage.removeItem(COLLAPSED_KEY)
-    } catch {
-      // Then it lasts as long as the page.
-    }
+    writeTabRecord(COLLAPSED_KEY, next ? 1 : undefined)
   }
   return [collapsed, choose] as const
 }

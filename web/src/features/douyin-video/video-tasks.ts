@@ -1,9 +1,7 @@
 import { isTaskArchived, isTaskReleased } from '../../contracts/publishing/publishing-task.ts'
+import { DOUYIN_TITLE_MAX } from '../../domain/publishing-options.ts'
 import { CurrentTaskFinder, isLivePublishTask } from '../platform-accounts/account-tasks.ts'
 import type { VideoAccount, VideoPublishContext, VideoTask } from './publish-context.ts'
-
-export const DOUYIN_TITLE_MAX = 30
-export const DOUYIN_DESCRIPTION_MAX = 1000
 
 export function isDouyinTitle(title: string): boolean {
   const { length } = title.trim()

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { DEMO_IDS } from '../../../../service/seed/accounts.ts'
 import { ConsoleApi } from '../../api/index.ts'
 import { ApiError } from '../../api/request.ts'
-import { useStandIn } from '../../api/testing/stand-in.ts'
+import { startStandIn } from '../../api/testing/stand-in.ts'
 import { asObject } from '../../contracts/readers.ts'
 import type { UserRecord } from '../../contracts/accounts/user-record.ts'
 import { currentOwner } from '../../session/owner.ts'
@@ -141,7 +141,7 @@ test('once in doubt, only a receipt ends an operation', async () => {
 })
 
 test('money moves once though its receipt was lost and the page loaded again', async () => {
-  const service = useStandIn()
+  const service = startStandIn()
   await service.signIn('agent')
   const target = { ...user, id: DEMO_IDS.user, agentId: DEMO_IDS.agent }
   const transfer = buildFundsAttempt({ ...agent, id: DEMO_IDS.agent }, target, {

@@ -1,4 +1,5 @@
 import { Link } from 'react-router'
+import { beijingTime } from '../../domain/time/beijing-time.ts'
 import { Button } from '../../ui/controls/Button.tsx'
 import { Card } from '../../ui/layout/Card.tsx'
 import { Chip, type Tone } from '../../ui/status/Chip.tsx'
@@ -23,7 +24,7 @@ const SUBTITLES = {
 export function MerchantGuideCard() {
   const { role, steps, busy, at, refresh } = useGuide()
   if (role !== 'user' && role !== 'client') return null
-  const time = new Date(at).toLocaleString('zh-CN', { timeZone: 'Asia/Shanghai', hour12: false })
+  const time = beijingTime(at)
   return (
     <Card
       id="checklist"
@@ -31,7 +32,7 @@ export function MerchantGuideCard() {
       title="商家上手清单"
       description={SUBTITLES[role]}
       actions={
-        <Button icon="refresh-cw" disabled={busy} onClick={refresh}>
+        <Button kind="quiet" icon="refresh-cw" disabled={busy} onClick={refresh}>
           刷新清单
         </Button>
       }

@@ -81,6 +81,8 @@ function MetaPromptForm({ scope }: EditorProps) {
       </Field>
       <div className="vyr-actions">
         <Button
+          kind="primary"
+          soft={scope === 'account'}
           busy={busy}
           disabled={!record || text.trim() === ''}
           onClick={() => record && save(record.version)}

@@ -4,7 +4,7 @@ import {
   readMonitorRow,
   readMonitorTask,
   type MonitorJob,
-  type MonitorRow,
+  type MonitorResultRow,
 } from '../../contracts/monitoring/monitor-records.ts'
 import { buildOptimizationInsights } from './optimization-insights.ts'
 
@@ -39,7 +39,7 @@ function row(jobId: string, engine: string, minutes: number, more = {}) {
 
 const NAMED = { mentioned: true }
 
-test.each<[string, MonitorJob[], MonitorRow[], object]>([
+test.each<[string, MonitorJob[], MonitorResultRow[], object]>([
   [
     'an older job never answers for a running one',
     [job('old', 90), job('new', 10, { status: 'running' })],

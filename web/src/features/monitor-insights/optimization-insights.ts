@@ -1,9 +1,10 @@
 import type {
   MonitorJob,
-  MonitorRow,
+  MonitorResultRow,
   MonitorTask,
 } from '../../contracts/monitoring/monitor-records.ts'
 import { groupBy } from '../../domain/group-by.ts'
+import { DAY_MS } from '../../domain/time/durations.ts'
 
 /** What the latest asking of one question says about the brand. */
 export interface OptimizationInsight {
@@ -11,9 +12,9 @@ export interface OptimizationInsight {
   /** The job's engines that were asked for. */
   expected: string[]
   /** At most one row for each expected engine. */
-  evidence: MonitorRow[]
-  successful: MonitorRow[]
-  missingBrand: MonitorRow[]
+  evidence: MonitorResultRow[]
+  successful: MonitorResultRow[]
+  missingBrand: MonitorResultRow[]
   waiting: boolean
   stale: boolean
   /** Mention rates in per cent, on the engines that answered in this job and the one before. */
@@ -31,7 +32,7 @@ interface InsightOptions {
   now?: number
 }
 
-const STALE_AFTER_MS = 168 * 60 * 60 * 1000
+const STALE_AFTER_MS = 7 * DAY_MS
 /** The clocks of desktop and service may differ by this much. */
 const CLOCK_SLACK_MS = 120_000
 
@@ -39,10 +40,10 @@ const CLOCK_SLACK_MS = 120_000
 export function buildOptimizationInsights(
   task: MonitorTask,
   jobs: readonly MonitorJob[],
-  rows: readonly MonitorRow[],
+  rows: readonly MonitorResultRow[],
   { engine = 'all', keywordId = '', now = Date.now() }: InsightOptions = {},
 ): OptimizationInsight[] {
-  const isOwn = (record: MonitorJob | MonitorRow) =>
+  const isOwn = (record: MonitorJob | MonitorResultRow) =>
     record.taskId === task.id && record.userId === task.userId
   const ownJobs = jobs
     .filter((job) => isOwn(job) && !Number.isNaN(Date.parse(job.createdAt)))
@@ -83,7 +84,7 @@ export function buildOptimizationInsights(
   })
 }
 
-function findEvidence(job: MonitorJob, rows: MonitorRow[], engines: string[], now: number) {
+function findEvidence(job: MonitorJob, rows: MonitorResultRow[], engines: string[], now: number) {
   const earliest = Date.parse(job.createdAt) - CLOCK_SLACK_MS
   const isTimely = (time: string) =>
     Date.parse(time) >= earliest && Date.parse(time) <= now + CLOCK_SLACK_MS
@@ -105,19 +106,19 @@ function areComparable(job: MonitorJob, previous: MonitorJob): boolean {
   return isSameQuestion && hasRun(job) && hasRun(previous)
 }
 
-function compare(latest: MonitorRow[], earlier: MonitorRow[], previousJobId: string) {
+function compare(latest: MonitorResultRow[], earlier: MonitorResultRow[], previousJobId: string) {
   const engines = latest
     .map(({ engine }) => engine)
     .filter((engine) => earlier.some((row) => row.engine === engine))
   if (engines.length === 0) return undefined
-  const rate = (rows: MonitorRow[]) => {
+  const rate = (rows: MonitorResultRow[]) => {
     const mentions = rows.filter((row) => row.mentioned && engines.includes(row.engine))
     return Math.round((mentions.length * 100) / engines.length)
   }
   return { engines, before: rate(earlier), after: rate(latest), previousJobId }
 }
 
-function isSuccessful({ error, answer }: MonitorRow): boolean {
+function isSuccessful({ error, answer }: MonitorResultRow): boolean {
   return error === '' && answer.trim() !== ''
 }
 

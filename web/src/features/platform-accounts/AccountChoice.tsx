@@ -26,7 +26,7 @@ export function AccountChoice<Account extends AccountIdentity>({
 }: AccountChoiceProps<Account>) {
   if (accounts.length === 0) return null
   return (
-    <div className="grid divide-y divide-(--line) rounded-lg border border-(--line)">
+    <div className="grid divide-y divide-line rounded-lg border border-line">
       {PlatformCatalogue.map(({ key, name }) => {
         const members = accounts.filter(({ platformKey }) => platformKey === key)
         if (members.length === 0) return null

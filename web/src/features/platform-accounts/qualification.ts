@@ -2,10 +2,12 @@ import type {
   PlatformAccountRecord,
   QualificationWarning,
 } from '../../contracts/media/platform-account.ts'
+import { DAY_MS } from '../../domain/time/durations.ts'
+import { localClockTime } from '../../domain/time/local-time.ts'
 
 /** What the console says of an account whose login works, but which its platform won't let publish. */
 
-const QUALIFICATION_STALE_MS = 7 * 24 * 60 * 60 * 1000
+const QUALIFICATION_STALE_MS = 7 * DAY_MS
 
 const DEFAULT_QUALIFICATION_TEXT = {
   short: '资格受阻',
@@ -117,6 +119,5 @@ export function taskQualificationSummary(
 export function formatQualificationTime(text: string): string {
   const time = new Date(text)
   if (Number.isNaN(time.getTime())) return text
-  const shifted = new Date(time.getTime() - time.getTimezoneOffset() * 60_000)
-  return shifted.toISOString().slice(0, 16).replace('T', ' ')
+  return localClockTime(time).slice(0, 16).replace('T', ' ')
 }

@@ -1,3 +1,5 @@
+import { typedDomain } from '../../domain/web-address.ts'
+
 /** The DNS record that makes an agent's sign-in domain lead to the service. */
 export interface DnsHint {
   recordHost: string
@@ -10,14 +12,7 @@ export interface DnsHint {
 const SHARED_ZONE = /^(?:com|net|org|gov|edu|ac)\.cn$/u
 
 export function loginDomainDnsHint(domain: string, dnsTarget: string): DnsHint {
-  const labels = domain
-    .trim()
-    .toLowerCase()
-    .replace(/^https?:\/\//u, '')
-    .replace(/\/.*$/su, '')
-    .replace(/\.$/u, '')
-    .split('.')
-    .filter(Boolean)
+  const labels = typedDomain(domain).split('.').filter(Boolean)
   const zoneLength = SHARED_ZONE.test(labels.slice(-2).join('.')) ? 3 : 2
   const recordHost = labels.length === 0 ? 'www' : labels.slice(0, -zoneLength).join('.') || '@'
 

@@ -1,4 +1,5 @@
 import { isRecord } from '#bridge/shapes.ts'
+import { OWNED_IMAGE } from '../../domain/web-address.ts'
 
 /** The title, logo, name and short mark under which the console presents itself. */
 export interface PlatformBrand {
@@ -34,7 +35,7 @@ export const DEFAULT_PLATFORM_BRAND: PlatformBrand = {
 
 /** The text when it names an uploaded brand image, else "". */
 export function brandUploadPath(text: string): string {
-  return /^\/uploads\/[0-9a-f]{64}\.(?:png|jpg|gif|webp)$/u.test(text) ? text : ''
+  return OWNED_IMAGE.test(text) ? text : ''
 }
 
 /**

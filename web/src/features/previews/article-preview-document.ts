@@ -39,6 +39,7 @@ function styleSheet(theme: Theme, compact: boolean): string {
   const tokens = TOKENS.map((name) => `${name}: ${values.getPropertyValue(name)};`).join(' ')
   return `
 :root { color-scheme: ${theme}; ${tokens} }
+html { scrollbar-width: thin; scrollbar-color: var(--line-strong) var(--card); }
 body {
   max-width: 76ch; margin: 0; padding: ${compact ? '12px 14px' : '20px 24px'};
   background: var(--card); color: var(--text);

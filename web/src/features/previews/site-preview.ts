@@ -1,5 +1,6 @@
-import { IMAGE_MAX_BYTES, OWNED_IMAGE } from '../../api/stored-images.ts'
+import { IMAGE_MAX_BYTES } from '../../api/stored-images.ts'
 import { BRAND_IMAGE_MAX_BYTES } from '../../domain/brand-data.ts'
+import { OWNED_IMAGE } from '../../domain/web-address.ts'
 import { siteOrigin } from '../../session/page-address.ts'
 import { imageDataUrl, parseInertHtml, safeHttpOrigin } from './preview-images.ts'
 

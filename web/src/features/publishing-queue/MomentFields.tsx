@@ -1,5 +1,5 @@
 import type { PublishMoment } from '../../api/calls/publish-tasks.ts'
-import { beijingFields, fromBeijingFields } from '../../domain/beijing-time.ts'
+import { beijingFields, fromBeijingFields } from '../../domain/time/beijing-time.ts'
 import { Field, Input } from '../../ui/controls/Field.tsx'
 
 interface MomentFieldsProps {

@@ -1,14 +1,14 @@
+import { isPlatformKey } from '#bridge/platforms.ts'
 import { isRecord, oneOf } from '#bridge/shapes.ts'
+import { isImagePolicy } from '../../contracts/publishing/creation-options.ts'
 import { asObject, isTime, numberOr, textOr } from '../../contracts/readers.ts'
-import { isPlatformKey } from '../../domain/platform-catalogue.ts'
 
 export type PublishingMode = 'automatic' | 'review'
-export type ImagePolicy = 'require-images' | 'text-only'
 
 /** How a task stands on this computer. */
 export type PublishingTaskSnapshot = ReturnType<typeof readTaskSnapshot>
 
-export function readTaskSnapshot(task: Record<string, unknown>) {
+function readTaskSnapshot(task: Record<string, unknown>) {
   const { platformKey, failure } = task
   return {
     taskId: textOr(task.taskId, ''),
@@ -75,4 +75,3 @@ function readDailySchedule(schedule: unknown): DailySchedule | null {
 }
 
 const isMode = oneOf(['automatic', 'review'])
-const isImagePolicy = oneOf(['require-images', 'text-only'])

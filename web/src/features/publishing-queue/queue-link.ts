@@ -1,12 +1,12 @@
 import type { BridgeReply } from '#bridge/channel.ts'
 import type { PublishingFacet } from '#bridge/publishing-channel.ts'
-import { withDeadline } from '../../domain/deadline.ts'
+import type { ImagePolicy } from '../../contracts/publishing/creation-options.ts'
+import { withDeadline } from '../../domain/time/deadline.ts'
 import { getSessionToken, getSessionUser, onSessionChange } from '../../session/session-store.ts'
 import { desktopBridge } from '../../session/bridge.ts'
 import {
   readQueueSnapshot,
   type DailySchedule,
-  type ImagePolicy,
   type PublishingMode,
   type PublishingQueueSnapshot,
 } from './publishing-snapshots.ts'

@@ -17,14 +17,7 @@ export async function signedIn(operator: 'platform' | 'agent' | 'partner' | 'use
     ...service,
     balance: (accountId: string, asset: Asset = 'credit') =>
       balanceOf(service.store, accountId, asset),
-    /** With the bodies read as JSON. */
-    writesTo: async (ending: string) => {
-      const writes = await service.writesTo(ending)
-      return writes.map(({ key, body }) => ({
-        key,
-        body: JSON.parse(body) as Record<string, unknown>,
-      }))
-    },
+    writesTo: service.jsonWritesTo,
   }
 }
 
@@ -38,8 +31,13 @@ export async function open(element: ReactNode): Promise<void> {
   )
 }
 
+export function buttons(name: string, within: Pick<Locator, 'getByRole'> = page) {
+  return within.getByRole('button', { name, exact: true })
+}
+
+/** The first of that name. */
 export function button(name: string, within: Pick<Locator, 'getByRole'> = page) {
-  return within.getByRole('button', { name, exact: true }).first()
+  return buttons(name, within).first()
 }
 
 export const rowOf = (text: string) =>
@@ -48,8 +46,15 @@ export const rowOf = (text: string) =>
     .filter({ has: page.getByText(text, { exact: true }) })
     .first()
 
-export const see = (text: string) =>
-  expect.element(page.getByText(text).first()).toBeInTheDocument()
+export const field = (name: string) => page.getByRole('textbox', { name, exact: true })
+
+export const see = (text: string | RegExp) =>
+  expect.element(page.getByText(text).first()).toBeVisible()
+
+/** Closes the dialog that reports an outcome, once it says this. */
+export async function acknowledge(outcome: string): Promise<void> {
+  await page.getByRole('dialog').filter({ hasText: outcome }).getByText('知道了').click()
+}
 
 /** Two clicks before anything is drawn again. */
 export async function clickTwice(target: Locator): Promise<void> {

@@ -1,5 +1,5 @@
 import type { DownloadRecord } from '#bridge/update-channel.ts'
-import { formatBeijingTime } from '../../domain/beijing-time.ts'
+import { formatBeijingTime } from '../../domain/time/beijing-time.ts'
 
 type Labels<Key extends 'trigger' | 'cache' | 'status'> = Readonly<
   Record<DownloadRecord[Key], string>

@@ -1,5 +1,5 @@
 import type { PublishingScriptsHealth, UpdateSnapshot } from '#bridge/update-channel.ts'
-import { formatBeijingTime } from '../../domain/beijing-time.ts'
+import { formatBeijingTime } from '../../domain/time/beijing-time.ts'
 import { platformDisplayName } from '../../domain/platform-catalogue.ts'
 import { DownloadRecordView } from './DownloadRecordView.tsx'
 import type { UpdateView } from './update-status.ts'

@@ -1,13 +1,17 @@
-import { useState } from 'react'
+import { lazy, startTransition, Suspense, useState } from 'react'
 import type { UpdateFacet } from '#bridge/update-channel.ts'
 import { Ring } from '../../ui/controls/Button.tsx'
 import { classNames } from '../../ui/class-names.ts'
 import { Icon } from '../../ui/Icon.tsx'
 import { desktopBridge } from '../../session/bridge.ts'
 import { describeUpdateStatus } from './update-status.ts'
-import { UpdateDialog } from './UpdateDialog.tsx'
 import { useUpdates } from './use-updates.ts'
 import './updates.css'
+
+// The entry stands on the sign-in page, whose scripts hold up every start.
+const UpdateDialog = lazy(async () => ({
+  default: (await import('./UpdateDialog.tsx')).UpdateDialog,
+}))
 
 export interface UpdateEntryProps {
   /** Show the icon alone, as the collapsed sidebar does. */
@@ -36,7 +40,8 @@ function Entry({ updates, collapsed }: { updates: UpdateFacet; collapsed: boolea
         aria-haspopup="dialog"
         aria-label={view.entryAriaLabel}
         title={view.entryAriaLabel}
-        onClick={() => setOpen(true)}
+        // Outside of a transition React would hold the loaded dialog back for 300 ms.
+        onClick={() => startTransition(() => setOpen(true))}
       >
         {view.icon ? <Icon name={view.icon} size={18} /> : <Ring large />}
         {!collapsed && (
@@ -49,14 +54,16 @@ function Entry({ updates, collapsed }: { updates: UpdateFacet; collapsed: boolea
           </>
         )}
       </button>
-      {open && (
-        <UpdateDialog
-          snapshot={snapshot}
-          command={command}
-          onCommand={(name) => void run(name)}
-          onClose={() => setOpen(false)}
-        />
-      )}
+      <Suspense>
+        {open && (
+          <UpdateDialog
+            snapshot={snapshot}
+            command={command}
+            onCommand={(name) => void run(name)}
+            onClose={() => setOpen(false)}
+          />
+        )}
+      </Suspense>
     </>
   )
 }

@@ -1,6 +1,6 @@
 import { isRevision } from '#bridge/identifiers.ts'
 import type { UpdateBlockReason, UpdateSnapshot, UpdateStatus } from '#bridge/update-channel.ts'
-import { formatBeijingTime } from '../../domain/beijing-time.ts'
+import { formatBeijingTime } from '../../domain/time/beijing-time.ts'
 import type { IconName } from '../../ui/Icon.tsx'
 
 export type UpdateCommand = 'check' | 'install'

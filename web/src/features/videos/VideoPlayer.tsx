@@ -17,7 +17,7 @@ export function VideoPlayer({ video, onClose }: { video: EnterpriseVideo; onClos
         controls
         playsInline
         preload="metadata"
-        className="aspect-video max-h-[55vh] w-full rounded-lg bg-(--inset)"
+        className="aspect-video max-h-[55vh] w-full rounded-lg bg-inset"
         src={safeHref(video.url) || undefined}
         poster={safeHref(video.posterUrl) || undefined}
       />

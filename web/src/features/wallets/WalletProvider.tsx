@@ -20,7 +20,7 @@ interface Wallets {
 
 const WalletContext = createContext<Wallets | null>(null)
 
-export function useWallets(): Wallets {
+function useWallets(): Wallets {
   const wallets = useContext(WalletContext)
   if (!wallets) throw new Error('余额展示需要当前账号上下文')
   return wallets

@@ -1,6 +1,5 @@
 import type { ReactNode } from 'react'
 import { MemoryRouter, Route, Routes } from 'react-router'
-import { vi } from 'vitest'
 import { cleanup, render } from 'vitest-browser-react'
 import { page } from 'vitest/browser'
 import { recordedStandIn } from '../../features/testing/recorded-stand-in.ts'
@@ -34,7 +33,3 @@ export async function open(element: ReactNode, address = '/page', route = '/page
 }
 
 export const button = (name: string) => page.getByRole('button', { name })
-
-export function see(text: string) {
-  return vi.waitFor(() => page.getByText(text).first().element(), { timeout: 15_000 })
-}

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
-import { clickTwice } from '../../features/testing/page-steps.tsx'
-import { button, open, see, signedIn, tick } from './testing.tsx'
+import { button, clickTwice, see } from '../../features/testing/page-steps.tsx'
+import { open, signedIn, tick } from './testing.tsx'
 
 const ADMIN = '/api/official-media/admin'
 const field = (label: string) => page.getByRole('dialog').getByLabelText(label, { exact: true })
@@ -16,7 +16,7 @@ async function review() {
 /** The first medium costs 68.00, and sells at 88.00. */
 async function repriceFirst() {
   await open('/admin')
-  await button('编辑').first().click()
+  await button('编辑').click()
   await field('加价比例（%）').fill('20')
   await field('固定差价（元）').fill('5.5')
   return review()

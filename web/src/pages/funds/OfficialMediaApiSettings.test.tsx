@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
 import { rendererErrors } from '../../diagnostics/renderer-errors.ts'
-import { button, open, see, signedIn, tick } from './testing.tsx'
+import { button, see } from '../../features/testing/page-steps.tsx'
+import { open, signedIn, tick } from './testing.tsx'
 
 const SETTINGS = '/api/settings/official-media-api'
 const SECRET = 'never-to-be-seen-again'

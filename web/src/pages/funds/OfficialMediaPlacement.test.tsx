@@ -2,8 +2,8 @@ import { expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import type { Fault } from '../../../../service/faults.ts'
 import { DEMO_IDS } from '../../../../service/seed/accounts.ts'
-import { clickTwice } from '../../features/testing/page-steps.tsx'
-import { button, open, see, signedIn, tick } from './testing.tsx'
+import { button, clickTwice, see } from '../../features/testing/page-steps.tsx'
+import { open, signedIn, tick } from './testing.tsx'
 
 const SUBMIT = 'POST /api/official-media/submit'
 const JOURNAL = `vyr-official-media-write:${DEMO_IDS.user}`
@@ -44,7 +44,7 @@ async function prepareAction(medium: string, action: string, link?: string) {
   return card.getByRole('button', { name: action }).last()
 }
 
-const openNewestOrder = () => button('查看详情').first().click()
+const openNewestOrder = () => button('查看详情').click()
 
 test('a placement is frozen, fulfilled by the platform and settled, to the cent', async () => {
   const service = await signedIn('user')
@@ -213,7 +213,7 @@ test('a damaged record stays, and locks all writes', async () => {
   await open('/orders')
   await openNewestOrder()
   await see('无法读取待确认媒体操作')
-  await expect.element(button('取消并释放额度').first()).toBeDisabled()
+  await expect.element(button('取消并释放额度')).toBeDisabled()
   expect(sessionStorage.getItem(JOURNAL)).not.toBeNull()
 })
 

@@ -15,11 +15,6 @@ export function yuan(amount: string | number): string {
   return `¥${formatAmount(amount)}`
 }
 
-/** The texts that are there, in one line. */
-export function dotted(...texts: (string | undefined)[]): string {
-  return texts.filter(Boolean).join(' · ')
-}
-
 /** As a style: everything inside takes the category's colour for its accent. */
 export function categoryAccent(
   category: MediaCategory,
@@ -71,13 +66,4 @@ export function MediaLink({ address, fallback, children }: MediaLinkProps) {
       {children} <Icon name="external-link" size={14} />
     </a>
   )
-}
-
-/** For a select: the entries of a table of labels. */
-export function Options({ of }: { of: Readonly<Record<string, string | { label: string }>> }) {
-  return Object.entries(of).map(([value, entry]) => (
-    <option key={value} value={value}>
-      {typeof entry === 'string' ? entry : entry.label}
-    </option>
-  ))
 }

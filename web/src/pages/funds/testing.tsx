@@ -4,7 +4,8 @@ import { expect } from 'vitest'
 import { cleanup, render } from 'vitest-browser-react'
 import { page } from 'vitest/browser'
 import { DEMO_IDS } from '../../../../service/seed/accounts.ts'
-import { recordedStandIn } from '../../features/testing/recorded-stand-in.ts'
+import { HOUR_MS } from '../../domain/time/durations.ts'
+import { stillStandIn } from '../../features/testing/recorded-stand-in.ts'
 import { WalletProvider } from '../../features/wallets/WalletProvider.tsx'
 import { MediaBalancePage } from './MediaBalancePage.tsx'
 import { OfficialMediaAdminPage } from './OfficialMediaAdminPage.tsx'
@@ -14,8 +15,7 @@ import { OfficialMediaPlacement } from './OfficialMediaPlacement.tsx'
 /** Signs in to a new stand-in of the service, whose time stands still. */
 export async function signedIn(account: 'user' | 'platform') {
   // Quotes expire by the browser's clock too, so the service is well ahead of it.
-  const now = Date.now() + 3_600_000
-  const service = recordedStandIn(() => now)
+  const service = stillStandIn(Date.now() + HOUR_MS)
   await service.signIn(account)
   const { ledger, wallets } = service.store
   const seeded = ledger.length
@@ -54,6 +54,4 @@ export async function open(address: string) {
   )
 }
 
-export const button = (name: string) => page.getByRole('button', { name, exact: true })
 export const tick = (name: string) => page.getByRole('checkbox', { name }).click()
-export const see = (text: string) => expect.element(page.getByText(text).first()).toBeVisible()

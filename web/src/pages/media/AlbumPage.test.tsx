@@ -3,13 +3,14 @@ import { page } from 'vitest/browser'
 import { CREDIT_COSTS } from '../../../../service/families/funds/credit-costs.ts'
 import { addAlbumImage } from '../../../../service/families/media/album.ts'
 import { DEMO_IDS } from '../../../../service/seed/accounts.ts'
-import { drawRipples } from '../../../../service/support/pictures.ts'
+import { drawPicture } from '../../../../service/support/pictures/pictures.ts'
 import { applyCreditCosts } from '../../features/prices/credit-costs.ts'
+import { acknowledge, see } from '../../features/testing/page-steps.tsx'
 import { AlbumPage } from './AlbumPage.tsx'
-import { acknowledge, click, open, pick, see, signedIn } from './testing.tsx'
+import { click, open, pick, signedIn } from './testing.tsx'
 
 const DESCRIBE = 'POST /api/album/descriptions'
-const picture = (name: string) => new File([drawRipples(1)], name)
+const picture = (name: string) => new File([drawPicture(1)], name)
 
 type Service = Awaited<ReturnType<typeof signedIn>>
 
@@ -24,7 +25,7 @@ async function askToDescribeTwo() {
 }
 
 test('a batch whose answer was lost is stored once, and refused files are never sent', async () => {
-  const { store, faults, writesTo } = await signedIn()
+  const { store, faults, keysSentTo } = await signedIn()
   store.albumImages.clear()
   await open(<AlbumPage />)
   await see('还没有图片')
@@ -37,7 +38,7 @@ test('a batch whose answer was lost is stored once, and refused files are never 
     await pick(files)
     await acknowledge(reason)
   }
-  expect(writesTo('/album/upload')).toEqual([])
+  expect(keysSentTo('/album/upload')).toEqual([])
 
   faults.add('POST /api/album/upload', { kind: 'reply-lost' })
   await pick([picture('门店.PNG'), picture('车间.png')])
@@ -102,7 +103,7 @@ test('descriptions whose answer was lost are followed after a reload, and paid o
   service.pass(60_000)
   await see('图片描述已完成 · 2/2 张')
   await see('产品图 3：浅色背景')
-  expect([paidRequests(service).length, service.writesTo('/descriptions').length]).toEqual([1, 1])
+  expect([paidRequests(service).length, service.keysSentTo('/descriptions').length]).toEqual([1, 1])
   expect(sessionStorage.getItem(`vyr-album-description:v1:${DEMO_IDS.user}`)).toBeNull()
 })
 

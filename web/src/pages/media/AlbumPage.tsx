@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { useSearchParams } from 'react-router'
-import { formatBytes } from '../../domain/format-bytes.ts'
+import { formatBytes } from '../../domain/text/format-bytes.ts'
 import { Button } from '../../ui/controls/Button.tsx'
 import { FilePicker } from '../../ui/files/FilePicker.tsx'
 import { useSessionIdentity } from '../../ui/hooks/session-identity.ts'

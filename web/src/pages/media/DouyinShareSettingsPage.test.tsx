@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
+import { see } from '../../features/testing/page-steps.tsx'
 import { DouyinShareSettingsPage } from './DouyinShareSettingsPage.tsx'
-import { click, open, see, signedIn } from './testing.tsx'
+import { click, open, signedIn } from './testing.tsx'
 
 test('only stored credentials are tested, and a stored secret stays until it is cleared', async () => {
   const { store } = await signedIn('platform')

@@ -1,6 +1,6 @@
 import { Navigate } from 'react-router'
 import type { DouyinShareSettings } from '../../contracts/media/douyin-share.ts'
-import { localTime } from '../../domain/local-time.ts'
+import { localTime } from '../../domain/time/local-time.ts'
 import { getSessionUser } from '../../session/session-store.ts'
 import { Button } from '../../ui/controls/Button.tsx'
 import { useSessionIdentity } from '../../ui/hooks/session-identity.ts'
@@ -43,8 +43,8 @@ function ShareSettingsView() {
           </Button>
         }
       />
-      <StatusFigures record={record} />
       {!record && <InlineMessage {...action.message} />}
+      <StatusFigures record={record} />
       <div className="vyr-cols">
         <Card padded className="wide:col-span-8">
           <DouyinShareSettingsForm settings={settings} />
@@ -67,15 +67,23 @@ function ShareSettingsView() {
 
 function StatusFigures({ record }: { record: DouyinShareSettings | undefined }) {
   const credentials = record?.configured ? (
-    <span className="text-(--success)">已配置 Client Key / Secret</span>
+    <span className="text-success">已配置 Client Key / Secret</span>
   ) : (
-    <span className="text-(--warning)">尚未完整配置</span>
+    <span className="text-warning">尚未完整配置</span>
   )
   return (
-    <Card className="vyr-figures [&_b]:text-base">
-      <Stat label="功能开关" value={record && (record.enabled ? '已开启扫码发布' : '未启用')} />
-      <Stat label="应用凭据" value={record && credentials} />
-      <Stat label="最近更新时间" value={record && (localTime(record.updatedAt) || '未保存')} />
+    <Card className="vyr-figures">
+      <Stat
+        words
+        label="功能开关"
+        value={record && (record.enabled ? '已开启扫码发布' : '未启用')}
+      />
+      <Stat words label="应用凭据" value={record && credentials} />
+      <Stat
+        words
+        label="最近更新时间"
+        value={record && (localTime(record.updatedAt) || '未保存')}
+      />
     </Card>
   )
 }

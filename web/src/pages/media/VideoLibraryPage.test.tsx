@@ -2,7 +2,8 @@ import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { DEMO_CLIP } from '../../../../service/seed/demo-clip.ts'
 import { fromBase64 } from '../../../../service/support/bytes.ts'
-import { acknowledge, click, open, pick, see, signedIn } from './testing.tsx'
+import { acknowledge, see } from '../../features/testing/page-steps.tsx'
+import { click, open, pick, signedIn } from './testing.tsx'
 import { VideoLibraryPage } from './VideoLibraryPage.tsx'
 
 const clip = (name: string) => new File([fromBase64(DEMO_CLIP.base64)], name)
@@ -61,7 +62,7 @@ test('a file that cannot be decoded is staged with a warning, and an empty one l
 })
 
 test('a video goes to an account once, also when the answer is lost and the form sent again', async () => {
-  const { store, faults, writesTo } = await signedIn()
+  const { store, faults, keysSentTo } = await signedIn()
   await open(<VideoLibraryPage />)
   await click('发布到抖音')
   await see('本次将创建 1 条视频任务')
@@ -77,7 +78,7 @@ test('a video goes to an account once, also when the answer is lost and the form
   await click('立即加入发布队列')
   await acknowledge('已创建 1 条抖音视频发布任务。任务已推送至已关联的 VYR 桌面客户端队列')
 
-  const keys = writesTo('/douyin-videos').map(({ headers }) => headers.get('Idempotency-Key'))
+  const keys = keysSentTo('/douyin-videos')
   expect(keys).toEqual([keys[0], keys[0]])
   expect([...store.taskVideos.values()]).toMatchObject([
     { videoId: 'video-1', posterUrl: '', caption: expect.stringMatching(/。 #产品演示$/u) },

@@ -30,8 +30,14 @@ export function ArticleApiSettingsPage() {
       />
       <div className="vyr-cols">
         <ArticleKeyCard />
-        <Card padded role="complementary" aria-label="文章同步说明" className="wide:col-span-4">
-          <h2 className="mb-3">同步规则说明</h2>
+        <Card
+          padded
+          role="complementary"
+          aria-label="文章同步说明"
+          aria-labelledby={undefined}
+          title="同步规则说明"
+          className="wide:col-span-4"
+        >
           <HintList hints={RULES} />
         </Card>
       </div>

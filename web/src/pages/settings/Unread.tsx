@@ -1,6 +1,6 @@
-import { Ring } from '../../ui/controls/Button.tsx'
 import type { Resource } from '../../ui/hooks/use-resource.ts'
 import { Card } from '../../ui/layout/Card.tsx'
+import { EmptyState } from '../../ui/status/EmptyState.tsx'
 import { LoadFailure } from '../../ui/status/LoadFailure.tsx'
 
 interface UnreadProps {
@@ -13,13 +13,7 @@ interface UnreadProps {
 export function Unread({ resource: { error, reload }, text }: UnreadProps) {
   return (
     <Card>
-      {error ? (
-        <LoadFailure text={error} onRetry={reload} />
-      ) : (
-        <p className="vyr-empty" role="status">
-          <Ring large /> {text}
-        </p>
-      )}
+      {error ? <LoadFailure text={error} onRetry={reload} /> : <EmptyState loading text={text} />}
     </Card>
   )
 }

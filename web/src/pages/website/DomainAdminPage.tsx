@@ -47,7 +47,6 @@ export function DomainAdminPage() {
     (row) => [row.domain, row.username, row.agentName, row.requestNote, row.adminNote],
     filter,
   )
-  const isReading = requests.loading || (requests.locked && !requests.error)
 
   const review = (request: DomainRequest, verdict: Verdict) =>
     action.run(
@@ -74,7 +73,7 @@ export function DomainAdminPage() {
         title="域名申请"
         description="处理用户官网域名和代理商登录域名的绑定、HTTPS 配置进度；平台子域名由系统自动开通，可在此解除"
         actions={
-          <Button icon="refresh-cw" disabled={isReading} onClick={refresh}>
+          <Button icon="refresh-cw" disabled={requests.reading} onClick={refresh}>
             刷新
           </Button>
         }
@@ -92,7 +91,7 @@ export function DomainAdminPage() {
         <div className="vyr-card-head">
           {[...STATUSES, 'all' as const].map((key) => (
             <Filter key={key} pressed={key === filter} onClick={() => setFilter(key)}>
-              {LABELS[key]} <b>{requests.data && having(key).length}</b>
+              {LABELS[key]} {requests.data && having(key).length}
             </Filter>
           ))}
           <SearchBox
@@ -128,7 +127,7 @@ export function DomainAdminPage() {
             />
           ))}
         </ul>
-        <PagerBar label="域名申请分页" unit="条申请" disabled={isReading} {...pager} />
+        <PagerBar label="域名申请分页" unit="条申请" disabled={requests.reading} {...pager} />
       </Card>
       {dialog}
     </div>

@@ -2,7 +2,8 @@ import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
 import { CREDIT_COSTS } from '../../../../service/families/funds/credit-costs.ts'
 import { DEMO_IDS } from '../../../../service/seed/accounts.ts'
-import { agree, press, shows, visit, websiteOwner } from './shell/testing.tsx'
+import { button, see } from '../../features/testing/page-steps.tsx'
+import { agree, brandSignedIn, open, press } from './testing.tsx'
 
 const DESIGN = '/website?tab=design'
 const GENERATE = 'POST /api/website/design/generate'
@@ -11,7 +12,7 @@ const frames = () => Array.from(document.querySelectorAll('iframe'), (frame) => 
 
 /** An owner who has no website yet, and no pictures. */
 async function newOwner() {
-  const service = await websiteOwner()
+  const service = await brandSignedIn()
   service.store.websites.clear()
   service.store.albumImages.clear()
   return service
@@ -19,13 +20,13 @@ async function newOwner() {
 
 async function generateDesign(price = 200) {
   await press(`生成设计草稿（${price} 算力）`)
-  await shows(`成功保存后收取 ${price} 算力`)
+  await see(`成功保存后收取 ${price} 算力`)
   await agree('生成')
 }
 
 test('from nothing to a public site: generate, edit beside the preview, save, publish', async () => {
   const service = await newOwner()
-  await visit(DESIGN)
+  await open(DESIGN)
   await generateDesign()
   await service.finishPaidWork()
   await page.getByText('编辑当前页面 AI 模块文案与配图').click()
@@ -40,37 +41,37 @@ test('from nothing to a public site: generate, edit beside the preview, save, pu
   await expect.element(page.getByRole('button', { name: '发布已预览草稿' })).toBeDisabled()
   await expect.poll(frames).toEqual([expect.stringContaining('<h1>一杯好水</h1>')])
   await press('保存草稿')
-  await shows('草稿已保存，未改变线上官网。')
-  expect(service.website().published).toBeUndefined()
+  await see('草稿已保存，未改变线上官网。')
+  expect(service.website.published).toBeUndefined()
   await press('发布已预览草稿')
   await agree('发布')
-  await shows('官网已发布。')
+  await see('官网已发布。')
   watcher.disconnect()
   expect({ blanks, paid: service.paid() }).toEqual({ blanks: 0, paid: 200 })
 
-  await visit(`/site/${DEMO_IDS.user}`)
+  await open(`/site/${DEMO_IDS.user}`)
   await expect.poll(frames).toEqual([expect.stringContaining('<h1>一杯好水</h1>')])
 })
 
 test('a design is paid once through a lost request, a throttled resend and reloads', async () => {
   const service = await newOwner()
   service.faults.add(GENERATE, { kind: 'request-lost' })
-  await visit(DESIGN)
+  await open(DESIGN)
   await generateDesign()
-  await shows('暂未查到原请求')
+  await see('暂未查到原请求')
   // The service knows nothing of it, so only the tab's storage can bring it back.
-  await visit(DESIGN)
-  await shows('暂未查到原请求')
+  await open(DESIGN)
+  await see('暂未查到原请求')
 
   service.faults.add(GENERATE, { kind: 'refused', status: 429 })
   await press('重试原请求')
   await expect.poll(() => service.keysSentTo('/generate')).toHaveLength(2)
   await press('重试原请求')
   await service.paidWorkStarted()
-  await visit(DESIGN)
-  await shows('正在恢复原生成请求。')
+  await open(DESIGN)
+  await see('正在恢复原生成请求。')
   await service.finishPaidWork()
-  await shows('草稿 v1')
+  await see('草稿 v1')
 
   expect(new Set(service.keysSentTo('/generate')).size).toBe(1)
   expect(service.paid()).toBe(200)
@@ -94,7 +95,7 @@ test.each([
   },
 ])('$tab: a changed price is shown before it is paid', async ({ tab, price, offer, old, yes }) => {
   const service = await newOwner()
-  await visit(`/website?tab=${tab}`)
+  await open(`/website?tab=${tab}`)
   if (tab === 'about') await press('编辑')
   await press(offer(old))
   service.store.creditCosts.set(DEMO_IDS.agent, {
@@ -103,7 +104,7 @@ test.each([
     website_profile: price,
   })
   await agree(yes)
-  await shows('当前单价已变为')
+  await see('当前单价已变为')
   expect(service.paid()).toBe(0)
 
   await press(offer(price))
@@ -120,17 +121,17 @@ test('a profile whose request was lost is asked for again under the same id, als
     await press('AI生成企业简介')
     await agree('确定')
   }
-  await visit('/website?tab=about')
+  await open('/website?tab=about')
   await generate()
-  await shows('未查询到已受理的生成请求')
-  await visit('/website?tab=about')
+  await see('未查询到已受理的生成请求')
+  await open('/website?tab=about')
   await generate()
   await service.paidWorkStarted()
-  await visit('/website?tab=about')
-  await shows('正在恢复原生成请求，请勿重复生成。')
+  await open('/website?tab=about')
+  await see('正在恢复原生成请求，请勿重复生成。')
   await service.finishPaidWork()
-  await shows('企业简介AI生成成功，已加入官网预览，发布后生效')
-  await shows('杭州示例净水科技有限公司')
+  await see('企业简介AI生成成功，已加入官网预览，发布后生效')
+  await see('杭州示例净水科技有限公司')
   expect(new Set(service.keysSentTo('/generate-profile')).size).toBe(1)
   expect(service.paid()).toBe(1)
 })
@@ -142,17 +143,17 @@ test('publishing keeps its id for one preview, and never publishes a preview tha
     await agree('发布')
   }
   service.faults.add('POST /api/website/publish', { kind: 'request-lost' })
-  await visit('/website/preview')
+  await open('/website/preview')
   await publish()
-  await shows('发布结果未确认，可重试原发布')
-  service.website().profile.content = '<p>别处改的</p>'
+  await see('发布结果未确认，可重试原发布')
+  service.website.profile.content = '<p>别处改的</p>'
   await publish()
-  await shows('官网内容已变化')
+  await see('官网内容已变化')
   expect(frames()).toEqual([])
 
   await press('刷新预览')
   await publish()
-  await shows('与线上内容一致')
+  await see('与线上内容一致')
   const [first, second, third] = service.keysSentTo('/publish')
   expect([second === first, third === first]).toEqual([true, false])
 })
@@ -166,7 +167,7 @@ test('a preview has no permission, and no link that leaves its page', async () =
     { kind: 'garbled', text: JSON.stringify({ html }) },
     Infinity,
   )
-  await visit('/website/preview')
+  await open('/website/preview')
   await expect.poll(() => document.querySelector('iframe[style*="z-index: 1"]')).not.toBeNull()
   expect(document.querySelector('iframe')?.getAttribute('sandbox')).toBe('')
   expect(frames()[0]?.match(/href="[^"]*"/gu)).toEqual(['href="about:srcdoc#contact"'])
@@ -174,8 +175,8 @@ test('a preview has no permission, and no link that leaves its page', async () =
 })
 
 test('a list outlasts a failed save and a reply without a list', async () => {
-  const service = await websiteOwner()
-  await visit('/website?tab=links')
+  const service = await brandSignedIn()
+  await open('/website?tab=links')
   await press('删除链接 1')
   service.faults.add('PUT /api/website/links', { kind: 'refused', status: 503 })
   await press('保存配置')
@@ -184,51 +185,59 @@ test('a list outlasts a failed save and a reply without a list', async () => {
   await press('保存配置')
   await agree('知道了')
   await press('保存配置')
-  await shows('已保存')
+  await see('已保存')
   await expect
-    .poll(() => service.website().links.map(({ id }) => id))
+    .poll(() => service.website.links.map(({ id }) => id))
     .toEqual([2, 3, 4, 5, 6].map((number) => `link-${number}`))
 })
 
+test("a proxy's page is not read as an empty list, which a save would make true", async () => {
+  const service = await brandSignedIn()
+  service.faults.add('GET /api/website/links', { kind: 'garbled' }, Infinity)
+  await open('/website?tab=links')
+  await see('网络连接失败')
+  await expect.element(button('保存配置')).toBeDisabled()
+})
+
 test('a typed banner address drops its album image; a dropped category drops its photos', async () => {
-  const service = await websiteOwner()
-  await visit('/website?tab=banners')
+  const service = await brandSignedIn()
+  await open('/website?tab=banners')
   await page.getByLabelText('图片 URL 1').fill('/typed.png')
   await press('右移 Banner 1')
   await press('保存Banner配置')
   await agree('知道了')
-  expect(service.website().banners[1]).toMatchObject({
+  expect(service.website.banners[1]).toMatchObject({
     id: 'banner-1',
     url: '/typed.png',
     imageId: '',
   })
 
-  await visit('/website?tab=gallery')
+  await open('/website?tab=gallery')
   await press('全选分类')
   await press('取消全选分类')
   await press('保存配置')
   await agree('知道了')
-  expect(service.website().gallery).toEqual({ categories: [], imageIds: [] })
+  expect(service.website.gallery).toEqual({ categories: [], imageIds: [] })
 })
 
 test('a draft outlasts a lost save and a price change, and never overwrites a newer one', async () => {
-  const service = await websiteOwner()
+  const service = await brandSignedIn()
   service.store.albumImages.clear()
   const title = page.getByLabelText('标题', { exact: true }).first()
-  await visit(DESIGN)
+  await open(DESIGN)
   await press('定位编辑')
   await expect.element(page.getByRole('button', { name: '知识已更新' })).toHaveFocus()
   await title.fill('一杯好水')
   service.faults.add('PUT /api/website/design/draft', { kind: 'request-lost' })
   await press('保存草稿')
-  await shows('操作未确认，输入已保留')
+  await see('操作未确认，输入已保留')
 
   // Another window saves, and the price that is read again comes with that window's version.
-  service.website().version += 1
+  service.website.version += 1
   service.store.creditCosts.set(DEMO_IDS.agent, { ...CREDIT_COSTS, website_design: 260 })
   await press('展开重新生成')
   await generateDesign()
-  await shows('生成设计草稿（260 算力）')
+  await see('生成设计草稿（260 算力）')
   service.faults.add('PUT /api/website/design/draft', { kind: 'silent' })
   await press('保存草稿')
   // What was typed now would be gone when the saved draft is read back.
@@ -245,30 +254,30 @@ test('the studio publishes only what its preview showed', async () => {
     await press('发布已预览草稿')
     await agree('发布')
   }
-  await visit(DESIGN)
+  await open(DESIGN)
   await generateDesign()
   await service.finishPaidWork()
   await expect.poll(frames).toHaveLength(1)
-  service.website().profile.content = '<p>别处改的</p>'
+  service.website.profile.content = '<p>别处改的</p>'
   await publish()
-  await shows('官网内容已变化')
-  expect(service.website().published).toBeUndefined()
+  await see('官网内容已变化')
+  expect(service.website.published).toBeUndefined()
   await publish()
-  await shows('官网已发布。')
+  await see('官网已发布。')
 })
 
 test('stored HTML is text in the editor, and without scripts in the public frame', async () => {
-  const service = await websiteOwner()
+  const service = await brandSignedIn()
   const code = `top.document.title='taken'`
   const html = `<p>正文</p><img src="x:" onerror="${code}"><script>${code}</script>`
-  service.website().profile.content = html
-  await visit('/website?tab=about')
+  service.website.profile.content = html
+  await open('/website?tab=about')
   const editor = page.getByLabelText('企业简介内容')
   await expect.element(editor).toHaveTextContent('正文')
   expect(editor.element().querySelector('script, [onerror]')).toBeNull()
 
   service.faults.add('GET /site/:userId', { kind: 'garbled', text: html }, Infinity)
-  await visit(`/site/${DEMO_IDS.user}`)
+  await open(`/site/${DEMO_IDS.user}`)
   await expect.poll(frames).toEqual([expect.stringContaining('<p>正文</p>')])
   expect(document.querySelector('iframe')?.getAttribute('sandbox')).toBe('allow-popups allow-forms')
   expect(document.title).not.toBe('taken')

@@ -8,7 +8,7 @@ import { sessionSignal, stepsUntil, type Step } from '../../session/session-scop
  */
 export type Action = (step: Step, signal: AbortSignal) => Promise<string | void>
 
-const NO_MESSAGE = { text: '', ok: true }
+export const NO_MESSAGE = { text: '', ok: true }
 
 /** Runs actions one at a time: a second click in the same moment does nothing. */
 export function useAction() {

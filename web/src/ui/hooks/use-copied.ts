@@ -21,5 +21,5 @@ export function useCopied(shownMs: number, failureMs?: number) {
     setCopied(undefined)
     void copyText(text).then((ok) => setCopied({ text, ok }))
   }
-  return { copied, copy }
+  return { copied, copy, dismiss: () => setCopied(undefined) }
 }

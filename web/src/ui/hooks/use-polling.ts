@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent } from 'react'
-import { withDeadline } from '../../domain/deadline.ts'
+import { withDeadline } from '../../domain/time/deadline.ts'
 import { stepsUntil, type Step } from '../../session/session-scope.ts'
 import { useSessionSignal } from './session-identity.ts'
 

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useEffectEvent, useState } from 'react'
 import { errorMessage } from '../../api/replies.ts'
-import { withDeadline } from '../../domain/deadline.ts'
+import { withDeadline } from '../../domain/time/deadline.ts'
 import { stepsUntil } from '../../session/session-scope.ts'
 import { useSessionSignal } from './session-identity.ts'
 import { LOOK_LIMIT_MS, usePolling, type Rhythm } from './use-polling.ts'
@@ -12,6 +12,8 @@ export interface Resource<T> {
   error: string
   /** Nothing can be shown yet, and a read is under way. */
   loading: boolean
+  /** A read is under way, the first or one after `reload`. A poll is none. */
+  reading: boolean
   /** From `reload` until a read succeeds, `data` may be out of date: offer no action on it. */
   locked: boolean
   /** Reads again, after a write or a failure. Replies to earlier reads are dropped. */
@@ -55,12 +57,12 @@ export function useResource<T>(
 ): Resource<T> {
   const session = useSessionSignal()
   const [stored, store] = useState<Reading<T>>({ ...UNREAD, key, session, enabled, turn: 0 })
-  let reading = stored
+  let current = stored
   if (stored.key !== key || stored.session !== session || stored.enabled !== enabled) {
-    reading = { ...UNREAD, key, session, enabled, turn: stored.turn + 1 }
-    store(reading)
+    current = { ...UNREAD, key, session, enabled, turn: stored.turn + 1 }
+    store(current)
   }
-  const { turn, pending, outdated, data, error } = reading
+  const { turn, pending, outdated, data, error } = current
 
   const settle = (outcome: Partial<Reading<T>>) =>
     store((last) => (last.turn === turn ? { ...last, ...outcome } : last))
@@ -109,6 +111,7 @@ export function useResource<T>(
     data,
     error,
     loading: enabled && pending && data === undefined,
+    reading: enabled && pending,
     locked: outdated && data !== undefined,
     reload,
     replace,

@@ -13,13 +13,13 @@ export interface PageWindow {
   to: number
 }
 
-export interface PageSlice<Row> extends PageWindow {
+interface PageSlice<Row> extends PageWindow {
   items: Row[]
   total: number
   pageSize: number
 }
 
-export function normalizePageSize(
+function normalizePageSize(
   size: number,
   options: readonly number[] = PAGE_SIZE_OPTIONS,
   fallback = DEFAULT_PAGE_SIZE,
@@ -41,11 +41,7 @@ export function pageWindow(page: number, total: number, pageSize: number): PageW
   }
 }
 
-export function slicePage<Row>(
-  rows: readonly Row[],
-  page: number,
-  pageSize: number,
-): PageSlice<Row> {
+function slicePage<Row>(rows: readonly Row[], page: number, pageSize: number): PageSlice<Row> {
   const shown = pageWindow(page, rows.length, pageSize)
   const items = shown.to === 0 ? [] : rows.slice(shown.from - 1, shown.to)
   return { items, total: rows.length, pageSize, ...shown }
@@ -75,7 +71,13 @@ function clamp(page: number, totalPages: number): number {
 export interface LocalPage<Row> extends PageSlice<Row> {
   setPage: (page: number) => void
   setPageSize: (size: number) => void
-  sizeOptions: readonly number[]
+  /** For `PagerBar`. */
+  pager: Required<
+    Pick<
+      PagerBarProps,
+      'total' | 'page' | 'pageSize' | 'pageSizeOptions' | 'onPageChange' | 'onPageSizeChange'
+    >
+  >
 }
 
 /**
@@ -108,7 +110,15 @@ export function useLocalPaging<Row>(
     },
     [sizeOptions, defaultPageSize],
   )
-  return { ...slice, setPage, setPageSize, sizeOptions }
+  const pager = {
+    total: slice.total,
+    page: slice.page,
+    pageSize,
+    pageSizeOptions: sizeOptions,
+    onPageChange: setPage,
+    onPageSizeChange: setPageSize,
+  }
+  return { ...slice, setPage, setPageSize, pager }
 }
 
 export interface PagerBarProps {

@@ -17,7 +17,7 @@ export function useFilteredPaging<Row>(
   const matching = rows.filter((row) =>
     textsOf(row).some((text = '') => text.toLocaleLowerCase().includes(wanted)),
   )
-  const { items, total, page, pageSize, setPage, setPageSize } = useLocalPaging(
+  const { items, pager } = useLocalPaging(
     matching,
     JSON.stringify([wanted, filters]),
     DEFAULT_PAGE_SIZE,
@@ -32,13 +32,6 @@ export function useFilteredPaging<Row>(
     /** For `SearchBox`. */
     search: { value: search, onChange: setSearch },
     /** For `PagerBar`. */
-    pager: {
-      total,
-      page,
-      pageSize,
-      pageSizeOptions,
-      onPageChange: setPage,
-      onPageSizeChange: setPageSize,
-    },
+    pager,
   }
 }

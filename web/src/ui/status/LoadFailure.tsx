@@ -1,5 +1,5 @@
 import { Button } from '../controls/Button.tsx'
-import { Icon } from '../Icon.tsx'
+import { EmptyState } from './EmptyState.tsx'
 
 interface LoadFailureProps {
   text: string
@@ -10,14 +10,10 @@ interface LoadFailureProps {
 /** Stands in place of a list that couldn't be loaded. */
 export function LoadFailure({ text, onRetry, retryLabel = '重新加载' }: LoadFailureProps) {
   return (
-    <div className="vyr-empty is-failure">
-      <span className="vyr-ripple">
-        <Icon name="circle-x" size={24} />
-      </span>
-      <b role="alert">{text}</b>
+    <EmptyState failed text={<span role="alert">{text}</span>}>
       <Button icon="refresh-cw" onClick={onRetry}>
         {retryLabel}
       </Button>
-    </div>
+    </EmptyState>
   )
 }

@@ -1,4 +1,4 @@
-import { formatBeijingTime, formatRecentBeijingTime } from '../../domain/beijing-time.ts'
+import { formatBeijingTime, formatRecentBeijingTime } from '../../domain/time/beijing-time.ts'
 
 /** A time in Beijing as lists show it, "今天 09:12", with the full time as its tooltip. */
 export function Time({ value }: { value: string | null | undefined }) {

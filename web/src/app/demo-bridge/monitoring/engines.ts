@@ -1,9 +1,9 @@
 import { isEngineKey } from '#bridge/monitor-selection.ts'
 import type { EngineLoginSnapshot } from '#bridge/monitor-snapshots.ts'
 import { ENGINE_KEYS, type EngineKey } from '#bridge/platforms.ts'
+import { HOUR_MS } from '../../../domain/time/durations.ts'
 import type { Answers, DemoRequest } from '../channel.ts'
 
-const HOUR_MS = 60 * 60 * 1000
 const MESSAGES = { missing: '需要登录', waiting: '请在登录窗口完成登录', ready: '登录可用' }
 
 /** The logins of the five AI engines. Monitoring and training share them. */

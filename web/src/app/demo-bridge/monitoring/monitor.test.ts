@@ -1,12 +1,12 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { useStandIn } from '../../../api/testing/stand-in.ts'
+import { startStandIn } from '../../../api/testing/stand-in.ts'
 import { callFacet } from '../../../session/bridge.ts'
 import { createDemoBridge } from '../demo-bridge.ts'
 
 afterEach(() => vi.unstubAllGlobals())
 
 test("the demo's answers reach the service, also when the first return fails", async () => {
-  const { faults, store, signIn } = useStandIn()
+  const { faults, store, signIn } = startStandIn()
   const bridge = createDemoBridge()
   vi.stubGlobal('vyrDesktop', bridge)
   await signIn('client')

@@ -26,7 +26,7 @@ export function AccountSection({
   return (
     <section className="grid gap-2">
       <div className="flex flex-wrap items-baseline justify-between gap-x-3">
-        <h3 className="font-semibold">选择抖音创作者账号</h3>
+        <h3>选择抖音创作者账号</h3>
         <span className="cap soft" aria-live="polite">
           {promiseOf(form)}
         </span>
@@ -43,7 +43,7 @@ export function AccountSection({
           )}
         </Note>
       )}
-      <div className="grid divide-y divide-(--line) rounded-lg border border-(--line) empty:hidden">
+      <div className="grid divide-y divide-line rounded-lg border border-line empty:hidden">
         {accounts.map((account) => (
           <CheckBox
             key={account.id}

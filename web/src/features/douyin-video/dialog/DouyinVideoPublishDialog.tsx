@@ -85,7 +85,7 @@ function PublishingChoices({ form: { values, change, startsAssistant } }: { form
     onChange: () => change({ mode }),
   })
   return (
-    <div className="grid gap-2 border-t border-(--line) pt-3">
+    <div className="grid gap-2 border-t border-line pt-3">
       <div className="flex flex-wrap items-center gap-x-4" role="radiogroup" aria-label="发布时间">
         <span className="dense soft">发布时间：</span>
         <Radio {...choice('queue')}>

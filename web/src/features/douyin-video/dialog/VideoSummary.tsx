@@ -1,10 +1,11 @@
 import type { EnterpriseVideo } from '../../../contracts/media/video.ts'
-import { cutText } from '../../../domain/cut-text.ts'
+import { DOUYIN_TITLE_MAX } from '../../../domain/publishing-options.ts'
+import { cutText } from '../../../domain/text/cut-text.ts'
 import { fileFacts } from '../../../domain/videos.ts'
 import { safeHref } from '../../../domain/web-address.ts'
 import { Note } from '../../../ui/status/Note.tsx'
 import { Poster } from '../../videos/Poster.tsx'
-import { DOUYIN_TITLE_MAX, isDouyinTitle } from '../video-tasks.ts'
+import { isDouyinTitle } from '../video-tasks.ts'
 
 /** What is about to be published. */
 export function VideoSummary({ videos }: { videos: readonly EnterpriseVideo[] }) {

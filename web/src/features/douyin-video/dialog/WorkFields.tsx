@@ -1,13 +1,14 @@
 import { useState } from 'react'
 import type { EnterpriseVideo } from '../../../contracts/media/video.ts'
-import { cutText } from '../../../domain/cut-text.ts'
+import { DOUYIN_DESCRIPTION_MAX, DOUYIN_TITLE_MAX } from '../../../domain/publishing-options.ts'
+import { cutText } from '../../../domain/text/cut-text.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { Field, Input, TextArea } from '../../../ui/controls/Field.tsx'
 import type { AlbumView } from '../../album/album-view.ts'
 import { AlbumPicker } from '../../album/AlbumPicker.tsx'
 import { coverAddress } from '../../videos/cover-address.ts'
 import { Poster } from '../../videos/Poster.tsx'
-import { DOUYIN_DESCRIPTION_MAX, DOUYIN_TITLE_MAX, isDouyinTitle } from '../video-tasks.ts'
+import { isDouyinTitle } from '../video-tasks.ts'
 import type { PublishForm } from './use-publish-form.ts'
 
 const TOPICS = ['#企业宣传', '#产品演示', '#行业干货']
@@ -40,10 +41,10 @@ export function WorkFields({ form, video, album }: WorkFieldsProps) {
           id="douyin-video-title"
           label={
             <>
-              作品标题 <span className="text-(--danger)">*</span>
+              作品标题 <span className="text-danger">*</span>
             </>
           }
-          hint={isCut && <span className="text-(--warning)">{cutNote}</span>}
+          hint={isCut && <span className="text-warning">{cutNote}</span>}
         >
           <Input
             required
@@ -87,7 +88,7 @@ export function WorkFields({ form, video, album }: WorkFieldsProps) {
 
 function Counter({ text, max, isValid }: { text: string; max: number; isValid: boolean }) {
   const { length } = text.trim()
-  const tone = isValid && length <= max ? 'muted' : 'text-(--warning)'
+  const tone = isValid && length <= max ? 'muted' : 'text-warning'
   return <span className={`cap num absolute top-0 right-0 ${tone}`}>{`${length} / ${max}`}</span>
 }
 

@@ -4,22 +4,17 @@ import { blockedQualificationWarnings } from '../../../contracts/media/platform-
 import type { EnterpriseVideo } from '../../../contracts/media/video.ts'
 import { parsePublishTasks } from '../../../contracts/publishing/publishing-task.ts'
 import { asObject, numberOr } from '../../../contracts/readers.ts'
-import { cutText } from '../../../domain/cut-text.ts'
+import { DOUYIN_DESCRIPTION_MAX, DOUYIN_TITLE_MAX } from '../../../domain/publishing-options.ts'
+import { cutText } from '../../../domain/text/cut-text.ts'
 import { newRequestId } from '../../../domain/request-id.ts'
+import { HOUR_MS } from '../../../domain/time/durations.ts'
 import { taskQualificationSummary } from '../../platform-accounts/qualification.ts'
 import { isDesktopMode } from '../../../session/runtime-mode.ts'
 import { useAction } from '../../../ui/hooks/use-action.ts'
 import { momentOf } from '../../publishing-queue/MomentFields.tsx'
 import type { VideoPublishContext } from '../publish-context.ts'
 import { useAssistantStart } from '../use-assistant-start.ts'
-import {
-  countTargets,
-  DOUYIN_DESCRIPTION_MAX,
-  DOUYIN_TITLE_MAX,
-  isDouyinTitle,
-} from '../video-tasks.ts'
-
-const HOUR_MS = 60 * 60 * 1000
+import { countTargets, isDouyinTitle } from '../video-tasks.ts'
 
 interface PublishValues {
   /** In the order in which they were ticked. Missing until the accounts are known. */

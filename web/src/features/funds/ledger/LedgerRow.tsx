@@ -1,5 +1,5 @@
 import type { LedgerEntry } from '../../../contracts/funds/ledger.ts'
-import { localTime } from '../../../domain/local-time.ts'
+import { localTime } from '../../../domain/time/local-time.ts'
 import type { IconName } from '../../../ui/Icon.tsx'
 import { TopicMark } from '../../../ui/layout/IdentityMark.tsx'
 import type { LedgerTexts } from './ledger-texts.ts'

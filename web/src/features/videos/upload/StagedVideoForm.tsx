@@ -1,5 +1,5 @@
 import type { ComponentProps } from 'react'
-import { formatBytes } from '../../../domain/format-bytes.ts'
+import { formatBytes } from '../../../domain/text/format-bytes.ts'
 import { fileFacts } from '../../../domain/videos.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { Field, Input, TextArea } from '../../../ui/controls/Field.tsx'

@@ -1,4 +1,5 @@
 import { useRef, useState } from 'react'
+import type { UploadProgress } from '#bridge/video-upload-channel.ts'
 import { ConsoleApi } from '../../../api/index.ts'
 import { uploadVideoFile } from '../../../api/video-upload.ts'
 import { readVideo } from '../../../contracts/media/video.ts'
@@ -15,11 +16,6 @@ export interface StagedVideo {
   probe: VideoProbeResult
   title: string
   description: string
-}
-
-export interface UploadProgress {
-  loaded: number
-  total: number
 }
 
 /** An image that is in the album already, or one that the service is to store. */

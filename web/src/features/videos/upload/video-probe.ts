@@ -1,6 +1,6 @@
 import { CONTROL_OR_DELETE } from '../../../contracts/text-rules.ts'
-import { cutText } from '../../../domain/cut-text.ts'
-import { withDeadline } from '../../../domain/deadline.ts'
+import { cutText } from '../../../domain/text/cut-text.ts'
+import { withDeadline } from '../../../domain/time/deadline.ts'
 import { VIDEO_LARGE_BYTES, VIDEO_MAX_BYTES, withoutExtension } from '../../../domain/videos.ts'
 
 const METADATA_LIMIT_MS = 8000

@@ -117,7 +117,7 @@ function AccountConsole({ actor }: { actor: UserRecord }) {
       <DirectoryCard
         {...filter}
         actor={actor}
-        reading={source.loading || (source.locked && !source.error)}
+        reading={source.reading}
         locked={locked}
         tools={
           <ModelMarkTools

@@ -110,7 +110,11 @@ export function DirectoryCard(props: DirectoryCardProps) {
       {items.length > 0 ? (
         <DirectoryTable accounts={items} names={names} {...row} />
       ) : (
-        <EmptyState icon="users" text={reading ? '正在加载账号…' : '没有符合条件的账号'}>
+        <EmptyState
+          icon="users"
+          loading={reading}
+          text={reading ? '正在加载账号…' : '没有符合条件的账号'}
+        >
           <p>可调整筛选条件{creatableRoles.length > 0 ? '，或创建一个新账号。' : '。'}</p>
         </EmptyState>
       )}

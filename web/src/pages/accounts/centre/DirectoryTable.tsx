@@ -1,6 +1,7 @@
 import { ROLE_LABELS } from '../../../contracts/accounts/roles.ts'
 import { userDisplayName, type UserRecord } from '../../../contracts/accounts/user-record.ts'
 import { formatAmount } from '../../../contracts/funds/money.ts'
+import { dotted } from '../../../domain/text/phrases.ts'
 import { allowedFundsActions } from '../../../features/funds/funds-attempt.ts'
 import { canViewLedgerOf } from '../../../features/funds/ledger/ledger-access.ts'
 import { DataTable, type Column } from '../../../ui/lists/DataTable.tsx'
@@ -93,13 +94,12 @@ export function DirectoryTable({ accounts, names, ...row }: DirectoryTableProps)
 
 function describeAccount(account: UserRecord, actor: UserRecord): string {
   const { id, role, phone, independentModel, platformAccountLimit = 1 } = account
-  const facts = [
+  return dotted(
     phone || '未填写电话',
     role === 'client' ? `每平台 ${platformAccountLimit} 个账号` : id === actor.id && '当前账号',
     independentModel && role === 'user' && '独立模型 API',
     independentModel && role === 'partner' && '独立模型',
-  ]
-  return facts.filter(Boolean).join(' · ')
+  )
 }
 
 function RowButtons({

@@ -1,5 +1,4 @@
 import type { ReactNode } from 'react'
-import { requireAnswer } from '../../../api/replies.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { ModalDialog } from '../../../ui/dialogs/ModalDialog.tsx'
 import { useAction } from '../../../ui/hooks/use-action.ts'
@@ -28,7 +27,7 @@ interface AccountDialogProps<Reply> {
 export function AccountDialog<Reply>(props: AccountDialogProps<Reply>) {
   const { title, width, send, failure, button, onClose, onDone, children } = props
   const { run, busy, message } = useAction()
-  const submit = () => run(failure, async (step) => onDone(requireAnswer(await step(send))))
+  const submit = () => run(failure, async (step) => onDone(await step(send)))
 
   return (
     <ModalDialog

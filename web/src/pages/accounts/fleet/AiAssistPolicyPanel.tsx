@@ -1,11 +1,12 @@
+import type { AiAssistPolicy } from '../../../api/calls/settings.ts'
 import { ConsoleApi } from '../../../api/index.ts'
-import { requireAnswer } from '../../../api/replies.ts'
 import {
   readAiAssistStatus,
   type AiAssistBreaker,
 } from '../../../contracts/accounts/ai-assist-status.ts'
 import { engineLabel, MONITOR_ENGINES } from '../../../domain/monitor-engines.ts'
 import { platformDisplayName } from '../../../domain/platform-catalogue.ts'
+import { dotted } from '../../../domain/text/phrases.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { useAction } from '../../../ui/hooks/use-action.ts'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
@@ -13,9 +14,7 @@ import { toggleGroupSelection } from '../../../ui/lists/group-selection.ts'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
 import { RowButton } from '../shared/RowButton.tsx'
 import { Fold } from './Fold.tsx'
-import { dotted } from './phrases.ts'
 
-type AiAssistPolicy = Parameters<typeof ConsoleApi.saveAiAssistPolicy>[0]
 type Target = AiAssistBreaker['targets'][number]
 
 /** The circuit breaker for the model's help to desktops. It holds for the whole service. */
@@ -37,7 +36,7 @@ export function AiAssistPolicyPanel() {
         ...change,
       }
       const reply = await step(() => ConsoleApi.saveAiAssistPolicy(policy))
-      replace(readAiAssistStatus(requireAnswer(reply)))
+      replace(readAiAssistStatus(reply))
     })
 
   const state = (breaker: AiAssistBreaker) => (breaker.enabled ? '已开启' : '已熔断')

@@ -4,7 +4,7 @@ import {
   readClientMonitoring,
   type ClientMonitoringReply,
 } from '../../../contracts/accounts/client-monitoring.ts'
-import { withDeadline } from '../../../domain/deadline.ts'
+import { withDeadline } from '../../../domain/time/deadline.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
 import { Card } from '../../../ui/layout/Card.tsx'
@@ -25,7 +25,7 @@ export function ClientMonitoringPanel({ webUserId }: { webUserId: string }) {
     data: reply,
     error,
     loading,
-    locked,
+    reading,
     reload,
   } = useResource(
     `fleet of ${webUserId}`,
@@ -35,7 +35,6 @@ export function ClientMonitoringPanel({ webUserId }: { webUserId: string }) {
       ).then(readClientMonitoring),
     { failure: '监控状态获取失败', poll: { everyMs: READ_EVERY_MS, visibleOnly: true } },
   )
-  const reading = loading || (locked && !error)
   const commands = useDeviceCommands(webUserId, reload)
 
   // Asking again doesn't make the old reply true: a failure stands until a read has succeeded.

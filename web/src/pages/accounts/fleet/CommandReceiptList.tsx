@@ -1,4 +1,6 @@
 import type { DeviceCommand } from '../../../contracts/accounts/client-monitoring.ts'
+import { labelOf } from '../../../domain/text/labels.ts'
+import { dotted } from '../../../domain/text/phrases.ts'
 import { SearchBox } from '../../../ui/controls/SearchBox.tsx'
 import { PagerBar } from '../../../ui/lists/ListPagination.tsx'
 import { useFilteredPaging } from '../../../ui/lists/use-filtered-paging.ts'
@@ -8,7 +10,7 @@ import {
   OPERATION_STATUS_LABELS,
 } from './command-texts.ts'
 import { Fold } from './Fold.tsx'
-import { addressText, dotted, labelOf, timeText } from './phrases.ts'
+import { addressText, timeText } from './phrases.ts'
 
 export function CommandReceiptList({ commands }: { commands: readonly DeviceCommand[] }) {
   const { items, search, pager } = useFilteredPaging(

@@ -2,16 +2,10 @@ import type {
   DeviceRuntime,
   MonitoredDevice,
 } from '../../../contracts/accounts/client-monitoring.ts'
+import { labelOf, type Labels } from '../../../domain/text/labels.ts'
+import { dotted, joined } from '../../../domain/text/phrases.ts'
 import { Fold } from './Fold.tsx'
-import {
-  addressText,
-  dotted,
-  joined,
-  labelOf,
-  shortHash,
-  timeText,
-  type Labels,
-} from './phrases.ts'
+import { addressText, shortHash, timeText } from './phrases.ts'
 
 type RequestInfo = NonNullable<MonitoredDevice['requestInfo']>
 type Link = NonNullable<NonNullable<DeviceRuntime['connection']>['control']>

@@ -2,11 +2,13 @@ import type {
   ClientMonitoringReply,
   MonitoredDevice,
 } from '../../../contracts/accounts/client-monitoring.ts'
+import { labelOf, type Labels } from '../../../domain/text/labels.ts'
+import { dotted } from '../../../domain/text/phrases.ts'
 import { Chip } from '../../../ui/status/Chip.tsx'
 import { CommandReceiptList } from './CommandReceiptList.tsx'
 import { ConnectionDiagnostics } from './ConnectionDiagnostics.tsx'
 import { DeviceControls } from './DeviceControls.tsx'
-import { addressText, dotted, labelOf, timeText, type Labels } from './phrases.ts'
+import { addressText, timeText } from './phrases.ts'
 import { RuntimeReport } from './RuntimeReport.tsx'
 import type { DeviceCommands } from './use-device-commands.ts'
 

@@ -3,6 +3,8 @@ import type {
   MonitoredDevice,
 } from '../../../contracts/accounts/client-monitoring.ts'
 import { platformDisplayName } from '../../../domain/platform-catalogue.ts'
+import { labelOf, type Labels } from '../../../domain/text/labels.ts'
+import { dotted, joined } from '../../../domain/text/phrases.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { Select } from '../../../ui/controls/Field.tsx'
 import {
@@ -11,7 +13,6 @@ import {
   type DeviceCommandKind,
 } from './command-texts.ts'
 import { Fold } from './Fold.tsx'
-import { dotted, joined, labelOf, type Labels } from './phrases.ts'
 import type { DeviceCommands } from './use-device-commands.ts'
 
 type RecheckTask = ClientMonitoringReply['recheckTasks'][number]

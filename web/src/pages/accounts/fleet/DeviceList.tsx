@@ -1,15 +1,16 @@
 import { useState, type ComponentProps } from 'react'
 import type { MonitoredDevice } from '../../../contracts/accounts/client-monitoring.ts'
+import { labelOf } from '../../../domain/text/labels.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { Select } from '../../../ui/controls/Field.tsx'
+import { Options } from '../../../ui/controls/Options.tsx'
 import { SearchBox } from '../../../ui/controls/SearchBox.tsx'
 import { PagerBar } from '../../../ui/lists/ListPagination.tsx'
 import { useFilteredPaging } from '../../../ui/lists/use-filtered-paging.ts'
 import { EmptyState } from '../../../ui/status/EmptyState.tsx'
 import { DEVICE_PRESENCE_LABELS, DeviceCard } from './DeviceCard.tsx'
-import { labelOf } from './phrases.ts'
 
-const PRESENCE_FILTERS = Object.entries({ ...DEVICE_PRESENCE_LABELS, unknown: '状态未知' })
+const PRESENCE_FILTERS = { ...DEVICE_PRESENCE_LABELS, unknown: '状态未知' }
 
 export function DeviceList(card: Omit<ComponentProps<typeof DeviceCard>, 'device'>) {
   const { devices } = card.reply
@@ -36,11 +37,7 @@ export function DeviceList(card: Omit<ComponentProps<typeof DeviceCard>, 'device
           onChange={(event) => setState(event.target.value)}
         >
           <option value="">全部状态</option>
-          {PRESENCE_FILTERS.map(([value, label]) => (
-            <option key={value} value={value}>
-              {label}
-            </option>
-          ))}
+          <Options of={PRESENCE_FILTERS} />
         </Select>
         {(search.value || state) && (
           <Button kind="quiet" onClick={clearFilters}>

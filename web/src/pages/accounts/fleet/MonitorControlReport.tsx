@@ -1,8 +1,10 @@
 import type { DeviceRuntime } from '../../../contracts/accounts/client-monitoring.ts'
 import { engineLabel } from '../../../domain/monitor-engines.ts'
+import { labelOf, type Labels } from '../../../domain/text/labels.ts'
+import { dotted } from '../../../domain/text/phrases.ts'
 import { DEVICE_COMMAND_LABELS, OPERATION_STATUS_LABELS } from './command-texts.ts'
 import { Fold } from './Fold.tsx'
-import { dotted, labelOf, timeText, type Labels } from './phrases.ts'
+import { timeText } from './phrases.ts'
 
 const ENGINE_LOGIN_STATUS_LABELS: Labels = {
   ready: '已登录·真实请求核验',

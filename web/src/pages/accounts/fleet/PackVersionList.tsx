@@ -2,10 +2,11 @@ import type {
   ClientMonitoringReply,
   DeviceRuntime,
 } from '../../../contracts/accounts/client-monitoring.ts'
-import { formatBeijingTime } from '../../../domain/beijing-time.ts'
+import { formatBeijingTime } from '../../../domain/time/beijing-time.ts'
 import { platformDisplayName } from '../../../domain/platform-catalogue.ts'
+import { dotted } from '../../../domain/text/phrases.ts'
 import { Fold } from './Fold.tsx'
-import { dotted, shortHash, timeText } from './phrases.ts'
+import { shortHash, timeText } from './phrases.ts'
 
 type Channel = NonNullable<DeviceRuntime['publishing']>
 type DesiredPacks = ClientMonitoringReply['desiredPacks']

@@ -2,10 +2,12 @@ import type {
   ClientMonitoringReply,
   DeviceRuntime,
 } from '../../../contracts/accounts/client-monitoring.ts'
+import { labelOf, type Labels } from '../../../domain/text/labels.ts'
+import { dotted, joined } from '../../../domain/text/phrases.ts'
 import { DownloadRecordView } from '../../../features/updates/DownloadRecordView.tsx'
 import { MonitorControlReport } from './MonitorControlReport.tsx'
 import { PackVersionList } from './PackVersionList.tsx'
-import { dotted, joined, labelOf, shortHash, timeText, type Labels } from './phrases.ts'
+import { shortHash, timeText } from './phrases.ts'
 
 const UPDATE_PROGRESS_LABELS: Labels = {
   accepted: '指令已接受',

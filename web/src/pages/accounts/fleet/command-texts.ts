@@ -1,6 +1,7 @@
 import type { DeviceCommand } from '../../../contracts/accounts/client-monitoring.ts'
 import { platformDisplayName } from '../../../domain/platform-catalogue.ts'
-import { joined, labelOf, type Labels } from './phrases.ts'
+import { labelOf, type Labels } from '../../../domain/text/labels.ts'
+import { joined } from '../../../domain/text/phrases.ts'
 
 /** In the order of the buttons. */
 export const DEVICE_COMMAND_LABELS = {

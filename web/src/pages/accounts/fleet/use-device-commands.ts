@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { ConsoleApi } from '../../../api/index.ts'
 import { readDeviceCommand } from '../../../contracts/accounts/client-monitoring.ts'
-import { withDeadline } from '../../../domain/deadline.ts'
+import { withDeadline } from '../../../domain/time/deadline.ts'
 import { newRequestId } from '../../../domain/request-id.ts'
 import { useConfirm } from '../../../ui/dialogs/ConfirmDialog.tsx'
 import { useAction } from '../../../ui/hooks/use-action.ts'

@@ -25,7 +25,7 @@ export function FundsConfirmation(
   const [ticked, setTicked] = useState(false)
   return (
     <>
-      <h3 className="font-semibold">确认本次资金操作</h3>
+      <h3>确认本次资金操作</h3>
       <FundsSummary actor={actor} attempt={attempt} />
       <div className="vyr-actions">
         <CheckBox
@@ -35,9 +35,7 @@ export function FundsConfirmation(
         >
           我已核对目标账号、操作和金额{attempt.expiryDays && '，并同意覆盖原有效期'}
         </CheckBox>
-        <Button kind="quiet" onClick={onBack}>
-          返回修改
-        </Button>
+        <Button onClick={onBack}>返回修改</Button>
         <Button kind="primary" disabled={!ticked} onClick={onConfirm}>
           {fundsConfirmLabel(attempt)}
         </Button>

@@ -1,5 +1,5 @@
 import type { LoginDevice } from '../../../contracts/accounts/login-group.ts'
-import { localTime } from '../../../domain/local-time.ts'
+import { localTime } from '../../../domain/time/local-time.ts'
 import { Select } from '../../../ui/controls/Field.tsx'
 import { SearchBox } from '../../../ui/controls/SearchBox.tsx'
 import { Card } from '../../../ui/layout/Card.tsx'

@@ -1,6 +1,5 @@
 import { useState } from 'react'
 import { ConsoleApi } from '../../../api/index.ts'
-import { requireAnswer } from '../../../api/replies.ts'
 import { readLoginGroup, type LoginGroup } from '../../../contracts/accounts/login-group.ts'
 import type { UserRecord } from '../../../contracts/accounts/user-record.ts'
 import { useAction } from '../../../ui/hooks/use-action.ts'
@@ -49,7 +48,7 @@ export function LoginGroupEditor({ webUser, accounts, onClose, onSaved }: LoginG
         platformAccountLimit: Number(limit),
       }
       const reply = await step(() => ConsoleApi.saveLoginGroup(webUser.id, change))
-      const saved = readLoginGroup(requireAnswer(reply))
+      const saved = readLoginGroup(reply)
       source.replace(saved)
       onSaved()
       return `已保存。两端使用「${saved.username}」及网页用户的共同密码；已有平台绑定与发布记录保留。`
@@ -59,7 +58,7 @@ export function LoginGroupEditor({ webUser, accounts, onClose, onSaved }: LoginG
     run('设备分配失败，请刷新后重试', async (step) => {
       const change = { revision, ...assignment }
       const reply = await step(() => ConsoleApi.assignLoginDevice(webUser.id, deviceId, change))
-      source.replace(readLoginGroup(requireAnswer(reply)))
+      source.replace(readLoginGroup(reply))
       return assignment.status === 'revoked'
         ? '设备已撤销，原登录已失效。'
         : '设备分配已保存；该设备重新登录后自动使用所分配的客户端账号。'

@@ -73,7 +73,7 @@ export function ManagedAccountTable(props: ManagedAccountTableProps) {
     { title: '操作', end: true, render: buttons },
   ]
   return (
-    <div className="vyr-managed-accounts">
+    <div className="vyr-managed-accounts border-b border-line">
       <DataTable
         label="账号列表"
         columns={columns}

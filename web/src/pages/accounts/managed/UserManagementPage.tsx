@@ -139,7 +139,7 @@ function describePage(operator: UserRecord, isPartnerPage: boolean): string {
 function Counters({ view, accounts }: { view: AccountView; accounts?: readonly UserRecord[] }) {
   const count = (test: (account: UserRecord) => unknown) => accounts?.filter(test).length
   return (
-    <Card className="vyr-figures grid-cols-2 wide:grid-cols-4">
+    <Card className="vyr-figures grid-cols-2 sm:grid-cols-4">
       <Stat label={ACCOUNT_VIEWS[view].total} value={accounts?.length} />
       <Stat label="启用中" value={count(isActive)} />
       <Stat label="已禁用" value={count(({ status }) => status === 'disabled')} />

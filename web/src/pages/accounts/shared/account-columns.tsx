@@ -1,6 +1,6 @@
 import { userDisplayName, type UserRecord } from '../../../contracts/accounts/user-record.ts'
 import { formatAmount } from '../../../contracts/funds/money.ts'
-import { localTime } from '../../../domain/local-time.ts'
+import { localTime } from '../../../domain/time/local-time.ts'
 import { accountExpiry } from '../../../features/account/account-expiry.ts'
 import { classNames } from '../../../ui/class-names.ts'
 import { Icon } from '../../../ui/Icon.tsx'

@@ -4,7 +4,7 @@ import {
   type Role,
   type UserRecord,
 } from '../../../contracts/accounts/user-record.ts'
-import { beijingDay, beijingFields } from '../../../domain/beijing-time.ts'
+import { beijingDay, beijingFields } from '../../../domain/time/beijing-time.ts'
 
 /** Reads a list of one role, which its rows needn't repeat. An account without a status is active. */
 export function normalizeAccountList(reply: unknown, role: Role): UserRecord[] {

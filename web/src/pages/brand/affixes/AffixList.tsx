@@ -49,9 +49,13 @@ export function AffixList({ kind, words, locked, onDelete }: AffixListProps) {
       </div>
       {words.loading && <ListSkeleton label={`正在加载${title}`} />}
       {!words.loading && list.items.length === 0 && (
-        <EmptyState icon="tag" text={words.error ? '词库加载失败，请刷新重试' : noWords} />
+        <EmptyState
+          icon="tag"
+          failed={words.error !== ''}
+          text={words.error ? '词库加载失败，请刷新重试' : noWords}
+        />
       )}
-      <ul className="vyr-rows grid grid-cols-2">
+      <ul className="vyr-rows grid grid-cols-2 *:last:odd:col-span-2 *:last:odd:pr-[calc(50%+16px)]">
         {list.items.map((entry) => (
           <li key={entry.id} data-affix-word={entry.word}>
             <span className="min-w-0 wrap-anywhere">{entry.word}</span>

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
-import { button, open, see, signedIn } from '../testing.tsx'
+import { see } from '../../../features/testing/page-steps.tsx'
+import { button, open, signedIn } from '../testing.tsx'
 import { AffixPage } from './AffixPage.tsx'
 
 test('a word is deleted only once that is confirmed', async () => {

@@ -29,7 +29,12 @@ export function ClientDashboard() {
   const { data, error, loading, reload } = useResource('desktop-dashboard', () =>
     ConsoleApi.desktopDashboard().then(readClientDashboard),
   )
-  const unread = (what: string) => (loading ? '加载中…' : `暂时无法读取${what}`)
+  const unread = (what: string) =>
+    loading ? (
+      <EmptyState loading text="加载中…" />
+    ) : (
+      <EmptyState failed text={`暂时无法读取${what}`} />
+    )
 
   return (
     <>
@@ -63,7 +68,7 @@ export function ClientDashboard() {
               ]}
             />
           ) : (
-            <EmptyState icon="chart-column" text={unread('发布走势')} />
+            unread('发布走势')
           )}
         </Card>
         <Card className="flex flex-col wide:col-span-4" title="队列状态">
@@ -89,8 +94,10 @@ export function ClientDashboard() {
               </li>
             ))}
           </ul>
+        ) : data ? (
+          <EmptyState icon="send" text="暂无发布任务" />
         ) : (
-          <EmptyState icon="send" text={data ? '暂无发布任务' : unread('发布平台统计')} />
+          unread('发布平台统计')
         )}
       </Card>
     </>

@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
 import { MerchantGuideCard } from '../../../features/merchant-guide/MerchantGuideCard.tsx'
+import { see } from '../../../features/testing/page-steps.tsx'
 import { KeywordAddPage } from '../keywords/KeywordAddPage.tsx'
 import { BrandSettingsPanel } from '../profile/BrandSettingsPanel.tsx'
 import { QuestionsPage } from '../questions/QuestionsPage.tsx'
-import { button, open, see, signedIn } from '../testing.tsx'
+import { button, open, signedIn } from '../testing.tsx'
 import { visibilityTrendRows } from './dashboard-replies.ts'
 import { DashboardPage } from './DashboardPage.tsx'
 

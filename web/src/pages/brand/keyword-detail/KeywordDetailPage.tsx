@@ -142,13 +142,7 @@ export function KeywordDetailPage() {
               onDelete={(question) => void remove(question)}
             />
           ))}
-          <PagerBar
-            {...paging}
-            label="提问词分页"
-            unit="条提问词"
-            onPageChange={paging.setPage}
-            onPageSizeChange={paging.setPageSize}
-          />
+          <PagerBar {...paging.pager} label="提问词分页" unit="条提问词" />
         </Card>
       )}
       <QuestionBatchBar

@@ -1,5 +1,6 @@
 import type { QuestionRecord } from '../../../contracts/brand/keywords.ts'
 import { Select } from '../../../ui/controls/Field.tsx'
+import { Options } from '../../../ui/controls/Options.tsx'
 import { SearchBox } from '../../../ui/controls/SearchBox.tsx'
 import { directionBadge } from '../questions/question-directions.ts'
 
@@ -60,11 +61,7 @@ export function QuestionFilters({ filter, directions, onChange }: QuestionFilter
           onChange({ ...filter, goal: event.target.value as QuestionFilter['goal'] })
         }
       >
-        {Object.entries(GOALS).map(([goal, label]) => (
-          <option key={goal} value={goal}>
-            {label}
-          </option>
-        ))}
+        <Options of={GOALS} />
       </Select>
     </>
   )

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { Link, useNavigate } from 'react-router'
+import { useNavigate } from 'react-router'
 import { ConsoleApi } from '../../../api/index.ts'
 import { ApiError } from '../../../api/request.ts'
 import { refreshSessionUser } from '../../../features/account/session-refresh.ts'
@@ -10,6 +10,7 @@ import { Field, Input } from '../../../ui/controls/Field.tsx'
 import { focusOnMount } from '../../../ui/focus/focus-on-mount.ts'
 import { useAction } from '../../../ui/hooks/use-action.ts'
 import { useRequestKey } from '../../../ui/hooks/use-request-key.ts'
+import { BackLink } from '../../../ui/layout/BackLink.tsx'
 import { Card } from '../../../ui/layout/Card.tsx'
 import { PageHeader } from '../../../ui/layout/PageHeader.tsx'
 
@@ -39,11 +40,11 @@ export function KeywordAddPage() {
   return (
     <>
       <PageHeader
-        topic={<Link to="/brand-keywords">返回行业关键词</Link>}
+        topic={<BackLink to="/brand-keywords">返回行业关键词</BackLink>}
         title="添加行业关键词"
         description={`输入行业关键词并添加到关键词库（消耗 ${PRICE} 算力）`}
       />
-      <Card padded className="max-w-[760px]">
+      <Card padded className="max-w-190">
         <CreditPriceNotice />
         <form
           className="grid gap-4"

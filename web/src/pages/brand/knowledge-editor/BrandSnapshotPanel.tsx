@@ -48,7 +48,7 @@ export function BrandSnapshotPanel({ editor }: { editor: KnowledgeEditor }) {
 
   return (
     <fieldset className="vyr-evidence col-span-full grid min-w-0 gap-2" disabled={editor.conflict}>
-      <h2 className="font-semibold">从已保存的企业资料开始</h2>
+      <h2>从已保存的企业资料开始</h2>
       <p className="soft dense">
         读取品牌名称、公司、行业和简介，核对后填入知识草稿。这里只读取和填入，保存知识仍按下方按钮显示的算力计费。
       </p>

@@ -8,6 +8,7 @@ import { Button } from '../../../ui/controls/Button.tsx'
 import { CheckBox } from '../../../ui/controls/CheckBox.tsx'
 import { Segment } from '../../../ui/controls/Segment.tsx'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
+import { BackButton } from '../../../ui/layout/BackLink.tsx'
 import { Card } from '../../../ui/layout/Card.tsx'
 import { PageHeader } from '../../../ui/layout/PageHeader.tsx'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
@@ -54,14 +55,14 @@ function KnowledgeForm({ editId }: { editId: string }) {
   return (
     <>
       <PageHeader
-        title={editId ? '编辑知识' : '添加知识'}
-        actions={
-          <Button kind="quiet" icon="chevron-left" disabled={action.busy} onClick={editor.leave}>
+        topic={
+          <BackButton disabled={action.busy} onClick={editor.leave}>
             返回知识库
-          </Button>
+          </BackButton>
         }
+        title={editId ? '编辑知识' : '添加知识'}
       />
-      <div className="grid max-w-[800px] grid-cols-1 gap-4 **:scroll-mb-28">
+      <div className="grid max-w-190 grid-cols-1 gap-4 **:scroll-mb-28">
         <CreditPriceNotice className="cap" />
         {item.loading && <p role="status">加载中...</p>}
         <InlineMessage text={problem || ''} ok={false} />

@@ -1,8 +1,9 @@
 import { expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { ConsoleApi } from '../../../api/index.ts'
+import { see } from '../../../features/testing/page-steps.tsx'
 import { AffixPage } from '../affixes/AffixPage.tsx'
-import { button, open, see, signedIn } from '../testing.tsx'
+import { button, open, signedIn } from '../testing.tsx'
 
 const CLEAR = 'POST /api/brand-keywords/library-clear'
 const openPage = () => open(<AffixPage kind="prefix" />)

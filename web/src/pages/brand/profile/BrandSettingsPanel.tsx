@@ -83,7 +83,7 @@ export function BrandSettingsPanel() {
 
   return (
     <form
-      className="grid max-w-[800px] grid-cols-1 gap-4 **:scroll-mb-28"
+      className="grid max-w-190 grid-cols-1 gap-4 **:scroll-mb-28"
       aria-busy={saved.loading}
       onSubmit={(event) => {
         event.preventDefault()

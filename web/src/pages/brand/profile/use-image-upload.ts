@@ -1,10 +1,11 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 import { ConsoleApi } from '../../../api/index.ts'
 import { errorMessage } from '../../../api/replies.ts'
-import { isImageType, OWNED_IMAGE } from '../../../api/stored-images.ts'
+import { isImageType } from '../../../api/stored-images.ts'
 import { asObject, ensure, matches } from '../../../contracts/readers.ts'
 import { BRAND_IMAGE_MAX_BYTES } from '../../../domain/brand-data.ts'
 import { newRequestId } from '../../../domain/request-id.ts'
+import { OWNED_IMAGE } from '../../../domain/web-address.ts'
 import { sessionSignal, stepsUntil, type Step } from '../../../session/session-scope.ts'
 
 export type BrandImageKey = 'logoUrl' | 'wechatQrCodeUrl'

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import type { QuestionGenerationResult } from '../../../contracts/brand/question-generation.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
+import { bringIntoView } from '../../../ui/focus/bring-into-view.ts'
 import { Card } from '../../../ui/layout/Card.tsx'
 import { PickList, ToggleAll } from '../../../ui/lists/PickList.tsx'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
@@ -51,9 +52,4 @@ export function GeneratedQuestions({ result, saving, error, onSave }: GeneratedQ
       </fieldset>
     </Card>
   )
-}
-
-/** What was paid for appears below the form, mostly outside the window. */
-function bringIntoView(card: HTMLElement | null): void {
-  card?.scrollIntoView({ block: 'nearest' })
 }

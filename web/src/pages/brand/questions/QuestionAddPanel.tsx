@@ -18,7 +18,7 @@ import {
   splitQuestionLines,
   type AddBatch,
 } from './question-list.ts'
-import { WordPicker } from './WordPicker.tsx'
+import { CombineWordPicker } from './CombineWordPicker.tsx'
 
 const MAX_AT_ONCE = 10_000
 
@@ -108,7 +108,7 @@ export function QuestionAddPanel(props: QuestionAddPanelProps) {
       }
     >
       <fieldset className="grid min-w-0 gap-x-8 gap-y-5 md:grid-cols-2" disabled={action.busy}>
-        <WordPicker
+        <CombineWordPicker
           title="归属关键词"
           noMatch="没有匹配的关键词"
           options={(keywords ?? []).map(({ id, keyword }) => ({
@@ -129,14 +129,14 @@ export function QuestionAddPanel(props: QuestionAddPanelProps) {
           />
         ) : (
           <>
-            <WordPicker
+            <CombineWordPicker
               title="前置修饰词"
               warehouse="/brand-keywords/prefixes"
               options={asOptions(prefixes)}
               selected={prefixIds}
               onChange={setPrefixIds}
             />
-            <WordPicker
+            <CombineWordPicker
               title="后缀词"
               warehouse="/brand-keywords/suffixes"
               options={asOptions(suffixes)}

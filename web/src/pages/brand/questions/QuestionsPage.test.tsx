@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
-import { button, open, see, signedIn } from '../testing.tsx'
+import { see } from '../../../features/testing/page-steps.tsx'
+import { button, open, signedIn } from '../testing.tsx'
 import { combineQuestions } from './question-list.ts'
 import { QuestionsPage } from './QuestionsPage.tsx'
 
@@ -47,7 +48,10 @@ test('more than 10000 questions at once are refused before anything is sent', as
   await button('添加提问词').click()
   await page.getByRole('region', { name: '归属关键词' }).getByText('全选').click()
   const lines = Array.from({ length: 2001 }, (_, index) => index).join('\n')
-  await page.getByPlaceholder('每行填写一个提问词').fill(lines)
+  // As one paste: `fill` types line by line, which takes minutes on a busy machine.
+  const field = page.getByPlaceholder('每行填写一个提问词').element() as HTMLTextAreaElement
+  field.setRangeText(lines)
+  field.dispatchEvent(new Event('input', { bubbles: true }))
   await see('待添加 10005 条提问词')
   await button('确认添加').click()
   await see('一次最多添加 10000 条提问词')

@@ -135,6 +135,7 @@ export function QuestionsPage() {
         {!questions.loading && shown.length === 0 && (
           <EmptyState
             icon="file-question"
+            failed={questions.error !== ''}
             text={questions.error ? '提问词加载失败，请重试' : '暂无提问词'}
           />
         )}
@@ -153,14 +154,7 @@ export function QuestionsPage() {
             onDelete={(question) => void writes.remove(question)}
           />
         )}
-        <PagerBar
-          {...paging}
-          label="提问词分页"
-          unit="条提问词"
-          disabled={writes.busy}
-          onPageChange={paging.setPage}
-          onPageSizeChange={paging.setPageSize}
-        />
+        <PagerBar {...paging.pager} label="提问词分页" unit="条提问词" disabled={writes.busy} />
       </Card>
       <QuestionBatchBar
         picked={selected.length}

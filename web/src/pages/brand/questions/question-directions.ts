@@ -1,5 +1,6 @@
 import type { QuestionRecord } from '../../../contracts/brand/keywords.ts'
 import { CONTENT_DIRECTIONS } from '../../../domain/content.ts'
+import { groupBy } from '../../../domain/group-by.ts'
 
 export function questionDirectionLabel(direction = ''): string {
   if (direction === '') return '未分类'
@@ -34,12 +35,5 @@ export function directionBadge(direction: string): { label: string; className: s
 export function groupByDirection(
   questions: readonly QuestionRecord[],
 ): Map<string, QuestionRecord[]> {
-  const groups = new Map<string, QuestionRecord[]>()
-  for (const question of questions) {
-    const direction = question.direction ?? ''
-    const group = groups.get(direction)
-    if (group) group.push(question)
-    else groups.set(direction, [question])
-  }
-  return groups
+  return groupBy(questions, ({ direction }) => direction ?? '')
 }

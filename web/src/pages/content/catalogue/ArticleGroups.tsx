@@ -1,8 +1,9 @@
 import { Link } from 'react-router'
 import type { ArticleRecord } from '../../../contracts/content/article.ts'
 import { groupBy } from '../../../domain/group-by.ts'
-import { localTime } from '../../../domain/local-time.ts'
+import { localTime } from '../../../domain/time/local-time.ts'
 import { platformDisplayName } from '../../../domain/platform-catalogue.ts'
+import { dotted } from '../../../domain/text/phrases.ts'
 import { classNames } from '../../../ui/class-names.ts'
 import { CheckBox } from '../../../ui/controls/CheckBox.tsx'
 import { toggleGroupSelection } from '../../../ui/lists/group-selection.ts'
@@ -44,10 +45,10 @@ export function ArticleGroups({ articles, selected, disabled, onSelect }: Articl
                 onChange={() => onSelect(toggleGroupSelection(selected, [id]))}
               />
               <div className="min-w-0 flex-1 wrap-anywhere">
-                <Link className="text-inherit" to={articlePath(id)}>
+                <Link className="font-semibold text-inherit" to={articlePath(id)}>
                   {title}
                 </Link>
-                <p className="cap muted">{facts.filter(Boolean).join(' · ')}</p>
+                <p className="cap muted">{dotted(...facts)}</p>
               </div>
               <Chip tone={isLocked(article) ? 'success' : 'neutral'} look="bare">
                 {releaseLabel(article) || '未同步'}

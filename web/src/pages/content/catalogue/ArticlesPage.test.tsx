@@ -1,10 +1,8 @@
-import { afterEach, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
-import { button, openPage, resetBrowser } from '../testing.tsx'
+import { button, openPage } from '../testing.tsx'
 import { ArticlesPage } from './ArticlesPage.tsx'
 import { readCatalogueQuery } from './catalogue-query.ts'
-
-afterEach(resetBrowser)
 
 test.each([
   ['page=01&pageSize=30&source=site&state=x', { page: 1, pageSize: 10, source: '', state: '' }],

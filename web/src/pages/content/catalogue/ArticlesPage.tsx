@@ -54,7 +54,7 @@ function Catalogue({ requestId }: { requestId: string | null }) {
   const articles = page?.items ?? []
   const ids = articles.map(({ id }) => id)
   const isFiltered = Boolean(query.search || query.source || query.state)
-  const waiting = action.busy || list.loading || (list.locked && !list.error)
+  const waiting = action.busy || list.reading
   const catalogueHeading = isFiltered ? '筛选结果' : '全部文章'
   const noArticles = isReceipt
     ? '本次任务没有可查看的文章，其他任务不会显示在这里。'
@@ -100,7 +100,7 @@ function Catalogue({ requestId }: { requestId: string | null }) {
       <Card
         title={`${isReceipt ? '本次文章' : catalogueHeading}${page ? ` (${page.total})` : ''}`}
         actions={
-          <Button small kind="quiet" icon="refresh-cw" disabled={waiting} onClick={reload}>
+          <Button kind="quiet" icon="refresh-cw" disabled={waiting} onClick={reload}>
             刷新列表
           </Button>
         }
@@ -133,7 +133,7 @@ function Catalogue({ requestId }: { requestId: string | null }) {
           />
         </div>
         {list.loading && <ListSkeleton label="正在读取文章..." />}
-        {list.error && <EmptyState icon="circle-x" text="文章暂不可读取，请刷新重试。" />}
+        {list.error && <EmptyState failed text="文章暂不可读取，请刷新重试。" />}
         {page?.items.length === 0 && (
           <EmptyState
             icon="file-text"

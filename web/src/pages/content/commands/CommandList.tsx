@@ -1,7 +1,8 @@
 import { useRef, useState } from 'react'
 import { ConsoleApi } from '../../../api/index.ts'
 import type { CommandTemplate } from '../../../contracts/content/command-template.ts'
-import { localTime } from '../../../domain/local-time.ts'
+import { localTime } from '../../../domain/time/local-time.ts'
+import { dotted } from '../../../domain/text/phrases.ts'
 import { classNames } from '../../../ui/class-names.ts'
 import { Button, IconButton } from '../../../ui/controls/Button.tsx'
 import { SearchBox } from '../../../ui/controls/SearchBox.tsx'
@@ -156,7 +157,7 @@ function CommandRow({ command, expanded, disabled, onToggle, onEdit, onDelete }:
             <Chip tone="warning">{missing ? `${missing} 个提问词已清理` : '待补全'}</Chip>
           )}
         </div>
-        <p className="cap muted">{facts.filter(Boolean).join(' · ')}</p>
+        <p className="cap muted">{dotted(...facts)}</p>
         {expanded && (
           <div className="vyr-evidence mt-3 grid gap-2">
             {needsReview && (

@@ -1,10 +1,8 @@
-import { afterEach, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
-import { button, openPage, resetBrowser } from '../testing.tsx'
+import { button, openPage } from '../testing.tsx'
 import { CommandPage } from './CommandPage.tsx'
 import { loadInsightSeed } from './seeds/command-seeds.ts'
-
-afterEach(resetBrowser)
 
 const GENERATE = '/api/command/generate-prompt'
 const prompt = page.getByLabelText('指令正文', { exact: true })

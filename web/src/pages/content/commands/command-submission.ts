@@ -1,5 +1,6 @@
 import type { AttemptMode } from '../../../api/attempt.ts'
 import { ConsoleApi } from '../../../api/index.ts'
+import { isRefusedWith } from '../../../api/replies.ts'
 import { ApiError } from '../../../api/request.ts'
 import type { PromptResult } from '../../../contracts/content/command-prompt.ts'
 import { ensure } from '../../../contracts/readers.ts'
@@ -101,7 +102,7 @@ async function save(step: Step, workspace: CommandWorkspace, attempt: SaveAttemp
       isPending: () => false,
     })
   } catch (error) {
-    if (id && error instanceof ApiError && error.details.code === 'COMMAND_CHANGED') {
+    if (id && isRefusedWith(error, 'COMMAND_CHANGED')) {
       workspace.setConflict(await step(() => ConsoleApi.getTemplate(id)))
     }
     throw error

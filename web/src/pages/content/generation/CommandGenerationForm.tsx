@@ -3,6 +3,7 @@ import type { CommandTemplate } from '../../../contracts/content/command-templat
 import type { CommandGeneration } from '../../../contracts/content/generation-request.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { Field, Input, Select } from '../../../ui/controls/Field.tsx'
+import { Options } from '../../../ui/controls/Options.tsx'
 import { toggleGroupSelection } from '../../../ui/lists/group-selection.ts'
 import { PickList, ToggleAll, type PickOption } from '../../../ui/lists/PickList.tsx'
 import { EmptyState } from '../../../ui/status/EmptyState.tsx'
@@ -61,6 +62,7 @@ export function CommandGenerationForm({
       {commands.length === 0 ? (
         <EmptyState
           icon="square-terminal"
+          loading={loading}
           text={
             loading ? '正在读取生文指令...' : '暂无生文指令，请先在「生文指令」页面创建指令模板'
           }
@@ -119,11 +121,7 @@ export function CommandGenerationForm({
                 value={value.targetEngine}
                 onChange={(event) => onChange({ targetEngine: event.target.value })}
               >
-                {Object.entries(TARGET_ENGINE_OPTIONS).map(([key, name]) => (
-                  <option key={key} value={key}>
-                    {name}
-                  </option>
-                ))}
+                <Options of={TARGET_ENGINE_OPTIONS} />
               </Select>
             </Field>
             <PlatformStyleSelect

@@ -1,11 +1,10 @@
-import { afterEach, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { ConsoleApi } from '../../../api/index.ts'
-import { acknowledge, button, openPage, resetBrowser } from '../testing.tsx'
+import { acknowledge } from '../../../features/testing/page-steps.tsx'
+import { button, openPage } from '../testing.tsx'
 import { readGenerationDraft, requestFromDraft } from './generation-draft.ts'
 import { GenerationPage } from './GenerationPage.tsx'
-
-afterEach(resetBrowser)
 
 const ORDER = '/api/command/generate'
 const READ = 'GET /api/generation/requests/:id'

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import type { GenerationState } from '../../../contracts/content/generation-state.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { Select } from '../../../ui/controls/Field.tsx'
+import { Options } from '../../../ui/controls/Options.tsx'
 import { SearchBox } from '../../../ui/controls/SearchBox.tsx'
 import { FoldedCard } from '../../../ui/layout/FoldedCard.tsx'
 import { PagerBar } from '../../../ui/lists/ListPagination.tsx'
@@ -44,11 +45,7 @@ export function RecentRequests({ requests, disabled, onLook }: RecentRequestsPro
           value={status}
           onChange={(event) => setStatus(event.target.value)}
         >
-          {Object.entries(STATUS_FILTERS).map(([value, label]) => (
-            <option key={value} value={value}>
-              {label}
-            </option>
-          ))}
+          <Options of={STATUS_FILTERS} />
         </Select>
       </div>
       {list.items.length === 0 && <EmptyState icon="search" text="没有匹配的生文任务" />}

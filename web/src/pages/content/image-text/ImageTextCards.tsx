@@ -13,7 +13,7 @@ import {
   type ImageTextItemStatus,
   type ImageTextStatus,
 } from '../../../domain/image-text.ts'
-import { localTime } from '../../../domain/local-time.ts'
+import { localTime } from '../../../domain/time/local-time.ts'
 import { Picture } from '../../../ui/files/Picture.tsx'
 import { Icon } from '../../../ui/Icon.tsx'
 import { Chip, type Tone } from '../../../ui/status/Chip.tsx'

@@ -133,7 +133,13 @@ export function ImageTextCreatePage({ studio = false }: FrameProps) {
             <InlineMessage ok={false} text="当前账号创作额度不足，请减少生成张数后重试。" />
           )}
           <InlineMessage ok={false} text={action.error} />
-          <div className="vyr-actions">
+          <div className="vyr-actions justify-end">
+            {studio && (
+              <span className="cap muted mr-auto">
+                生成完成后自动保存至「我的作品」，支持扫码发布至抖音
+              </span>
+            )}
+            {lacksTexts && <span className="cap muted">科普模板需要填写标题和至少一条要点。</span>}
             <PaidButton
               kind="primary"
               icon="sparkles"
@@ -143,12 +149,6 @@ export function ImageTextCreatePage({ studio = false }: FrameProps) {
             >
               {action.busy ? labels.busy : labels.idle}
             </PaidButton>
-            {lacksTexts && <span className="cap muted">科普模板需要填写标题和至少一条要点。</span>}
-            {studio && (
-              <span className="cap muted ml-auto">
-                生成完成后自动保存至「我的作品」，支持扫码发布至抖音
-              </span>
-            )}
           </div>
         </div>
       </Card>

@@ -3,7 +3,7 @@ import { Link, useParams } from 'react-router'
 import { ConsoleApi } from '../../../api/index.ts'
 import { asObject, ensure, textOr } from '../../../contracts/readers.ts'
 import { IMAGE_TEXT_TEMPLATE_LABELS, isImageTextActive } from '../../../domain/image-text.ts'
-import { localTime } from '../../../domain/local-time.ts'
+import { localTime } from '../../../domain/time/local-time.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { useAction } from '../../../ui/hooks/use-action.ts'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
@@ -74,11 +74,7 @@ function WorkDetail({ workId, studio }: { workId: string; studio: boolean }) {
           )
         }
       />
-      {record.error && (
-        <Note tone="danger" role="alert">
-          作品读取失败或不存在。
-        </Note>
-      )}
+      {record.error && <InlineMessage ok={false} text="作品读取失败或不存在。" />}
       {record.loading && (
         <Card>
           <ListSkeleton variant="grid" label="正在读取作品…" />

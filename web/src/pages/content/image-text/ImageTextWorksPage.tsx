@@ -3,9 +3,10 @@ import { Link } from 'react-router'
 import { ConsoleApi } from '../../../api/index.ts'
 import type { ImageTextWork } from '../../../contracts/content/image-text.ts'
 import { IMAGE_TEXT_TEMPLATE_LABELS } from '../../../domain/image-text.ts'
-import { localTime } from '../../../domain/local-time.ts'
+import { localTime } from '../../../domain/time/local-time.ts'
 import { classNames } from '../../../ui/class-names.ts'
 import { Select } from '../../../ui/controls/Field.tsx'
+import { Options } from '../../../ui/controls/Options.tsx'
 import { SearchBox } from '../../../ui/controls/SearchBox.tsx'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
 import { Icon } from '../../../ui/Icon.tsx'
@@ -108,11 +109,7 @@ function WorksFilter({ name, options, value, onChange }: WorksFilterProps) {
         value={value}
         onChange={(event) => onChange(event.target.value)}
       >
-        {Object.entries(options).map(([key, label]) => (
-          <option key={key} value={key}>
-            {label}
-          </option>
-        ))}
+        <Options of={options} />
       </Select>
     </label>
   )

@@ -1,10 +1,8 @@
-import { afterEach, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
-import { button, openPage, resetBrowser } from '../testing.tsx'
+import { button, openPage } from '../testing.tsx'
 import { ImageTextCreatePage } from './ImageTextCreatePage.tsx'
 import { ImageTextWorkDetailPage } from './ImageTextWorkDetailPage.tsx'
-
-afterEach(resetBrowser)
 
 const ORDER = '/api/image-text/generations'
 

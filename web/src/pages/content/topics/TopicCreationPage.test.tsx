@@ -1,9 +1,8 @@
-import { afterEach, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
-import { acknowledge, button, openPage, resetBrowser } from '../testing.tsx'
+import { acknowledge } from '../../../features/testing/page-steps.tsx'
+import { button, openPage } from '../testing.tsx'
 import { TopicCreationPage } from './TopicCreationPage.tsx'
-
-afterEach(resetBrowser)
 
 const ORDER = '/api/command/quick-generate'
 const start = button('按选题批量生文')

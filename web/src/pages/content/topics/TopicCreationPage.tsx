@@ -10,6 +10,7 @@ import { sessionSignal, stepsUntil } from '../../../session/session-scope.ts'
 import { Field, Input } from '../../../ui/controls/Field.tsx'
 import { useAction } from '../../../ui/hooks/use-action.ts'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
+import { BackLink } from '../../../ui/layout/BackLink.tsx'
 import { Card } from '../../../ui/layout/Card.tsx'
 import { PageHeader } from '../../../ui/layout/PageHeader.tsx'
 import { ListSkeleton } from '../../../ui/lists/ListSkeleton.tsx'
@@ -76,17 +77,13 @@ function TopicCreation() {
   return (
     <>
       <PageHeader
+        topic={<BackLink to="/generation">返回内容生成</BackLink>}
         title="AI 选题创作"
         description="从词库勾选关键词，将关联提问词作为选题，勾选后按快速生成逐条成文。"
         actions={
-          <>
-            <Link className="vyr-btn-quiet" to="/generation">
-              返回内容生成
-            </Link>
-            <Link className="vyr-btn-secondary" to="/generation/articles">
-              文章列表
-            </Link>
-          </>
+          <Link className="vyr-btn-secondary" to="/generation/articles">
+            文章列表
+          </Link>
         }
       />
       <CreditPriceNotice className="cap" />

@@ -1,5 +1,6 @@
 import { Link } from 'react-router'
 import type { KeywordRecord, QuestionRecord } from '../../../contracts/brand/keywords.ts'
+import { dotted } from '../../../domain/text/phrases.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { Filter } from '../../../ui/controls/Filter.tsx'
 import { SearchBox } from '../../../ui/controls/SearchBox.tsx'
@@ -102,9 +103,7 @@ export function TopicReceipts({ receipts }: { receipts: readonly TopicReceipt[] 
           <li key={state.requestId}>
             <div className="min-w-0 flex-1 wrap-anywhere">
               {topic.question}
-              <p className="cap muted">
-                {[topic.keyword, state.status, state.error].filter(Boolean).join(' · ')}
-              </p>
+              <p className="cap muted">{dotted(topic.keyword, state.status, state.error)}</p>
             </div>
             {state.completed > 0 ? (
               <Link className="vyr-btn-quiet is-s" to={receiptPath(state.requestId)}>
@@ -116,13 +115,7 @@ export function TopicReceipts({ receipts }: { receipts: readonly TopicReceipt[] 
           </li>
         ))}
       </ul>
-      <PagerBar
-        {...paging}
-        label="本批回执分页"
-        unit="条回执"
-        onPageChange={paging.setPage}
-        onPageSizeChange={paging.setPageSize}
-      />
+      <PagerBar {...paging.pager} label="本批回执分页" unit="条回执" />
     </Card>
   )
 }

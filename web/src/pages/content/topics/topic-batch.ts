@@ -4,6 +4,7 @@ import { buildGenerationRequest } from '../../../contracts/content/generation-re
 import type { GenerationState } from '../../../contracts/content/generation-state.ts'
 import { ensure } from '../../../contracts/readers.ts'
 import { newRequestId } from '../../../domain/request-id.ts'
+import { pause } from '../../../domain/time/deadline.ts'
 import { runPaidAttempt } from '../../../features/prices/paid-attempt.ts'
 import type { Step } from '../../../session/session-scope.ts'
 import { generationRules } from '../generation/generation-attempt.ts'
@@ -63,7 +64,7 @@ async function writeTopic(
   let state = await runPaidAttempt(step, attempt, kept ? 'recover' : 'send', rules)
   for (let reads = 0; state.status === 'pending'; reads += 1) {
     ensure(reads < MAX_READS, '生文超时，请到内容生成页恢复原任务')
-    if (reads > 0) await step(() => new Promise((resolve) => setTimeout(resolve, READ_EVERY_MS)))
+    if (reads > 0) await step(() => pause(READ_EVERY_MS))
     state = await runPaidAttempt(step, attempt, 'read', rules)
   }
   return state

@@ -1,9 +1,10 @@
 import type { AdminMediaResource } from '../../../contracts/official-media/catalog.ts'
 import { MEDIA_CATEGORIES } from '../../../contracts/official-media/labels.ts'
 import type { MediaVerification } from '../../../contracts/official-media/media-profile.ts'
+import { dotted } from '../../../domain/text/phrases.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { Chip } from '../../../ui/status/Chip.tsx'
-import { dotted, MediaLink, yuan } from '../media-widgets.tsx'
+import { MediaLink, yuan } from '../media-widgets.tsx'
 
 interface MediaResourceRowProps {
   resource: AdminMediaResource

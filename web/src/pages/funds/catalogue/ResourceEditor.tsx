@@ -7,13 +7,14 @@ import {
 } from '../../../contracts/official-media/catalog.ts'
 import { MEDIA_CATEGORIES } from '../../../contracts/official-media/labels.ts'
 import { ensure } from '../../../contracts/readers.ts'
+import { dotted } from '../../../domain/text/phrases.ts'
 import { currentOwner } from '../../../session/owner.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { CheckBox } from '../../../ui/controls/CheckBox.tsx'
 import { useAction } from '../../../ui/hooks/use-action.ts'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
 import { Note } from '../../../ui/status/Note.tsx'
-import { dotted, MediaDialog, yuan } from '../media-widgets.tsx'
+import { MediaDialog, yuan } from '../media-widgets.tsx'
 import {
   computeSalePrice,
   trimMarkup,

@@ -2,8 +2,9 @@ import type { AdminMediaResource } from '../../../contracts/official-media/catal
 import { MEDIA_CATEGORIES } from '../../../contracts/official-media/labels.ts'
 import { CheckBox } from '../../../ui/controls/CheckBox.tsx'
 import { Field, Input, Select, TextArea } from '../../../ui/controls/Field.tsx'
-import { Options, yuan } from '../media-widgets.tsx'
-import { textFields } from '../text-fields.ts'
+import { Options } from '../../../ui/controls/Options.tsx'
+import { textFields } from '../../../ui/controls/text-fields.ts'
+import { yuan } from '../media-widgets.tsx'
 import { computeSalePrice } from './resource-draft.ts'
 
 type ResourceForm = ReturnType<typeof formOf>

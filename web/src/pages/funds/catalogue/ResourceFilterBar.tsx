@@ -1,8 +1,8 @@
 import { MEDIA_CATEGORIES } from '../../../contracts/official-media/labels.ts'
 import { Input, Select } from '../../../ui/controls/Field.tsx'
+import { Options } from '../../../ui/controls/Options.tsx'
 import { SearchBox } from '../../../ui/controls/SearchBox.tsx'
-import { Options } from '../media-widgets.tsx'
-import { textFields } from '../text-fields.ts'
+import { textFields } from '../../../ui/controls/text-fields.ts'
 
 export const NO_FILTERS = { keyword: '', area: '', enabled: '', tier: '', category: '' }
 export type ResourceFilters = typeof NO_FILTERS

@@ -1,5 +1,4 @@
 import { OfficialMediaApi } from '../../../api/official-media.ts'
-import { requireAnswer } from '../../../api/replies.ts'
 import { asObject, numberOr } from '../../../contracts/readers.ts'
 import type { Step } from '../../../session/session-scope.ts'
 
@@ -40,7 +39,7 @@ export async function enableDeliverableMedia(
   const counts = []
   for (const category of categories) {
     const reply = await step(() => OfficialMediaApi.enableDeliverable({ category }, signal))
-    counts.push(numberOr(asObject(requireAnswer(reply)).enabled, 0))
+    counts.push(numberOr(asObject(reply).enabled, 0))
   }
   return success(counts)
 }

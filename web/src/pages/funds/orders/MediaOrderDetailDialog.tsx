@@ -6,7 +6,7 @@ import {
   type MediaOrderDetail,
 } from '../../../contracts/official-media/orders.ts'
 import { keyOf } from '../../../contracts/readers.ts'
-import { localTime } from '../../../domain/local-time.ts'
+import { localTime } from '../../../domain/time/local-time.ts'
 import { currentOwner } from '../../../session/owner.ts'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
 import { ListSkeleton } from '../../../ui/lists/ListSkeleton.tsx'
@@ -88,7 +88,7 @@ function OrderSummary({ order: { total, article, remark } }: { order: MediaOrder
       </Note>
       <section className="grid gap-2 wrap-anywhere">
         <div>
-          <h3 className="font-semibold">{article.title}</h3>
+          <h3>{article.title}</h3>
           <p className="muted cap">稿件以提交时的快照为准</p>
         </div>
         <div className="vyr-evidence soft dense max-h-32 overflow-y-auto whitespace-pre-line">
@@ -103,7 +103,7 @@ function OrderSummary({ order: { total, article, remark } }: { order: MediaOrder
 function OrderHistory({ events }: Pick<MediaOrderDetail, 'events'>) {
   return (
     <section className="grid gap-1">
-      <h3 className="font-semibold">处理记录</h3>
+      <h3>处理记录</h3>
       {events.length === 0 && <p className="muted dense">暂无处理记录</p>}
       <ol className="dense grid grid-cols-[auto_auto_1fr] gap-x-4 gap-y-1">
         {events.map(({ id, action, createdAt, reason }) => (

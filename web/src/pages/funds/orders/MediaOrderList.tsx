@@ -6,10 +6,12 @@ import {
   type MediaOrderPage,
 } from '../../../contracts/official-media/orders.ts'
 import { ensure } from '../../../contracts/readers.ts'
+import { dotted } from '../../../domain/text/phrases.ts'
 import { currentOwner } from '../../../session/owner.ts'
 import { requestWalletRefresh } from '../../../session/wallet-refresh.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { Select } from '../../../ui/controls/Field.tsx'
+import { Options } from '../../../ui/controls/Options.tsx'
 import { SearchBox } from '../../../ui/controls/SearchBox.tsx'
 import { Card } from '../../../ui/layout/Card.tsx'
 import { PageHeader } from '../../../ui/layout/PageHeader.tsx'
@@ -20,7 +22,7 @@ import { EmptyState } from '../../../ui/status/EmptyState.tsx'
 import { LoadFailure } from '../../../ui/status/LoadFailure.tsx'
 import { Note } from '../../../ui/status/Note.tsx'
 import { Stat } from '../../../ui/status/Stat.tsx'
-import { dotted, LOAD_FAILURE, Options, yuan } from '../media-widgets.tsx'
+import { LOAD_FAILURE, yuan } from '../media-widgets.tsx'
 import { useMediaWriteJournal } from '../writes/media-write-journal.ts'
 import { MediaWriteNotice } from '../writes/MediaWriteNotice.tsx'
 import { MediaOrderDetailDialog } from './MediaOrderDetailDialog.tsx'
@@ -45,7 +47,12 @@ export function MediaOrderList({ admin = false }: { admin?: boolean }) {
   const filter = (change: Partial<typeof filters>) => setFilters({ ...filters, ...change })
 
   const refresh = (
-    <Button icon="refresh-cw" busy={orders.reading} onClick={orders.refresh}>
+    <Button
+      kind={admin ? 'quiet' : 'secondary'}
+      icon="refresh-cw"
+      busy={orders.reading}
+      onClick={orders.refresh}
+    >
       刷新进度
     </Button>
   )
@@ -139,7 +146,6 @@ function useOrders(filters: Record<string, string>, admin: boolean) {
   )
   return {
     ...orders,
-    reading: orders.loading || (orders.locked && !orders.error),
     refresh: () => {
       isSyncWanted.current = true
       orders.reload()

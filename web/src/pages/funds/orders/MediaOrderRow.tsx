@@ -4,10 +4,11 @@ import {
   type MediaItemState,
 } from '../../../contracts/official-media/labels.ts'
 import type { MediaOrderItem } from '../../../contracts/official-media/orders.ts'
+import { dotted } from '../../../domain/text/phrases.ts'
 import { classNames } from '../../../ui/class-names.ts'
 import type { IconName } from '../../../ui/Icon.tsx'
 import { Chip } from '../../../ui/status/Chip.tsx'
-import { categoryAccent, dotted, MediaLink, yuan } from '../media-widgets.tsx'
+import { categoryAccent, MediaLink, yuan } from '../media-widgets.tsx'
 
 /** Amber, but nothing to warn of. */
 const ICONS: Partial<Record<MediaItemState, IconName>> = {

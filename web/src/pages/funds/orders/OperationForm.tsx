@@ -64,7 +64,7 @@ export function OperationForm({ operation, actor, onConfirm }: OperationFormProp
   return (
     <div className="mt-1 grid gap-3 border-t border-line pt-3">
       <div>
-        <h4 className="font-semibold">{`${label}：${item.mediaName}`}</h4>
+        <h4>{`${label}：${item.mediaName}`}</h4>
         <p className="soft dense">{rule}</p>
       </div>
       {prepared ? (

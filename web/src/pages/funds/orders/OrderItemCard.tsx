@@ -9,9 +9,10 @@ import {
   type MediaOrderItem,
   type SupplierCommandRecord,
 } from '../../../contracts/official-media/orders.ts'
+import { dotted } from '../../../domain/text/phrases.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { Chip } from '../../../ui/status/Chip.tsx'
-import { dotted, MediaLink, yuan } from '../media-widgets.tsx'
+import { MediaLink, yuan } from '../media-widgets.tsx'
 import {
   allowedItemActions,
   allowedSupplierCommands,

@@ -68,15 +68,7 @@ export function ArticleChoice({ search, onSearch, chosenId, onChoose }: ArticleC
           </li>
         ))}
       </ul>
-      <PagerBar
-        label="投稿文章分页"
-        unit="篇文章"
-        total={paging.total}
-        page={paging.page}
-        pageSize={paging.pageSize}
-        onPageChange={paging.setPage}
-        onPageSizeChange={paging.setPageSize}
-      />
+      <PagerBar {...paging.pager} label="投稿文章分页" unit="篇文章" />
     </Card>
   )
 }

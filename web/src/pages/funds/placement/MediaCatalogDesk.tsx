@@ -79,7 +79,11 @@ export function MediaCatalogDesk(props: MediaCatalogDeskProps) {
           </CatalogSearch>
         </fieldset>
         {shown.media.length === 0 ? (
-          <EmptyState icon="newspaper" text={loading ? '正在加载媒体…' : noMatch} />
+          <EmptyState
+            icon="newspaper"
+            loading={loading}
+            text={loading ? '正在加载媒体…' : noMatch}
+          />
         ) : (
           <MediaSheet
             category={category}

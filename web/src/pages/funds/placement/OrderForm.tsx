@@ -1,8 +1,9 @@
+import { dotted } from '../../../domain/text/phrases.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { Field, Input, TextArea } from '../../../ui/controls/Field.tsx'
 import { Card } from '../../../ui/layout/Card.tsx'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
-import { dotted, yuan } from '../media-widgets.tsx'
+import { yuan } from '../media-widgets.tsx'
 import { cartTotal, entryPrice, type Cart } from './cart.ts'
 import { nameWithPlacement } from './media-texts.ts'
 

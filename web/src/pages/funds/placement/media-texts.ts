@@ -1,7 +1,7 @@
 import type { MediaResource } from '../../../contracts/official-media/catalog.ts'
 import type { VerificationTier } from '../../../contracts/official-media/labels.ts'
 import type { MediaVerification } from '../../../contracts/official-media/media-profile.ts'
-import { dotted } from '../media-widgets.tsx'
+import { dotted } from '../../../domain/text/phrases.ts'
 
 /** Buyers read milder names for the tiers than the platform does in its catalogue. */
 export const TIER_DISPLAY_LABELS: Readonly<Record<VerificationTier, string>> = {

@@ -3,9 +3,9 @@ import { Button } from '../../../ui/controls/Button.tsx'
 import { CheckBox } from '../../../ui/controls/CheckBox.tsx'
 import { Field, Input } from '../../../ui/controls/Field.tsx'
 import { Switch } from '../../../ui/controls/Switch.tsx'
+import { textFields } from '../../../ui/controls/text-fields.ts'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
 import { Note } from '../../../ui/status/Note.tsx'
-import { textFields } from '../text-fields.ts'
 import type { SaveBody, SupplierForm } from './supplier-save.ts'
 import type { SupplierFormState } from './use-supplier-form.ts'
 
@@ -22,7 +22,7 @@ export function SupplierFields({ state, form }: SupplierFieldsProps) {
   return (
     <div className="grid gap-4">
       <div className="grid justify-items-start gap-1">
-        <h3 className="font-semibold">功能开关</h3>
+        <h3>功能开关</h3>
         <Switch
           aria-label="启用媒体人工履约"
           checked={form.enabled}

@@ -1,13 +1,13 @@
-import type { ReactNode } from 'react'
 import { OfficialMediaApi } from '../../../api/official-media.ts'
-import { ApiError } from '../../../api/request.ts'
+import { isRefusedWith } from '../../../api/replies.ts'
 import type { MediaApiSettings } from '../../../contracts/official-media/supplier-settings.ts'
 import { asObject, ensure, textOr } from '../../../contracts/readers.ts'
-import { localTime } from '../../../domain/local-time.ts'
+import { localTime } from '../../../domain/time/local-time.ts'
 import { IconButton } from '../../../ui/controls/Button.tsx'
 import { useAction } from '../../../ui/hooks/use-action.ts'
 import { Card } from '../../../ui/layout/Card.tsx'
 import { Chip } from '../../../ui/status/Chip.tsx'
+import { Stat } from '../../../ui/status/Stat.tsx'
 
 const NOT_CONNECTED = '供应商未接通，余额不可用'
 
@@ -22,13 +22,22 @@ export function SupplierStatus({ settings }: SupplierStatusProps) {
       className="vyr-figures max-wide:grid-cols-3 max-wide:*:last:col-span-2"
       aria-label="供应商状态"
     >
-      <Figure label="功能状态" value={settings && <SwitchState enabled={settings.enabled} />}>
-        {settings ? <StateChip good={settings.enabled} texts={['运行中', '已停用']} /> : '读取中'}
-      </Figure>
-      <Figure label="配置状态" value={settings && (settings.configured ? '已配置' : '未配置')}>
-        {settings && <StateChip good={settings.adapterReady} texts={['已接通', '未接通']} />}
-      </Figure>
-      <Figure
+      <Stat
+        words
+        label="功能状态"
+        value={settings && <SwitchState enabled={settings.enabled} />}
+        note={
+          settings ? <StateChip good={settings.enabled} texts={['运行中', '已停用']} /> : '读取中'
+        }
+      />
+      <Stat
+        words
+        label="配置状态"
+        value={settings && (settings.configured ? '已配置' : '未配置')}
+        note={settings && <StateChip good={settings.adapterReady} texts={['已接通', '未接通']} />}
+      />
+      <Stat
+        words
         label="接口域名"
         value={
           settings && (
@@ -39,7 +48,11 @@ export function SupplierStatus({ settings }: SupplierStatusProps) {
         }
       />
       <SupplierBalance settings={settings} />
-      <Figure label="更新时间" value={settings && (localTime(settings.updatedAt) || '未保存')} />
+      <Stat
+        words
+        label="更新时间"
+        value={settings && (localTime(settings.updatedAt) || '未保存')}
+      />
     </Card>
   )
 }
@@ -62,7 +75,8 @@ function SupplierBalance({ settings }: SupplierStatusProps) {
   const hint = settings ? '点击右侧按钮查询实时余额' : '正在读取配置'
 
   return (
-    <Figure
+    <Stat
+      words
       label="供应商余额"
       value={
         <span className="flex items-center justify-between gap-2">
@@ -76,34 +90,18 @@ function SupplierBalance({ settings }: SupplierStatusProps) {
           />
         </span>
       }
-    >
-      <span className={!balance && problem ? 'text-danger' : undefined} role="status">
-        {balance ? '供应商实时余额' : problem || hint}
-      </span>
-    </Figure>
+      note={
+        <span className={!balance && problem ? 'text-danger' : undefined} role="status">
+          {balance ? '供应商实时余额' : problem || hint}
+        </span>
+      }
+    />
   )
 }
 
 function explain(cause: unknown): never {
-  const isAway = cause instanceof ApiError && cause.details.code === 'MEDIA_PROVIDER_UNAVAILABLE'
+  const isAway = isRefusedWith(cause, 'MEDIA_PROVIDER_UNAVAILABLE')
   throw isAway ? new Error(NOT_CONNECTED, { cause }) : cause
-}
-
-interface FigureProps {
-  label: string
-  value: ReactNode
-  children?: ReactNode
-}
-
-/** Like `Stat`, in a size that suits words and addresses. */
-function Figure({ label, value = '—', children }: FigureProps) {
-  return (
-    <div className="vyr-stat">
-      <span>{label}</span>
-      <div className="num min-w-0 py-1 font-semibold wrap-anywhere">{value}</div>
-      <small>{children}</small>
-    </div>
-  )
 }
 
 function SwitchState({ enabled }: { enabled: boolean }) {

@@ -2,9 +2,10 @@ import {
   ITEM_ACTION_LABELS,
   SUPPLIER_COMMAND_LABELS,
 } from '../../../contracts/official-media/labels.ts'
+import { dotted } from '../../../domain/text/phrases.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
-import { dotted, yuan } from '../media-widgets.tsx'
+import { yuan } from '../media-widgets.tsx'
 import type { MediaWrite } from './media-write-journal.ts'
 import { OutcomeNote } from './OutcomeNote.tsx'
 import type { MediaWriteAttempt } from './write-attempts.ts'

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { bringIntoView } from '../../../ui/focus/bring-into-view.ts'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
 import { Note } from '../../../ui/status/Note.tsx'
 
@@ -18,7 +19,13 @@ interface OutcomeNoteProps {
 export function OutcomeNote(props: OutcomeNoteProps) {
   const { status, title, subject, storageError, actions, children } = props
   return (
-    <Note key={status} ref={reveal} tone={TONES[status]} className="scroll-m-6" role="status">
+    <Note
+      key={status}
+      ref={bringIntoView}
+      tone={TONES[status]}
+      className="scroll-m-6"
+      role="status"
+    >
       <div className="flex flex-wrap items-center gap-x-6 gap-y-2">
         <div className="grid min-w-0 flex-[1_1_320px] gap-0.5">
           <p className="flex flex-wrap gap-x-3">
@@ -32,8 +39,4 @@ export function OutcomeNote(props: OutcomeNoteProps) {
       </div>
     </Note>
   )
-}
-
-function reveal(note: HTMLElement | null): void {
-  note?.scrollIntoView({ block: 'nearest' })
 }

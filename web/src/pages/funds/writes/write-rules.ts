@@ -7,6 +7,7 @@ import {
   MAX_COMMAND_ATTEMPTS,
   type MediaOrderItem,
 } from '../../../contracts/official-media/orders.ts'
+import { HOUR_MS } from '../../../domain/time/durations.ts'
 
 /** Who looks at an order: `admin` in the platform's fulfilment view, and only there. */
 export interface Actor {
@@ -14,7 +15,7 @@ export interface Actor {
   admin: boolean
 }
 
-const URGE_PAUSE_MS = 4 * 60 * 60 * 1000
+const URGE_PAUSE_MS = 4 * HOUR_MS
 
 const ADMIN_ACTIONS: Partial<Record<MediaItemState, ItemAction[]>> = {
   pending_review: ['start', 'reject', 'cancel'],

@@ -65,7 +65,8 @@ export function AlbumImageCard({
         </Button>
         <Button
           small
-          kind="quiet"
+          soft
+          kind="danger"
           aria-label={`删除图片：${name}`}
           disabled={disabled}
           onClick={on.onDelete}

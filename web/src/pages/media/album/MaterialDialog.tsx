@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { ConsoleApi } from '../../../api/index.ts'
 import { emptyMaterialInfo, type MaterialFacts } from '../../../contracts/media/material-info.ts'
-import { beijingDay } from '../../../domain/beijing-time.ts'
+import { beijingDay } from '../../../domain/time/beijing-time.ts'
 import { MATERIAL_KIND_LABELS, MATERIAL_KINDS } from '../../../domain/brand-data.ts'
 import { Field, Input, Select, TextArea } from '../../../ui/controls/Field.tsx'
 import { useAction } from '../../../ui/hooks/use-action.ts'

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import type { PlatformAccountRecord } from '../../../contracts/media/platform-account.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { ModalDialog } from '../../../ui/dialogs/ModalDialog.tsx'
-import { accountNamePlaceholderHint } from './account-names.ts'
+import { accountNamePlaceholderHint } from './login/account-names.ts'
 import type { AccountsPage } from './use-accounts-page.ts'
 import type { ListedAccount } from './use-listed-accounts.ts'
 

@@ -3,8 +3,8 @@ import { Button } from '../../../ui/controls/Button.tsx'
 import { Note } from '../../../ui/status/Note.tsx'
 import { boundTime } from './account-marks.tsx'
 import type { AccountRowProps } from './AccountActions.tsx'
-import { AuthStatusPanel } from './AuthStatusPanel.tsx'
-import { qualificationBadge } from './qualification-badge.ts'
+import { AuthStatusPanel } from './login/AuthStatusPanel.tsx'
+import { qualificationBadge } from './qualification/qualification-badge.ts'
 
 export function AccountDetail({ page, account }: AccountRowProps) {
   const { auth, probes } = page

@@ -10,7 +10,7 @@ import { Stat } from '../../../ui/status/Stat.tsx'
 import { PlatformName } from './account-marks.tsx'
 import { AccountTable } from './AccountTable.tsx'
 import { DamagedLogins } from './DamagedLogins.tsx'
-import { failureText } from './failure-text.ts'
+import { failureText } from './login/failure-text.ts'
 import type { AccountsPage } from './use-accounts-page.ts'
 
 export function AccountListScreen({ page }: { page: AccountsPage }) {
@@ -58,6 +58,7 @@ export function AccountListScreen({ page }: { page: AccountsPage }) {
           {!list.error && !list.isFirstLoad && accounts.length === 0 && (
             <EmptyState
               icon="key-round"
+              loading={list.loading}
               text={
                 list.loading ? '正在读取本机账号…' : '本机暂无绑定账号，点击上方「添加账号」开始'
               }

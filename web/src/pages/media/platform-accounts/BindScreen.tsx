@@ -9,10 +9,10 @@ import { Chip } from '../../../ui/status/Chip.tsx'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
 import { Note } from '../../../ui/status/Note.tsx'
 import { AccountStatusBadge, STATUS_LABELS } from './account-marks.tsx'
-import { AuthStatusPanel } from './AuthStatusPanel.tsx'
-import { BackButton } from './BackButton.tsx'
+import { AuthStatusPanel } from './login/AuthStatusPanel.tsx'
+import { BackToAccounts } from './BackToAccounts.tsx'
 import type { AccountsPage } from './use-accounts-page.ts'
-import type { PlatformAuth } from './use-platform-auth.ts'
+import type { PlatformAuth } from './login/use-platform-auth.ts'
 
 export function BindScreen({
   page,
@@ -31,6 +31,7 @@ export function BindScreen({
   return (
     <>
       <PageHeader
+        topic={<BackToAccounts page={page} />}
         title={
           <span className="flex items-center gap-2">
             <PlatformMark icon={icon} color={color} />
@@ -38,7 +39,6 @@ export function BindScreen({
           </span>
         }
         description={platform.desc}
-        actions={<BackButton page={page} />}
       />
       <InlineMessage text={list.error || list.damage} ok={false} />
       <div className="vyr-cols">

@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { page } from 'vitest/browser'
-import { useStandIn as startStandIn } from '../../../api/testing/stand-in.ts'
+import { startStandIn } from '../../../api/testing/stand-in.ts'
 import { PlatformAccountsPage } from './PlatformAccountsPage.tsx'
 
 afterEach(() => {

@@ -3,7 +3,7 @@ import { PageHeader } from '../../../ui/layout/PageHeader.tsx'
 import { Chip } from '../../../ui/status/Chip.tsx'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
 import { PlatformName } from './account-marks.tsx'
-import { BackButton } from './BackButton.tsx'
+import { BackToAccounts } from './BackToAccounts.tsx'
 import type { AccountsPage } from './use-accounts-page.ts'
 
 export function PlatformChoiceScreen({ page }: { page: AccountsPage }) {
@@ -15,9 +15,9 @@ export function PlatformChoiceScreen({ page }: { page: AccountsPage }) {
   return (
     <>
       <PageHeader
+        topic={<BackToAccounts page={page} />}
         title="添加账号"
         description={`本机每个平台最多 ${list.limit} 个账号，达到上限的平台可点开管理`}
-        actions={<BackButton page={page} />}
       />
       <InlineMessage text={list.error || list.damage} ok={false} />
       <div className="grid grid-cols-[repeat(auto-fill,minmax(248px,1fr))] gap-3">

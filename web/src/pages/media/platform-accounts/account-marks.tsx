@@ -1,4 +1,4 @@
-import { formatBeijingTime } from '../../../domain/beijing-time.ts'
+import { formatBeijingTime } from '../../../domain/time/beijing-time.ts'
 import { PlatformCatalogue, platformDisplayName } from '../../../domain/platform-catalogue.ts'
 import { PlatformMark } from '../../../ui/layout/IdentityMark.tsx'
 import { Chip } from '../../../ui/status/Chip.tsx'

@@ -4,13 +4,13 @@ import { ConsoleApi } from '../../../api/index.ts'
 import type { PlatformAccountRecord } from '../../../contracts/media/platform-account.ts'
 import { platformDisplayName } from '../../../domain/platform-catalogue.ts'
 import { currentOwner } from '../../../session/owner.ts'
-import { useAction } from '../../../ui/hooks/use-action.ts'
-import { failureText } from './failure-text.ts'
-import { readQualificationCache } from './qualification-cache.ts'
+import { NO_MESSAGE, useAction } from '../../../ui/hooks/use-action.ts'
+import { failureText } from './login/failure-text.ts'
+import { readQualificationCache } from './qualification/qualification-cache.ts'
 import { useListedAccounts, type ListedAccount } from './use-listed-accounts.ts'
-import { useLoginProgress } from './use-login-progress.ts'
-import { usePlatformAuth } from './use-platform-auth.ts'
-import { useQualificationProbes } from './use-qualification-probes.ts'
+import { useLoginProgress } from './login/use-login-progress.ts'
+import { usePlatformAuth } from './login/use-platform-auth.ts'
+import { useQualificationProbes } from './qualification/use-qualification-probes.ts'
 
 type Screen = { view: 'list' | 'add' } | { view: 'bind'; platformKey: PlatformKey }
 
@@ -21,7 +21,6 @@ interface Message {
   isReceipt?: boolean
 }
 
-const NO_MESSAGE: Message = { text: '', ok: true }
 const LIST: Screen = { view: 'list' }
 
 export type AccountsPage = ReturnType<typeof useAccountsPage>
@@ -35,7 +34,7 @@ export function useAccountsPage() {
   const { operation } = auth
   const [screen, setScreen] = useState(LIST)
   const [openRowId, setOpenRowId] = useState<string>()
-  const [message, setMessage] = useState(NO_MESSAGE)
+  const [message, setMessage] = useState<Message>(NO_MESSAGE)
   const [actionWord, setActionWord] = useState('授权')
   const tell = (text: string) => setMessage({ text, ok: true })
 

@@ -6,8 +6,11 @@ import { asObject } from '../../../contracts/readers.ts'
 import { accountsWithLocalCredential } from '../../../features/platform-accounts/account-tasks.ts'
 import { callPlatformAuth } from '../../../features/platform-accounts/platform-auth.ts'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
-import { applyCachedQualification, type QualificationCache } from './qualification-cache.ts'
-import { hasCode, hasPlatformAuth } from './use-platform-auth.ts'
+import {
+  applyCachedQualification,
+  type QualificationCache,
+} from './qualification/qualification-cache.ts'
+import { hasCode, hasPlatformAuth } from './login/use-platform-auth.ts'
 
 export interface ListedAccount extends PlatformAccountRecord {
   /** Its login on this computer. */
@@ -38,7 +41,7 @@ export function useListedAccounts(cache: QualificationCache) {
 
   const damage = vault.data?.damage ?? ''
   const error = service.error || vault.error
-  const loading = [service, vault].some((list) => list.loading || (list.locked && !list.error))
+  const loading = service.reading || vault.reading
   const limit = service.data?.limit ?? 1
   const onPlatform = (key: string) => accounts.filter(({ platformKey }) => platformKey === key)
 

@@ -1,4 +1,4 @@
-import { localTime } from '../../../domain/local-time.ts'
+import { localTime } from '../../../domain/time/local-time.ts'
 import { DOUYIN_OPEN_API_BASE, DOUYIN_REVIEW_API_BASE } from '../../../domain/publishing-options.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { CheckBox } from '../../../ui/controls/CheckBox.tsx'
@@ -10,8 +10,7 @@ import { WebhookAddress } from './WebhookAddress.tsx'
 export function DouyinShareSettingsForm({ settings }: { settings: ShareSettings }) {
   const { record, form, change, probe, action } = settings
   const { busy, running } = action
-  const probeTone =
-    probe?.capabilityStatus === 'pending-approval' ? 'text-(--warning)' : 'text-(--success)'
+  const probeTone = probe?.capabilityStatus === 'pending-approval' ? 'text-warning' : 'text-success'
 
   return (
     <form
@@ -22,7 +21,7 @@ export function DouyinShareSettingsForm({ settings }: { settings: ShareSettings 
       }}
     >
       <fieldset className="grid min-w-0 gap-4" disabled={running === 'load' || running === 'save'}>
-        <div className="flex items-center justify-between gap-4 border-b border-(--line) pb-4">
+        <div className="flex items-center justify-between gap-4 border-b border-line pb-4">
           <div>
             <b id="douyin-share-switch">启用抖音网页扫码发布</b>
             <p className="dense muted">

@@ -76,7 +76,7 @@ export function VideoLibraryList({
                   <Button small kind="quiet" onClick={() => onOpen('edit', video)}>
                     编辑
                   </Button>
-                  <Button small kind="quiet" onClick={() => onDelete(video)}>
+                  <Button small soft kind="danger" onClick={() => onDelete(video)}>
                     删除
                   </Button>
                 </fieldset>

@@ -1,4 +1,4 @@
-import { formatBytes } from '../../../domain/format-bytes.ts'
+import { formatBytes } from '../../../domain/text/format-bytes.ts'
 import type { Capacity } from '../storage/capacity.ts'
 import type { StagedVideoWording } from '../../../features/videos/upload/StagedVideoForm.tsx'
 

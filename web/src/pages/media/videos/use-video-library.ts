@@ -1,7 +1,7 @@
 import { ConsoleApi } from '../../../api/index.ts'
 import { readVideos, type EnterpriseVideo } from '../../../contracts/media/video.ts'
 import { asObject, listFromReply, readId } from '../../../contracts/readers.ts'
-import { cutText } from '../../../domain/cut-text.ts'
+import { cutText } from '../../../domain/text/cut-text.ts'
 import { newRequestId } from '../../../domain/request-id.ts'
 import { withoutExtension } from '../../../domain/videos.ts'
 import { useConfirm } from '../../../ui/dialogs/ConfirmDialog.tsx'

@@ -3,17 +3,19 @@ import { Link, useParams } from 'react-router'
 import { ConsoleApi } from '../../../api/index.ts'
 import type { BrandEvaluation } from '../../../contracts/monitoring/evaluation.ts'
 import { readMonitorRow } from '../../../contracts/monitoring/monitor-records.ts'
-import { localTime } from '../../../domain/local-time.ts'
+import { dotted } from '../../../domain/text/phrases.ts'
+import { localTime } from '../../../domain/time/local-time.ts'
 import { evaluationShareUrl } from '../../../session/share-links.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { useSessionIdentity } from '../../../ui/hooks/session-identity.ts'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
+import { BackLink } from '../../../ui/layout/BackLink.tsx'
 import { Card } from '../../../ui/layout/Card.tsx'
 import { PageHeader } from '../../../ui/layout/PageHeader.tsx'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
-import { BackLink, MissingReport } from '../shared/report/report-page.tsx'
+import { MissingReport } from '../shared/report/report-page.tsx'
 import { ShareLinkDialog } from '../shared/report/ShareLinkDialog.tsx'
-import { evaluationStatusLabel, factLine } from './evaluation-texts.ts'
+import { evaluationStatusLabel } from './evaluation-texts.ts'
 import { EVALUATION_RHYTHM, EvaluationProgress } from './EvaluationProgress.tsx'
 import { EvaluationResultGroups } from './EvaluationResultGroups.tsx'
 import { EvaluationScoreCard } from './EvaluationScoreCard.tsx'
@@ -95,9 +97,9 @@ function EvaluationHeader({
   const { brandName, companyName, product, createdAt, isFree, taskId, status } = evaluation
   return (
     <PageHeader
-      topic={<BackLink to="/monitor/evaluation" />}
+      topic={<BackLink to="/monitor/evaluation">返回</BackLink>}
       title={brandName}
-      description={factLine(
+      description={dotted(
         companyName,
         product,
         createdAt && `提交于 ${localTime(createdAt)}`,

@@ -1,4 +1,4 @@
-import { useState, type ChangeEvent } from 'react'
+import { useState } from 'react'
 import { useNavigate } from 'react-router'
 import { ConsoleApi } from '../../../api/index.ts'
 import { unwrap } from '../../../api/replies.ts'
@@ -13,6 +13,7 @@ import { evaluationCost, evaluationQuestionCount } from '../../../domain/monitor
 import { PaidButton } from '../../../features/prices/PaidButton.tsx'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { Field, Input } from '../../../ui/controls/Field.tsx'
+import { textFields } from '../../../ui/controls/text-fields.ts'
 import { ModalDialog } from '../../../ui/dialogs/ModalDialog.tsx'
 import { useAction } from '../../../ui/hooks/use-action.ts'
 import { useRequestKey } from '../../../ui/hooks/use-request-key.ts'
@@ -63,11 +64,7 @@ export function CreateEvaluationDialog({ freeRemaining, onClose }: CreateEvaluat
       void navigate(evaluationPath(created.id))
     })
 
-  const bind = (name: keyof Form) => ({
-    value: form[name],
-    onChange: ({ target }: ChangeEvent<HTMLInputElement>) =>
-      setForm({ ...form, [name]: target.value }),
-  })
+  const bind = textFields(form, setForm)
   const submitLabel = isFree ? `免费诊断（剩余 ${freeRemaining} 次）` : '提交诊断'
 
   return (

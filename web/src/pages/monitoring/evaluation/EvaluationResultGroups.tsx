@@ -2,10 +2,10 @@ import { useState } from 'react'
 import {
   factCheckFlags,
   observationsById,
-  type FactCheck,
+  type EvaluationFactCheck,
   type FactObservation,
 } from '../../../contracts/monitoring/fact-check.ts'
-import type { MonitorRow } from '../../../contracts/monitoring/monitor-records.ts'
+import type { MonitorResultRow } from '../../../contracts/monitoring/monitor-records.ts'
 import { EmptyState } from '../../../ui/status/EmptyState.tsx'
 import { MonitorProcessView } from '../shared/evidence/MonitorProcessView.tsx'
 import { groupResultsByRun, type RunGroup } from '../shared/report/report-rows.ts'
@@ -14,8 +14,8 @@ import { RunGroupToggle } from '../shared/report/RunGroupToggle.tsx'
 import { FactCheckFlags, FactCheckRow } from './fact-check-views.tsx'
 
 interface EvaluationResultGroupsProps {
-  rows: readonly MonitorRow[]
-  factCheck: FactCheck | null
+  rows: readonly MonitorResultRow[]
+  factCheck: EvaluationFactCheck | null
 }
 
 export function EvaluationResultGroups({ rows, factCheck }: EvaluationResultGroupsProps) {
@@ -61,7 +61,7 @@ function ResultGroup({
   )
 }
 
-function Answer({ row, observation }: { row: MonitorRow; observation?: FactObservation }) {
+function Answer({ row, observation }: { row: MonitorResultRow; observation?: FactObservation }) {
   return (
     <ReportAnswer
       row={row}

@@ -1,9 +1,10 @@
 import { Link } from 'react-router'
 import type { BrandEvaluation } from '../../../contracts/monitoring/evaluation.ts'
-import { localTime } from '../../../domain/local-time.ts'
+import { dotted } from '../../../domain/text/phrases.ts'
+import { localTime } from '../../../domain/time/local-time.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { Chip, type Tone } from '../../../ui/status/Chip.tsx'
-import { evaluationPath, evaluationStatusLabel, factLine } from './evaluation-texts.ts'
+import { evaluationPath, evaluationStatusLabel } from './evaluation-texts.ts'
 
 const STATUS_TONES: Record<string, Tone> = {
   running: 'running',
@@ -39,7 +40,7 @@ export function EvaluationRow({ evaluation, locked, onCancel }: EvaluationRowPro
           <Chip tone={STATUS_TONES[status] ?? 'info'}>{evaluationStatusLabel(evaluation)}</Chip>
           {stalled && <Chip tone="warning">已排队超 24 小时</Chip>}
         </div>
-        <p className="dense soft">{factLine(companyName, product) || '—'}</p>
+        <p className="dense soft">{dotted(companyName, product) || '—'}</p>
       </div>
       {status === 'queued' && (
         <Button small className="relative" disabled={locked} onClick={onCancel}>

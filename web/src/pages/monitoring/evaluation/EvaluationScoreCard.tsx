@@ -2,7 +2,7 @@ import type {
   EvaluationDiagnosis,
   EvaluationDimension,
 } from '../../../contracts/monitoring/evaluation-diagnosis.ts'
-import { localTime } from '../../../domain/local-time.ts'
+import { localTime } from '../../../domain/time/local-time.ts'
 import { Card } from '../../../ui/layout/Card.tsx'
 import { Bar } from '../shared/report/RatioBar.tsx'
 

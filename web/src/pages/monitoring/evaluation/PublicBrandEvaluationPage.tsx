@@ -1,7 +1,8 @@
 import { useParams } from 'react-router'
 import { ConsoleApi } from '../../../api/index.ts'
 import type { PublicBrandEvaluation } from '../../../contracts/monitoring/evaluation.ts'
-import { localTime } from '../../../domain/local-time.ts'
+import { dotted } from '../../../domain/text/phrases.ts'
+import { localTime } from '../../../domain/time/local-time.ts'
 import { EVALUATION_QUESTION_CATEGORIES } from '../../../domain/monitoring.ts'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
 import { Icon } from '../../../ui/Icon.tsx'
@@ -10,7 +11,6 @@ import { PageHeader } from '../../../ui/layout/PageHeader.tsx'
 import { Chip } from '../../../ui/status/Chip.tsx'
 import { EmptyState } from '../../../ui/status/EmptyState.tsx'
 import { PublicFrame } from '../shared/report/PublicFrame.tsx'
-import { factLine } from './evaluation-texts.ts'
 import { EvaluationScoreCard } from './EvaluationScoreCard.tsx'
 
 /** An evaluation as anyone sees it who holds its link. */
@@ -51,7 +51,7 @@ function Report({ evaluation }: { evaluation: PublicBrandEvaluation }) {
           </>
         }
         title={brandName}
-        description={factLine(
+        description={dotted(
           companyName,
           product,
           competitors.length > 0 && `竞品：${competitors.join('、')}`,

@@ -1,6 +1,8 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
-import { button, openPage, shows } from '../shared/testing/open-page.tsx'
+import { seedOpenEvaluations } from '../../../../../service/seed/evaluations.ts'
+import { button, see } from '../../../features/testing/page-steps.tsx'
+import { openPage } from '../testing/open-page.tsx'
 import { BrandEvaluationDetailPage } from './BrandEvaluationDetailPage.tsx'
 import { BrandEvaluationListPage } from './BrandEvaluationListPage.tsx'
 import { PublicBrandEvaluationPage } from './PublicBrandEvaluationPage.tsx'
@@ -17,13 +19,13 @@ test('an evaluation whose answer was lost is ordered once, however its fields ar
   const before = store.brandEvaluations.size
   await expect.element(field('品牌名')).toHaveValue('示例净水')
   await field('竞争对手').fill('')
-  await shows('预估上限 27 算力（9 题 × 3 算力/题）')
+  await see('预估上限 27 算力（9 题 × 3 算力/题）')
   await field('竞争对手').fill('清泉、清泉；澄澈')
-  await shows('预估上限 36 算力')
+  await see('预估上限 36 算力')
 
   faults.add('POST /api/brand-evaluations', { kind: 'reply-lost' })
   await button('提交诊断').click()
-  await shows('提交诊断失败，请重试')
+  await see('提交诊断失败，请重试')
   await field('竞争对手').fill(' 清泉，澄澈、')
   await button('提交诊断').click()
   await expect.element(page.getByRole('heading', { name: '等待桌面端执行' })).toBeVisible()
@@ -40,7 +42,7 @@ test.each([
       faults.add('GET /api/credits/costs', { kind: 'refused', status: 503 }, Infinity),
   })
   await field('品牌名').fill('示例')
-  await shows(isEnabled ? '本次使用免费额度' : '暂未取得 monitor 现行单价')
+  await see(isEnabled ? '本次使用免费额度' : '暂未取得 monitor 现行单价')
   await expect.element(button(label)).toHaveProperty('disabled', !isEnabled)
 })
 
@@ -49,7 +51,7 @@ test('a free evaluation that may be used up is not offered a second time', async
   await field('品牌名').fill('示例')
   faults.add('POST /api/brand-evaluations', { kind: 'reply-lost' })
   await button('免费诊断（剩余 1 次）').click()
-  await shows('提交诊断失败，请重试')
+  await see('提交诊断失败，请重试')
 
   faults.add('GET /api/brand-evaluations', { kind: 'refused', status: 503 })
   await button('取消').click()
@@ -58,30 +60,34 @@ test('a free evaluation that may be used up is not offered a second time', async
 })
 
 test('a cancel that comes too late says so and shows the evaluation running', async () => {
-  const { store } = await openPage('/monitor/evaluation/evaluation-3', ROUTES)
+  const { store } = await openPage('/monitor/evaluation/evaluation-3', ROUTES, {
+    arrange: seedOpenEvaluations,
+  })
   await button('取消诊断').click()
   store.brandEvaluations.get('evaluation-3')!.status = 'running'
   await button('确认取消').click()
-  await shows('这份诊断刚刚已被桌面端领取开始执行，无法再取消。')
-  await shows('桌面端正在执行诊断')
+  await see('这份诊断刚刚已被桌面端领取开始执行，无法再取消。')
+  await see('桌面端正在执行诊断')
   expect(button('取消诊断').query()).toBeNull()
 })
 
 test('a failed poll leaves open answers standing, and the next one brings the score', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true })
   onTestFinished(() => void vi.useRealTimers())
-  const { store, faults } = await openPage('/monitor/evaluation/evaluation-4', ROUTES)
+  const { store, faults } = await openPage('/monitor/evaluation/evaluation-4', ROUTES, {
+    arrange: seedOpenEvaluations,
+  })
   await page.getByRole('button', { name: '提及率' }).first().click()
 
   faults.add('GET /api/brand-evaluations/:id', { kind: 'refused', status: 503, error: '稍后再试' })
   await vi.advanceTimersByTimeAsync(5_000)
-  await shows('稍后再试')
-  await shows('完整回答')
+  await see('稍后再试')
+  await see('完整回答')
 
   for (const job of store.monitorJobs.values()) job.status = 'done'
   await vi.advanceTimersByTimeAsync(5_000)
-  await shows('综合诊断分（参考分）')
-  await shows('品牌名：')
+  await see('综合诊断分（参考分）')
+  await see('品牌名：')
   expect(page.getByText('稍后再试').query()).toBeNull()
 })
 
@@ -94,8 +100,8 @@ test('the public page sends no token and shows markup as text', async () => {
         text: JSON.stringify(reply),
       }),
   })
-  await shows('<b>示例</b>')
-  await shows('诊断题')
+  await see('<b>示例</b>')
+  await see('诊断题')
   expect(requests.at(-1)?.url).toContain('/public/brand-evaluation/secret')
   expect(requests.at(-1)?.headers.has('authorization')).toBe(false)
 })

@@ -8,8 +8,3 @@ export function evaluationPath(id: string): string {
 export function evaluationStatusLabel({ status }: BrandEvaluation): string {
   return BRAND_EVALUATION_STATUS_LABELS[status] ?? status
 }
-
-/** One line of the facts that are known. */
-export function factLine(...facts: (string | false)[]): string {
-  return facts.filter(Boolean).join(' · ')
-}

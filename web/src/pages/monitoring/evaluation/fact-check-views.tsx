@@ -1,6 +1,6 @@
 import {
   factCheckFlags,
-  type FactCheck,
+  type EvaluationFactCheck,
   type FactCheckFlag,
   type FactObservation,
 } from '../../../contracts/monitoring/fact-check.ts'
@@ -15,7 +15,7 @@ const FACT_CHECK_FLAG_LABELS: Record<FactCheckFlag, string> = {
   'citations-unattributed': '引用未归属',
 }
 
-export function FactCheckSummary({ summary }: Pick<FactCheck, 'summary'>) {
+export function FactCheckSummary({ summary }: Pick<EvaluationFactCheck, 'summary'>) {
   const { checkedCount, contactMismatchCount, brandVariantCount, unattributedCount } = summary
   const hasProblems = contactMismatchCount + brandVariantCount + unattributedCount > 0
   return (
@@ -46,7 +46,7 @@ export function FactCheckFlags({ observation }: { observation: FactObservation }
 export function FactCheckRow({ observation }: { observation: FactObservation }) {
   return (
     <div className="dense soft">
-      <h4 className="font-semibold">事实核查</h4>
+      <h4>事实核查</h4>
       <ul className="flex flex-wrap gap-x-6">
         {factCheckLines(observation).map(({ text, isProblem }) => (
           <li key={text} className={isProblem ? 'text-warning' : undefined}>

@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
+import { button } from '../../../features/testing/page-steps.tsx'
 import { MonitorPage } from '../MonitorPage.tsx'
-import { engineLogin, fakeHost } from '../shared/testing/fake-host.ts'
-import { button, openPage } from '../shared/testing/open-page.tsx'
+import { engineLogin, fakeHost } from '../testing/fake-host.ts'
+import { openPage } from '../testing/open-page.tsx'
 
 const job = (id: string, questionId = id) => ({
   id,

@@ -1,6 +1,6 @@
 import type { EngineLoginSnapshot } from '#bridge/monitor-snapshots.ts'
 import { ENGINE_KEYS, type EngineKey } from '#bridge/platforms.ts'
-import { localTime } from '../../../domain/local-time.ts'
+import { localTime } from '../../../domain/time/local-time.ts'
 import { engineShortLabel } from '../../../domain/monitor-engines.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { Card } from '../../../ui/layout/Card.tsx'
@@ -26,8 +26,9 @@ export function EngineSessions({ executor }: { executor: Executor }) {
         <h2>本机 AI 网页会话</h2>
         <Chip>VYR 独立会话</Chip>
         <Button
-          small
-          className="ml-auto"
+          kind="quiet"
+          icon="refresh-cw"
+          className="-my-1 ml-auto"
           busy={checkingAll}
           disabled={disabled}
           onClick={() => act('check', 'check', ENGINE_KEYS)}

@@ -1,4 +1,4 @@
-import { localTime } from '../../../domain/local-time.ts'
+import { localTime } from '../../../domain/time/local-time.ts'
 import { SearchBox } from '../../../ui/controls/SearchBox.tsx'
 import { PagerBar } from '../../../ui/lists/ListPagination.tsx'
 import { useFilteredPaging } from '../../../ui/lists/use-filtered-paging.ts'

@@ -20,7 +20,7 @@ export function readDesktopJob(value: unknown) {
   }
 }
 
-const JOB_BADGES: Record<string, { label: string; tone: Tone }> = {
+const EXECUTOR_JOB_STATUS_LABELS: Record<string, { label: string; tone: Tone }> = {
   queued: { label: '待执行', tone: 'warning' },
   running: { label: '执行中', tone: 'running' },
   done: { label: '已完成', tone: 'success' },
@@ -29,5 +29,5 @@ const JOB_BADGES: Record<string, { label: string; tone: Tone }> = {
 }
 
 export function jobBadge({ status }: DesktopJob): { label: string; tone: Tone } {
-  return JOB_BADGES[status] ?? { label: status, tone: 'neutral' }
+  return EXECUTOR_JOB_STATUS_LABELS[status] ?? { label: status, tone: 'neutral' }
 }

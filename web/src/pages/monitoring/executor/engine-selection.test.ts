@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { MonitorRunSnapshot } from '#bridge/monitor-snapshots.ts'
-import { engineLogin } from '../shared/testing/fake-host.ts'
+import { engineLogin } from '../testing/fake-host.ts'
 import { readDesktopJob } from './desktop-job.ts'
 import { engineSelection } from './engine-selection.ts'
 import { loginExpiryNotice } from './login-notices.ts'

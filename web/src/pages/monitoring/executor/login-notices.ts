@@ -1,7 +1,7 @@
 import type { EngineLoginSnapshot } from '#bridge/monitor-snapshots.ts'
-import { localTime } from '../../../domain/local-time.ts'
+import { HOUR_MS } from '../../../domain/time/durations.ts'
+import { localTime } from '../../../domain/time/local-time.ts'
 
-const HOUR_MS = 60 * 60 * 1000
 const URGENT_MS = 24 * HOUR_MS
 const NOTICE_MS = 72 * HOUR_MS
 

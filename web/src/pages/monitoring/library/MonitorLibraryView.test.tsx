@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
 import type { DemoService } from '../../../../../service/app.ts'
+import { button } from '../../../features/testing/page-steps.tsx'
 import { MonitorPage } from '../MonitorPage.tsx'
-import { button, openPage } from '../shared/testing/open-page.tsx'
+import { openPage } from '../testing/open-page.tsx'
 
 const EXECUTE = 'POST /api/monitor/:id/execute'
 const question = (index: number) =>
@@ -65,7 +66,7 @@ test('the first order makes the task, once also when the order fails; a waiting 
   await submit('已提交桌面端')
   expect(await sent('POST', '/monitor')).toHaveLength(1)
 
-  await button('取消执行').first().click()
+  await button('取消执行').click()
   await expect.element(page.getByText('已取消')).toBeVisible()
   expect(Array.from(store.monitorJobs.values(), ({ status }) => status)).toEqual([
     'cancelled',

@@ -1,5 +1,5 @@
-import type { MonitorJob, MonitorRow } from '../../../contracts/monitoring/monitor-records.ts'
-import { localTime } from '../../../domain/local-time.ts'
+import type { MonitorJob, MonitorResultRow } from '../../../contracts/monitoring/monitor-records.ts'
+import { localTime } from '../../../domain/time/local-time.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { CheckBox } from '../../../ui/controls/CheckBox.tsx'
 import { toggleGroupSelection } from '../../../ui/lists/group-selection.ts'
@@ -10,7 +10,7 @@ import { mentionRate } from '../shared/report/report-rows.ts'
 import { latestAsking } from './library-data.ts'
 import type { MonitorLibrary } from './use-monitor-library.ts'
 
-const JOB_STATES: Record<string, [label: string, tone: Tone]> = {
+const LIBRARY_JOB_STATUS_LABELS: Record<string, [label: string, tone: Tone]> = {
   queued: ['等待桌面端执行', 'warning'],
   running: ['正在执行', 'running'],
   done: ['已完成', 'success'],
@@ -29,7 +29,9 @@ interface QuestionRowProps {
 /** A question with how its latest asking stands. Its answers open over the whole width below it. */
 export function QuestionRow({ id, question, library, expanded, onToggle }: QuestionRowProps) {
   const { job, rows } = latestAsking(library.progress, id)
-  const [label, tone] = job ? (JOB_STATES[job.status] ?? [job.status, 'warning']) : ['待桌面端执行']
+  const [label, tone] = job
+    ? (LIBRARY_JOB_STATUS_LABELS[job.status] ?? [job.status, 'warning'])
+    : ['待桌面端执行']
   const isOpen = job?.status === 'queued' || job?.status === 'running'
   return (
     <>
@@ -84,7 +86,7 @@ function progressText(job: MonitorJob | undefined): string {
   return job.status === 'running' ? `执行进度 ${job.progress}%` : localTime(job.updatedAt)
 }
 
-function Answer({ row }: { row: MonitorRow }) {
+function Answer({ row }: { row: MonitorResultRow }) {
   const verdict = row.mentioned ? '已提及品牌' : '未提及品牌'
   return (
     <article className="vyr-evidence grid grid-cols-1 gap-2">

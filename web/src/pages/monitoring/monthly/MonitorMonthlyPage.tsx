@@ -1,5 +1,4 @@
 import { useState } from 'react'
-import { Link } from 'react-router'
 import { ConsoleApi } from '../../../api/index.ts'
 import type { UserRecord } from '../../../contracts/accounts/user-record.ts'
 import {
@@ -9,12 +8,13 @@ import {
   type ReportCustomer,
 } from '../../../contracts/monitoring/monthly-report.ts'
 import { ensure } from '../../../contracts/readers.ts'
-import { beijingDay } from '../../../domain/beijing-time.ts'
+import { beijingDay } from '../../../domain/time/beijing-time.ts'
 import { getSessionUser } from '../../../session/session-store.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { Input, Select } from '../../../ui/controls/Field.tsx'
 import { useSessionIdentity } from '../../../ui/hooks/session-identity.ts'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
+import { BackLink } from '../../../ui/layout/BackLink.tsx'
 import { Card } from '../../../ui/layout/Card.tsx'
 import { PageHeader } from '../../../ui/layout/PageHeader.tsx'
 import { ListSkeleton } from '../../../ui/lists/ListSkeleton.tsx'
@@ -47,13 +47,13 @@ function Monthly({ user }: { user: UserRecord }) {
   return (
     <>
       <PageHeader
+        topic={
+          <BackLink to={user.role === 'user' ? '/monitor' : '/'}>
+            {user.role === 'user' ? '返回监控' : '返回首页'}
+          </BackLink>
+        }
         title="客户月报"
         description="北京时间自然月 · 固定批次复测与真实交付记录 · 查看和导出免费"
-        actions={
-          <Link className="vyr-btn-quiet" to={user.role === 'user' ? '/monitor' : '/'}>
-            {user.role === 'user' ? '返回监控' : '返回首页'}
-          </Link>
-        }
       />
       <Card className="vyr-actions gap-x-4 px-5 py-3">
         <div className="dense soft flex items-center gap-2">

@@ -1,11 +1,11 @@
 import { Link } from 'react-router'
 import type { MonthlyReport } from '../../../contracts/monitoring/monthly-report.ts'
 import type { Publication } from '../../../contracts/monitoring/optimization-plans.ts'
+import { beijingTime } from '../../../domain/time/beijing-time.ts'
 import { Card } from '../../../ui/layout/Card.tsx'
 import { Stat } from '../../../ui/status/Stat.tsx'
 import { publicationStatusLabel, VERIFICATION_LABELS } from '../optimization/activity-labels.ts'
 import { RetestComparison, signed } from '../optimization/retests/RetestComparison.tsx'
-import { beijingTime } from './beijing-clock.ts'
 
 interface MonthlyReportViewProps {
   report: MonthlyReport
@@ -38,7 +38,7 @@ export function MonthlyReportView({ report, isOwn }: MonthlyReportViewProps) {
               className="grid grid-cols-1 gap-x-8 gap-y-1 wrap-anywhere wide:grid-cols-2"
             >
               <div>
-                <h3 className="font-semibold">{title}</h3>
+                <h3>{title}</h3>
                 <p className="cap muted">{`${brandName} · ${question}`}</p>
               </div>
               <p className="dense soft">
@@ -68,42 +68,25 @@ function Summary({ report }: { report: MonthlyReport }) {
       description={`数据截至 ${beijingTime(asOf)}（北京时间）`}
     >
       <div className="vyr-figures grid-cols-4 border-b border-line *:content-between">
-        <Figure label="提交问题" value={totals.submittedQuestions} unit="次" />
-        <Figure label="有效回执" value={totals.validAnswers} unit="条" />
-        <Figure label="失败回执" value={totals.failedAnswers} unit="条" />
-        <Figure label="监控已结算" value={totals.monitorCost} unit="算力" />
-        <Figure label="新增优化计划" value={totals.plansCreated} unit="条" />
-        <Figure label="关联指令" value={totals.linkedPlans} unit="条" />
-        <Figure label="关联生成文章" value={totals.generatedArticles} unit="篇" />
-        <Figure label="这些文章的发布回执" value={totals.publicationReceipts} unit="条" />
+        <Stat label="提交问题" value={totals.submittedQuestions} unit="次" />
+        <Stat label="有效回执" value={totals.validAnswers} unit="条" />
+        <Stat label="失败回执" value={totals.failedAnswers} unit="条" />
+        <Stat label="监控已结算" value={totals.monitorCost} unit="算力" />
+        <Stat label="新增优化计划" value={totals.plansCreated} unit="条" />
+        <Stat label="关联指令" value={totals.linkedPlans} unit="条" />
+        <Stat label="关联生成文章" value={totals.generatedArticles} unit="篇" />
+        <Stat label="这些文章的发布回执" value={totals.publicationReceipts} unit="条" />
       </div>
       <h3 className="px-5 pt-4 font-semibold">固定样本汇总</h3>
       <div className="grid grid-cols-3 wide:grid-cols-4">
         <Stat label="提及率" value={`${percent(beforeRate)} → ${percent(afterRate)}`} />
-        <Figure label="变化" value={signed(deltaPoints)} unit="个百分点" />
-        <Figure
-          label="有效配对"
-          value={`${comparable} / ${expected}`}
-          unit={`· 排除 ${excluded}`}
-        />
+        <Stat label="变化" value={signed(deltaPoints)} unit="个百分点" />
+        <Stat label="有效配对" value={`${comparable} / ${expected}`} unit={`· 排除 ${excluded}`} />
       </div>
       <p className="cap muted px-5 pb-4">
         本月提交但尚未锁定 {pendingRounds} 轮，不计入上述对比。没有样本时不显示为 0% 改善。
       </p>
     </Card>
-  )
-}
-
-function Figure({ label, value, unit }: { label: string; value: number | string; unit: string }) {
-  return (
-    <Stat
-      label={label}
-      value={
-        <>
-          {value} <span className="dense muted">{unit}</span>
-        </>
-      }
-    />
   )
 }
 

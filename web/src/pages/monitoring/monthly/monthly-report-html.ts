@@ -1,9 +1,9 @@
 import type { MonthlyReport } from '../../../contracts/monitoring/monthly-report.ts'
 import type { KeptAnswer, Publication } from '../../../contracts/monitoring/optimization-plans.ts'
 import { engineLabel } from '../../../domain/monitor-engines.ts'
+import { beijingTime } from '../../../domain/time/beijing-time.ts'
 import { downloadFile } from '../../../ui/files/download-file.ts'
 import { publicationStatusLabel } from '../optimization/activity-labels.ts'
-import { beijingTime } from './beijing-clock.ts'
 import styleSheet from './monthly-report-export.css?raw'
 import { html, Markup } from './safe-html.ts'
 

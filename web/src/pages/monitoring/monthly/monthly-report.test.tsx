@@ -2,7 +2,8 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { DEMO_IDS } from '../../../../../service/seed/accounts.ts'
 import { readMonthlyReport } from '../../../contracts/monitoring/monthly-report.ts'
-import { button, openPage, shows } from '../shared/testing/open-page.tsx'
+import { button, see } from '../../../features/testing/page-steps.tsx'
+import { openPage } from '../testing/open-page.tsx'
 import { MonitorMonthlyPage } from './MonitorMonthlyPage.tsx'
 import { buildMonthlyReportHtml } from './monthly-report-html.ts'
 
@@ -49,7 +50,7 @@ test.each([
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-20T00:00:00Z') })
   onTestFinished(() => void vi.useRealTimers())
   await openPage('/', ROUTES, { as })
-  await shows('示例净水 · 选购问题优化前后复测')
+  await see('示例净水 · 选购问题优化前后复测')
   await expect.element(page.getByLabelText('月报客户')).toHaveValue(DEMO_IDS.user)
   expect(page.getByText('查看原任务').query() !== null).toBe(isOwn)
 })
@@ -59,10 +60,10 @@ test.each([
   ['month', { customer: { id: DEMO_IDS.user }, month: '2025-12' }],
 ])('the report of another %s is neither shown nor exported', async (_what, choice) => {
   const { faults } = await openPage('/', ROUTES)
-  await shows('固定样本汇总')
+  await see('固定样本汇总')
   const text = JSON.stringify({ ...choice, totals: {}, metrics: {} })
   faults.add('GET /api/monitor/monthly-report', { kind: 'garbled', text })
   await page.getByLabelText('月报月份').fill('2026-01')
-  await shows('月报响应格式无效')
+  await see('月报响应格式无效')
   await expect.element(button('导出月报 HTML')).toBeDisabled()
 })

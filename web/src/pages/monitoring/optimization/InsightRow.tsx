@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
-import type { MonitorRow } from '../../../contracts/monitoring/monitor-records.ts'
-import { localTime } from '../../../domain/local-time.ts'
+import type { MonitorResultRow } from '../../../contracts/monitoring/monitor-records.ts'
+import { localTime } from '../../../domain/time/local-time.ts'
 import type { OptimizationInsight } from '../../../features/monitor-insights/optimization-insights.ts'
 import { Chip } from '../../../ui/status/Chip.tsx'
 import { EngineMark } from '../shared/evidence/marks.tsx'
@@ -24,7 +24,7 @@ export function InsightRow({ insight, hasBrand, actions }: InsightRowProps) {
   return (
     <li className="grid grid-cols-1 gap-2 border-b border-line px-5 py-4 wrap-anywhere">
       <div className="vyr-actions">
-        <h3 className="font-semibold">{job.question}</h3>
+        <h3>{job.question}</h3>
         <Chip tone={nextStep.tone}>{nextStep.text}</Chip>
         <span className="cap muted num ml-auto">{localTime(job.createdAt)}</span>
       </div>
@@ -111,7 +111,7 @@ function PreparationSteps({ insight }: { insight: OptimizationInsight }) {
   )
 }
 
-function evidenceState(row?: MonitorRow): string {
+function evidenceState(row?: MonitorResultRow): string {
   if (!row) return '尚无可见回执'
   return !row.error && row.answer.trim() === '' ? '回答为空' : mentionText(row)
 }

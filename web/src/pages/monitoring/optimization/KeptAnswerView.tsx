@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import type { KeptAnswer } from '../../../contracts/monitoring/optimization-plans.ts'
-import { localTime } from '../../../domain/local-time.ts'
+import { localTime } from '../../../domain/time/local-time.ts'
 import { Chip, type Tone } from '../../../ui/status/Chip.tsx'
 import { tidyAnswerText } from '../shared/evidence/answer-text.ts'
 import { OutsideLink } from '../shared/evidence/marks.tsx'

@@ -1,25 +1,26 @@
 import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
+import { button, buttons, see } from '../../../features/testing/page-steps.tsx'
 import { MonitorDetailPage } from '../report/MonitorDetailPage.tsx'
-import { button, openPage, shows } from '../shared/testing/open-page.tsx'
+import { openPage } from '../testing/open-page.tsx'
 
 const open = (opening?: Parameters<typeof openPage>[2]) =>
   openPage('/monitor/monitor-1', { '/monitor/:taskId': <MonitorDetailPage /> }, opening)
 
 test('an adopted insight becomes a plan, and a refused change shows the plan as it now is', async () => {
   const { store } = await open()
-  await button('采纳为优化计划').first().click()
+  await button('采纳为优化计划').click()
   await expect.poll(() => page.getByText('处理记录已保存在下方').all().length).toBe(2)
 
   const plan = [...store.optimizationPlans.values()].at(-1)!
   expect(plan).toMatchObject({ decision: 'accepted', engine: 'all' })
   Object.assign(plan, { decision: 'ignored', version: 2 })
-  await button('暂不处理').first().click()
-  await shows('内容已被更新，请刷新后重试')
+  await button('暂不处理').click()
+  await see('内容已被更新，请刷新后重试')
   await button('知道了').click()
-  await expect.element(button('恢复计划').first()).toBeEnabled()
+  await expect.element(button('恢复计划')).toBeEnabled()
   // The other one was set aside long ago, and its answers have expired since.
-  await expect.element(button('恢复计划').nth(1)).toBeDisabled()
+  await expect.element(buttons('恢复计划').nth(1)).toBeDisabled()
 })
 
 test('a batch takes one plan for each question, and the engines that all were asked on', async () => {
@@ -35,7 +36,7 @@ test('a batch takes one plan for each question, and the engines that all were as
   await button('全选每个问题一条').click()
   await page.getByRole('checkbox', { name: '三口之家的净水器怎么选' }).nth(1).click()
   await button('保存固定批次').click()
-  await shows('3 个固定问题 × 豆包、通义千问 · 0 轮复测')
+  await see('3 个固定问题 × 豆包、通义千问 · 0 轮复测')
   expect(await sent('POST', '/retests')).toMatchObject([
     { planIds: ['optimization-plan-3', 'optimization-plan-2', 'optimization-plan-1'] },
   ])
@@ -46,14 +47,14 @@ test('a round waits for the last one to be locked, and a lost answer repeats its
   await expect.element(button('复测固定问题与引擎')).toBeDisabled()
   await button('锁定本轮结果').click()
   await button('复测固定问题与引擎').click()
-  await shows('本轮按当前单价预计 6 算力')
+  await see('本轮按当前单价预计 6 算力')
 
   const jobs = store.monitorJobs.size
   faults.add('POST /api/monitor/:id/retests/:batch/submit', { kind: 'reply-lost' })
   await button('确认提交复测').click()
-  await shows('操作失败，请刷新后核对再重试')
+  await see('操作失败，请刷新后核对再重试')
   await button('确认提交复测').click()
   await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
-  await shows('第 3 轮 · 等待客户端完成')
+  await see('第 3 轮 · 等待客户端完成')
   expect(store.monitorJobs.size).toBe(jobs + 2)
 })

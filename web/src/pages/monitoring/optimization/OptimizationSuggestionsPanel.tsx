@@ -3,7 +3,7 @@ import { Link } from 'react-router'
 import { ConsoleApi } from '../../../api/index.ts'
 import type {
   MonitorJob,
-  MonitorRow,
+  MonitorResultRow,
   MonitorTask,
 } from '../../../contracts/monitoring/monitor-records.ts'
 import { readSavedPlans, type SavedPlan } from '../../../contracts/monitoring/optimization-plans.ts'
@@ -31,7 +31,7 @@ interface SuggestionsProps {
   task: MonitorTask
   jobs: readonly MonitorJob[]
   /** All of the report, whatever its search shows. */
-  rows: readonly MonitorRow[]
+  rows: readonly MonitorResultRow[]
   /** "all", or one engine. */
   engine?: string
   keywordId?: string
@@ -154,7 +154,7 @@ function Suggestions({ task, jobs, rows, engine = 'all', keywordId = '' }: Sugge
 }
 
 /** Changes with all that plans and retests are made of. While they are read anew, neither is shown. */
-function revisionOf(jobs: readonly MonitorJob[], rows: readonly MonitorRow[]): string {
+function revisionOf(jobs: readonly MonitorJob[], rows: readonly MonitorResultRow[]): string {
   return [
     ...jobs.map(({ id, updatedAt }) => `${id}@${updatedAt}`),
     ...rows.map(({ id, citations }) => `${id}+${citations.length}`),

@@ -43,7 +43,12 @@ export function SavedOptimizationPlansPanel({ plans, busy, onToggle }: SavedPlan
               />
             </>
           )}
-          <Button icon="refresh-cw" disabled={busy || plans.loading} onClick={plans.reload}>
+          <Button
+            kind="quiet"
+            icon="refresh-cw"
+            disabled={busy || plans.loading}
+            onClick={plans.reload}
+          >
             刷新计划进度
           </Button>
         </>

@@ -1,7 +1,8 @@
 import { Link } from 'react-router'
+import { isPlatformKey } from '#bridge/platforms.ts'
 import type { Publication, SavedPlan } from '../../../contracts/monitoring/optimization-plans.ts'
-import { localTime } from '../../../domain/local-time.ts'
-import { isPlatformKey, platformDisplayName } from '../../../domain/platform-catalogue.ts'
+import { localTime } from '../../../domain/time/local-time.ts'
+import { platformDisplayName } from '../../../domain/platform-catalogue.ts'
 import { safeHref } from '../../../domain/web-address.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { Chip } from '../../../ui/status/Chip.tsx'
@@ -30,7 +31,7 @@ export function SavedPlanRow({ plan, locked, onToggle }: SavedPlanRowProps) {
       <div className="flex flex-wrap items-start gap-x-4 gap-y-2">
         <div className="min-w-0 flex-1 basis-80">
           <div className="vyr-actions">
-            <h3 className="font-semibold">{plan.question}</h3>
+            <h3>{plan.question}</h3>
             {!isAdopted && <Chip tone="neutral">暂不处理</Chip>}
             {isAdopted && hasCommand && <Chip tone="success">已关联指令</Chip>}
             {isAdopted && !hasCommand && <Chip tone="warning">待准备指令</Chip>}

@@ -1,6 +1,5 @@
 import type { Publication } from '../../../contracts/monitoring/optimization-plans.ts'
-
-type Labels = Readonly<Record<string, string>>
+import type { Labels } from '../../../domain/text/labels.ts'
 
 const PUBLICATION_STATUS_LABELS: Labels = {
   queued: '排队中',

@@ -95,17 +95,17 @@ export function CreateQueryPlanDialog({ onClose }: { onClose: () => void }) {
             aria-label="确认计划计费"
             className="grid w-full gap-1 rounded-lg border border-accent-line p-3"
           >
-            <h3 className="font-semibold">确认单价并创建</h3>
+            <h3>确认单价并创建</h3>
             <p className="dense soft">
               {`确认单价 ${confirmedPrice} 算力/题；本计划最多 ${questions * runs} 次成功回传，预估上限 ${queryPlanCost(questions, runs, confirmedPrice)} 算力。单价上涨时计划会暂停，待你确认新价格后继续。`}
             </p>
-            <div className="vyr-actions mt-1">
-              <PaidButton kind="primary" busy={action.busy} onClick={() => create(confirmedPrice)}>
-                {action.busy ? '正在创建…' : '确认价格并创建'}
-              </PaidButton>
+            <div className="vyr-actions mt-1 justify-end">
               <Button disabled={action.busy} onClick={() => setConfirmedPrice(null)}>
                 暂不创建
               </Button>
+              <PaidButton kind="primary" busy={action.busy} onClick={() => create(confirmedPrice)}>
+                {action.busy ? '正在创建…' : '确认价格并创建'}
+              </PaidButton>
             </div>
           </section>
         )}

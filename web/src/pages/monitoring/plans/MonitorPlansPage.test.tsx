@@ -3,7 +3,8 @@ import { page } from 'vitest/browser'
 import type { DemoService } from '../../../../../service/app.ts'
 import { CREDIT_COSTS } from '../../../../../service/families/funds/credit-costs.ts'
 import { DEMO_IDS } from '../../../../../service/seed/accounts.ts'
-import { button, openPage, shows } from '../shared/testing/open-page.tsx'
+import { button, see } from '../../../features/testing/page-steps.tsx'
+import { openPage } from '../testing/open-page.tsx'
 import { MonitorPlansPage } from './MonitorPlansPage.tsx'
 
 const open = () => openPage('/', { '/': <MonitorPlansPage /> })
@@ -23,17 +24,17 @@ async function draftPlan() {
 test('a plan is made only at the price and with the questions that were confirmed', async () => {
   const service = await open()
   await draftPlan()
-  await shows('本计划最多 4 次成功回传，预估上限 12 算力')
+  await see('本计划最多 4 次成功回传，预估上限 12 算力')
 
   await page.getByRole('checkbox').nth(0).click()
   await button('下一步：确认单价').click()
   setPrice(service, 5)
   await button('确认价格并创建').click()
-  await shows('单价已更新，请核对新的预估上限后再次确认。')
+  await see('单价已更新，请核对新的预估上限后再次确认。')
   expect(await service.sent('POST', '/query-plans')).toEqual([])
 
   await button('下一步：确认单价').click()
-  await shows('本计划最多 8 次成功回传，预估上限 40 算力')
+  await see('本计划最多 8 次成功回传，预估上限 40 算力')
   await button('确认价格并创建').dblClick()
   await expect.element(page.getByText('周度', { exact: true })).toBeVisible()
   expect(await service.sent('POST', '/query-plans')).toMatchObject([
@@ -59,10 +60,10 @@ test('resuming agrees to the price that was shown, and never to a higher one', a
     .filter({ hasText: '单价已上涨' })
     .filter({ hasText: '品牌问题' })
     .getByRole('button', { name: '恢复' })
-  await shows('当前单价 3 算力/题。')
+  await see('当前单价 3 算力/题。')
   setPrice(service, 5)
   await resume.click()
-  await shows('当前单价为 5 算力/题，请核对后再次点「恢复」。')
+  await see('当前单价为 5 算力/题，请核对后再次点「恢复」。')
   await button('知道了').click()
   await resume.click()
   await expect.element(resume).not.toBeInTheDocument()

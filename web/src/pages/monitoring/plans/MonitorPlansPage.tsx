@@ -123,7 +123,7 @@ function Totals({ aggregate }: { aggregate: QueryPlanAggregate }) {
       <Stat label="计划总数" value={aggregate.planCount} />
       <Stat label="问题词总数（去重）" value={aggregate.uniqueQuestionCount} />
       <Stat label="总执行次数" value={aggregate.totalRuns} />
-      <Stat label="总费用（实扣）" value={`${aggregate.totalCharged} 算力`} />
+      <Stat label="总费用（实扣）" value={aggregate.totalCharged} unit="算力" />
     </Card>
   )
 }

@@ -99,7 +99,7 @@ function Questions({ draft: { taskId, questionIds }, busy, onChange }: FieldsPro
   return (
     <div role="group" aria-label="选择问题词" className="grid grid-cols-1 gap-1.5">
       <div className="vyr-actions">
-        <b className="dense mr-auto font-semibold">选择问题词（已选 {questionIds.length}）</b>
+        <span className="dense soft mr-auto">选择问题词（已选 {questionIds.length}）</span>
         <SearchBox compact value={search} placeholder="搜索问题词" onChange={setSearch} />
         <Button
           small

@@ -1,7 +1,8 @@
 import type { QueryPlan } from '../../../contracts/monitoring/query-plans.ts'
-import { localTime } from '../../../domain/local-time.ts'
+import { localTime } from '../../../domain/time/local-time.ts'
 import { engineLabel } from '../../../domain/monitor-engines.ts'
 import { QUERY_PLAN_STATUS_LABELS } from '../../../domain/monitoring.ts'
+import { dotted } from '../../../domain/text/phrases.ts'
 import { PaidButton } from '../../../features/prices/PaidButton.tsx'
 import type { IconName } from '../../../ui/Icon.tsx'
 import { Chip, type Tone } from '../../../ui/status/Chip.tsx'
@@ -43,8 +44,8 @@ export function QueryPlanRow({ plan, currentPrice, locked, onChange }: QueryPlan
             {QUERY_PLAN_STATUS_LABELS[status] ?? status}
           </Chip>
         </div>
-        <p className="dense soft num">{rhythmFacts(plan).filter(Boolean).join(' · ')}</p>
-        <p className="cap muted num">{costFacts(plan).filter(Boolean).join(' · ')}</p>
+        <p className="dense soft num">{dotted(...rhythmFacts(plan))}</p>
+        <p className="cap muted num">{dotted(...costFacts(plan))}</p>
         {isStopped && (
           <p className="dense err" role="alert">
             余额不足，本计划已停止执行：充值后点「恢复」继续，剩余额度不会丢失。

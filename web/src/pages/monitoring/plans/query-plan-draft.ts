@@ -3,7 +3,8 @@ import {
   checkQueryPlanRuns,
   type QueryPlanRequest,
 } from '../../../contracts/monitoring/query-plan-form.ts'
-import { localTimeZone } from '../../../domain/local-time.ts'
+import { HOUR_MS } from '../../../domain/time/durations.ts'
+import { localClockTime, localTimeZone } from '../../../domain/time/local-time.ts'
 import { MONITOR_ENGINES } from '../../../domain/monitor-engines.ts'
 
 /** A plan as it is typed. The numbers are texts, so that their fields can be emptied. */
@@ -15,11 +16,8 @@ export interface QueryPlanDraft extends Omit<
   totalRuns: string
 }
 
-const MINUTE_MS = 60_000
-
 export function newQueryPlanDraft(): QueryPlanDraft {
-  const inAnHour = new Date(Date.now() + 60 * MINUTE_MS)
-  const onLocalClock = new Date(inAnHour.getTime() - inAnHour.getTimezoneOffset() * MINUTE_MS)
+  const inAnHour = new Date(Date.now() + HOUR_MS)
   return {
     taskId: '',
     name: '',
@@ -29,7 +27,7 @@ export function newQueryPlanDraft(): QueryPlanDraft {
     timeZone: localTimeZone(),
     intervalDays: '7',
     totalRuns: '4',
-    firstRunAt: onLocalClock.toISOString().slice(0, 16),
+    firstRunAt: localClockTime(inAnHour).slice(0, 16),
   }
 }
 

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
 import type { DemoService } from '../../../../../service/app.ts'
-import { button, openPage } from '../shared/testing/open-page.tsx'
+import { button } from '../../../features/testing/page-steps.tsx'
+import { openPage } from '../testing/open-page.tsx'
 import { MonitorDetailPage } from './MonitorDetailPage.tsx'
 import { PublicMonitorReportPage } from './PublicMonitorReportPage.tsx'
 
@@ -58,7 +59,7 @@ test('what an engine wrote stays text, and a citation without an id cannot be de
   await page.getByRole('button', { name: '5 个引擎' }).click()
   expect(page.getByText('<img src=x>').element().querySelector('mark')?.textContent).toBe('A.B')
 
-  await button('2 个来源').first().click()
+  await button('2 个来源').click()
   const dialog = page.getByRole('dialog')
   expect(
     dialog

@@ -1,9 +1,12 @@
 import { useDeferredValue } from 'react'
 import { useParams } from 'react-router'
 import { ConsoleApi } from '../../../api/index.ts'
-import { readMonitorTask, type MonitorRow } from '../../../contracts/monitoring/monitor-records.ts'
+import {
+  readMonitorTask,
+  type MonitorResultRow,
+} from '../../../contracts/monitoring/monitor-records.ts'
 import { readMonitorReport } from '../../../contracts/monitoring/monitor-report.ts'
-import { localTime } from '../../../domain/local-time.ts'
+import { localTime } from '../../../domain/time/local-time.ts'
 import { monitorShareExpiryText } from '../../../domain/monitoring.ts'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
 import { Card } from '../../../ui/layout/Card.tsx'
@@ -93,7 +96,7 @@ function PublicMonitorReportView({ task, share, figures, groups }: SharedReport)
   )
 }
 
-function PublicMonitorAnswer({ row, brandName }: { row: MonitorRow; brandName: string }) {
+function PublicMonitorAnswer({ row, brandName }: { row: MonitorResultRow; brandName: string }) {
   const competitors = row.brandMentions.filter(({ isOwn }) => !isOwn).map((one) => one.brandName)
   return (
     <ReportAnswer row={row} brandName={brandName}>

@@ -1,17 +1,20 @@
 import { ConsoleApi } from '../../../api/index.ts'
-import type { MonitorRow, MonitorTask } from '../../../contracts/monitoring/monitor-records.ts'
+import type {
+  MonitorResultRow,
+  MonitorTask,
+} from '../../../contracts/monitoring/monitor-records.ts'
 import { monitorShareUrl } from '../../../session/share-links.ts'
 import type { useAction } from '../../../ui/hooks/use-action.ts'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
 import { BrandEditDialog, type BrandChanges } from '../shared/BrandEditDialog.tsx'
 import { ShareLinkDialog } from '../shared/report/ShareLinkDialog.tsx'
-import type { RowsDialog } from './ResultGroup.tsx'
+import type { RowsDialog } from './ResultGroupCard.tsx'
 import { CitationsDialog, CompetitorsDialog, DeleteDialog } from './row-dialogs.tsx'
 
 export type ReportDialog =
   | { kind: 'share' }
   | { kind: 'edit' }
-  | { kind: RowsDialog; rows: MonitorRow[] }
+  | { kind: RowsDialog; rows: MonitorResultRow[] }
 
 interface ReportDialogsProps {
   dialog: ReportDialog
@@ -45,7 +48,7 @@ export function ReportDialogs({
   const deleteCitation = (id: string) =>
     write('删除引用源失败', () => ConsoleApi.deleteMonitorCitation(task.id, id))
 
-  const deleteRows = (rows: MonitorRow[]) =>
+  const deleteRows = (rows: MonitorResultRow[]) =>
     void action.run('删除失败，请刷新后重试', async (step) => {
       try {
         for (const [index, { id }] of rows.entries()) {

@@ -1,5 +1,5 @@
 import { useMemo, useState } from 'react'
-import type { MonitorRow } from '../../../contracts/monitoring/monitor-records.ts'
+import type { MonitorResultRow } from '../../../contracts/monitoring/monitor-records.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { Card } from '../../../ui/layout/Card.tsx'
 import { toggleGroupSelection } from '../../../ui/lists/group-selection.ts'
@@ -8,17 +8,17 @@ import { EmptyState } from '../../../ui/status/EmptyState.tsx'
 import { groupResultsByRun } from '../shared/report/report-rows.ts'
 import type { TaskReport } from './load-task-report.ts'
 import type { ReportFilter } from './report-filter.ts'
-import { ResultGroup, type RowsDialog } from './ResultGroup.tsx'
+import { ResultGroupCard, type RowsDialog } from './ResultGroupCard.tsx'
 
 interface ReportResultsProps {
   report: TaskReport
   filter: ReportFilter
   /** What the filter has left. */
-  rows: readonly MonitorRow[]
+  rows: readonly MonitorResultRow[]
   locked: boolean
   reloading: boolean
   onReload: () => void
-  onOpen: (dialog: RowsDialog, rows: MonitorRow[]) => void
+  onOpen: (dialog: RowsDialog, rows: MonitorResultRow[]) => void
 }
 
 export function ReportResults({
@@ -37,7 +37,7 @@ export function ReportResults({
     <Card
       title={`监控结果 (${groups.length})`}
       actions={
-        <Button small icon="refresh-cw" busy={reloading} onClick={onReload}>
+        <Button kind="quiet" icon="refresh-cw" busy={reloading} onClick={onReload}>
           刷新
         </Button>
       }
@@ -50,7 +50,7 @@ export function ReportResults({
       )}
       <ul>
         {paging.items.map((group) => (
-          <ResultGroup
+          <ResultGroupCard
             key={group.id}
             group={group}
             brandName={report.task.brandName}
@@ -61,13 +61,7 @@ export function ReportResults({
           />
         ))}
       </ul>
-      <PagerBar
-        label="监控结果分页"
-        unit="组结果"
-        {...paging}
-        onPageChange={paging.setPage}
-        onPageSizeChange={paging.setPageSize}
-      />
+      <PagerBar {...paging.pager} label="监控结果分页" unit="组结果" />
     </Card>
   )
 }

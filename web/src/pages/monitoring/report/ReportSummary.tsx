@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
-import type { ReportFigures } from '../../../contracts/monitoring/monitor-report.ts'
-import { localTime } from '../../../domain/local-time.ts'
+import type { MonitorReportSummary } from '../../../contracts/monitoring/monitor-report.ts'
+import { localTime } from '../../../domain/time/local-time.ts'
 import { Card } from '../../../ui/layout/Card.tsx'
 import { Stat } from '../../../ui/status/Stat.tsx'
 import { RatioBar } from '../shared/report/RatioBar.tsx'
@@ -19,7 +19,7 @@ const SENTIMENTS = [
 ] as const
 
 interface ReportSummaryProps {
-  figures: ReportFigures
+  figures: MonitorReportSummary
   /** The last figure: only the owner's leads anywhere. */
   competitors: ReactNode
 }

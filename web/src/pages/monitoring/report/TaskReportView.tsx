@@ -4,11 +4,11 @@ import { Button } from '../../../ui/controls/Button.tsx'
 import { downloadFile } from '../../../ui/files/download-file.ts'
 import { useAction } from '../../../ui/hooks/use-action.ts'
 import type { Resource } from '../../../ui/hooks/use-resource.ts'
+import { BackLink } from '../../../ui/layout/BackLink.tsx'
 import { PageHeader } from '../../../ui/layout/PageHeader.tsx'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
 import { Stat } from '../../../ui/status/Stat.tsx'
 import { OptimizationSuggestionsPanel } from '../optimization/OptimizationSuggestionsPanel.tsx'
-import { BackLink } from '../shared/report/report-page.tsx'
 import type { TaskReport } from './load-task-report.ts'
 import { filterRows } from './report-filter.ts'
 import { ReportDialogs, type ReportDialog } from './ReportDialogs.tsx'
@@ -51,7 +51,7 @@ export function TaskReportView({ report, reading }: TaskReportViewProps) {
   return (
     <>
       <PageHeader
-        topic={<BackLink to="/monitor" />}
+        topic={<BackLink to="/monitor">返回</BackLink>}
         title={task.brandName}
         description={reportSubtitle(task.brandDomain, report.lastRunAt)}
         actions={

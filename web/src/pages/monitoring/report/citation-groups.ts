@@ -1,16 +1,16 @@
 import type {
   Citation,
-  MonitorRow,
+  MonitorResultRow,
   Ownership,
 } from '../../../contracts/monitoring/monitor-records.ts'
 
 /** One address, and every place where an answer cites it. */
 export interface CitationGroup extends Citation {
   ownership: Ownership
-  items: { row: MonitorRow; index: number }[]
+  items: { row: MonitorResultRow; index: number }[]
 }
 
-export function groupCitationsByUrl(rows: readonly MonitorRow[]): CitationGroup[] {
+export function groupCitationsByUrl(rows: readonly MonitorResultRow[]): CitationGroup[] {
   const groups = new Map<string, CitationGroup>()
   for (const row of rows) {
     for (const [index, citation] of row.citations.entries()) {

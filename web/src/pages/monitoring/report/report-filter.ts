@@ -1,4 +1,4 @@
-import type { MonitorJob, MonitorRow } from '../../../contracts/monitoring/monitor-records.ts'
+import type { MonitorJob, MonitorResultRow } from '../../../contracts/monitoring/monitor-records.ts'
 
 export interface ReportFilter {
   /** "all", or one engine. */
@@ -9,10 +9,10 @@ export interface ReportFilter {
 }
 
 export function filterRows(
-  rows: readonly MonitorRow[],
+  rows: readonly MonitorResultRow[],
   jobs: readonly MonitorJob[],
   { engine, keywordId, search }: ReportFilter,
-): MonitorRow[] {
+): MonitorResultRow[] {
   const keywordOfJob = new Map(jobs.map((job) => [job.id, job.keywordId]))
   const wanted = search.trim().toLowerCase()
   const holdsWanted = (text: string) => text.toLowerCase().includes(wanted)

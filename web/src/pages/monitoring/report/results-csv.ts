@@ -1,8 +1,9 @@
-import type { MonitorRow } from '../../../contracts/monitoring/monitor-records.ts'
+import type { MonitorResultRow } from '../../../contracts/monitoring/monitor-records.ts'
 import { engineLabel } from '../../../domain/monitor-engines.ts'
+import { formatCsv, type CsvColumns } from '../../../domain/text/csv.ts'
 import { SENTIMENT_LABELS } from '../shared/report/report-rows.ts'
 
-const COLUMNS: Record<string, (row: MonitorRow) => string | number> = {
+const COLUMNS: CsvColumns<MonitorResultRow> = {
   提问词: (row) => row.question,
   引擎: (row) => engineLabel(row.engine),
   是否提及: (row) => (row.mentioned ? '是' : '否'),
@@ -18,17 +19,6 @@ const COLUMNS: Record<string, (row: MonitorRow) => string | number> = {
   失败原因: (row) => row.error,
 }
 
-/** Without it spreadsheets read the Chinese as another encoding. */
-const BYTE_ORDER_MARK = '\ufeff'
-
-export function monitorResultsCsv(rows: readonly MonitorRow[]): string {
-  const values = rows.map((row) => Object.values(COLUMNS).map((read) => String(read(row))))
-  const lines = [Object.keys(COLUMNS), ...values].map((line) => `${line.map(field).join(',')}\r\n`)
-  return BYTE_ORDER_MARK + lines.join('')
-}
-
-/** Answers come from outside, and a spreadsheet runs what begins like a formula. */
-function field(text: string): string {
-  const inert = /^\s*[=+@-]/u.test(text) ? `'${text}` : text
-  return `"${inert.replaceAll('"', '""')}"`
+export function monitorResultsCsv(rows: readonly MonitorResultRow[]): string {
+  return formatCsv(COLUMNS, rows)
 }

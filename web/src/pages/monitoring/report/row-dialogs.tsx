@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
-import type { MonitorRow } from '../../../contracts/monitoring/monitor-records.ts'
-import { localTime } from '../../../domain/local-time.ts'
+import type { MonitorResultRow } from '../../../contracts/monitoring/monitor-records.ts'
+import { localTime } from '../../../domain/time/local-time.ts'
 import { engineLabel } from '../../../domain/monitor-engines.ts'
 import { Button, IconButton } from '../../../ui/controls/Button.tsx'
 import { ModalDialog } from '../../../ui/dialogs/ModalDialog.tsx'
@@ -14,7 +14,7 @@ import { BrandHighlight } from '../shared/report/BrandHighlight.tsx'
 import { groupCitationsByUrl } from './citation-groups.ts'
 
 interface RowsDialogProps {
-  rows: readonly MonitorRow[]
+  rows: readonly MonitorResultRow[]
   /** The page's message, which the dialog would cover. */
   message: ReactNode
   busy: boolean

@@ -12,7 +12,7 @@ interface EngineTogglesProps {
 export function EngineToggles({ label, chosen, onChange }: EngineTogglesProps) {
   return (
     <fieldset className="col-span-full">
-      <legend className="dense mb-1.5 font-semibold">{label}</legend>
+      <legend className="vyr-legend">{label}</legend>
       <div className="vyr-actions">
         {MONITOR_ENGINES.map((engine) => (
           <Filter

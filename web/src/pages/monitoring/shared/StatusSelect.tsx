@@ -1,4 +1,5 @@
 import { Select } from '../../../ui/controls/Field.tsx'
+import { Options } from '../../../ui/controls/Options.tsx'
 
 interface StatusSelectProps {
   label: string
@@ -17,11 +18,7 @@ export function StatusSelect({ label, labels, value, onChange }: StatusSelectPro
       onChange={(event) => onChange(event.target.value)}
     >
       <option value="">全部状态</option>
-      {Object.entries(labels).map(([status, text]) => (
-        <option key={status} value={status}>
-          {text}
-        </option>
-      ))}
+      <Options of={labels} />
     </Select>
   )
 }

@@ -9,7 +9,7 @@ import type { Tone } from '../../../ui/status/Chip.tsx'
 export type LoginAction = EngineLoginRequest['action']
 type LoginsUpdate = (update: (logins: EngineLoginSnapshot[]) => EngineLoginSnapshot[]) => void
 
-const LOGIN_BADGES: Record<EngineLoginSnapshot['status'], { label: string; tone: Tone }> = {
+const ENGINE_LOGIN_LABELS: Record<EngineLoginSnapshot['status'], { label: string; tone: Tone }> = {
   missing: { label: '未登录', tone: 'danger' },
   saved: { label: '待检测', tone: 'warning' },
   opening: { label: '检测中', tone: 'running' },
@@ -19,7 +19,7 @@ const LOGIN_BADGES: Record<EngineLoginSnapshot['status'], { label: string; tone:
 }
 
 export const loginBadge = (login: EngineLoginSnapshot | undefined) =>
-  LOGIN_BADGES[login?.status ?? 'missing']
+  ENGINE_LOGIN_LABELS[login?.status ?? 'missing']
 
 export const findLogin = (logins: readonly EngineLoginSnapshot[], engine: string) =>
   logins.find((login) => login.engine === engine)

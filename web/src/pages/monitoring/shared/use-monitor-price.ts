@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { ConsoleApi } from '../../../api/index.ts'
 import { asObject } from '../../../contracts/readers.ts'
-import { withDeadline } from '../../../domain/deadline.ts'
+import { withDeadline } from '../../../domain/time/deadline.ts'
 import { isValidPrice } from '../../../domain/prices.ts'
 import { stepsUntil } from '../../../session/session-scope.ts'
 import { useSessionSignal } from '../../../ui/hooks/session-identity.ts'

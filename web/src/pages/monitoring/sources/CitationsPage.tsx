@@ -131,7 +131,7 @@ function Citations({ question }: { question: string }) {
           </Button>
         </div>
         {reading.loading && <ListSkeleton label="正在加载引用源" />}
-        {reading.error && <EmptyState icon="circle-x" text="加载失败，请点击刷新重试" />}
+        {reading.error && <EmptyState failed text="加载失败，请点击刷新重试" />}
         {stats !== NO_STATS && shown.length === 0 && (
           <EmptyState
             icon="link-2"
@@ -149,14 +149,7 @@ function Citations({ question }: { question: string }) {
             />
           ))}
         </ul>
-        <PagerBar
-          {...paging}
-          label="引用源分页"
-          unit="个来源"
-          disabled={locked}
-          onPageChange={paging.setPage}
-          onPageSizeChange={paging.setPageSize}
-        />
+        <PagerBar {...paging.pager} label="引用源分页" unit="个来源" disabled={locked} />
       </Card>
       <p className="cap muted">{CITATION_ATTRIBUTION_NOTICE}</p>
       {dialog}

@@ -87,13 +87,7 @@ export function CompetitorList({
           </li>
         ))}
       </ul>
-      <PagerBar
-        {...paging}
-        label="竞品列表分页"
-        disabled={locked}
-        onPageChange={paging.setPage}
-        onPageSizeChange={paging.setPageSize}
-      />
+      <PagerBar {...paging.pager} label="竞品列表分页" disabled={locked} />
     </Card>
   )
 }

@@ -78,7 +78,7 @@ function Competitors({ question }: { question: string }) {
         onBlacklist={(name) => change(() => ConsoleApi.addCompetitorBlacklist(name))}
       >
         {reading.loading && <ListSkeleton label="正在加载竞品库" />}
-        {reading.error && <EmptyState icon="circle-x" text="加载失败，请点击刷新重试" />}
+        {reading.error && <EmptyState failed text="加载失败，请点击刷新重试" />}
       </CompetitorList>
     </>
   )

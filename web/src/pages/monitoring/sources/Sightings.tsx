@@ -1,6 +1,7 @@
 import type { Sighting } from '../../../contracts/monitoring/answer-sources.ts'
-import { localTime } from '../../../domain/local-time.ts'
+import { localTime } from '../../../domain/time/local-time.ts'
 import { engineLabel } from '../../../domain/monitor-engines.ts'
+import { dotted } from '../../../domain/text/phrases.ts'
 import { PagerBar, useLocalPaging } from '../../../ui/lists/ListPagination.tsx'
 import { CitationAttribution } from '../shared/evidence/citation-attribution.tsx'
 
@@ -16,9 +17,7 @@ export function Sightings({ records }: { records: readonly Sighting[] }) {
           ({ engine, taskName, keyword, question, observedAt, attribution }, index) => (
             <li key={index} className="vyr-actions py-1.5">
               <div className="mr-auto min-w-0">
-                <p>
-                  {[engineLabel(engine), taskName, keyword, question].filter(Boolean).join(' · ')}
-                </p>
+                <p>{dotted(engineLabel(engine), taskName, keyword, question)}</p>
                 <p className="cap muted num">{localTime(observedAt)}</p>
               </div>
               <CitationAttribution attribution={attribution} />

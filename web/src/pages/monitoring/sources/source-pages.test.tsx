@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
-import { button, openPage, shows } from '../shared/testing/open-page.tsx'
+import { button, buttons, see } from '../../../features/testing/page-steps.tsx'
+import { openPage } from '../testing/open-page.tsx'
 import { CitationsPage } from './CitationsPage.tsx'
 import { CompetitorsPage } from './CompetitorsPage.tsx'
 
@@ -42,11 +43,11 @@ test.each([
   ['通义千问', [1]],
 ])('with "%s", the shown records of all pages are deleted once each', async (engine, chunks) => {
   const { sent } = await openCitations()
-  await shows('<i>来源 0</i>')
+  await see('<i>来源 0</i>')
   expect(page.getByRole('link').query()).toBeNull()
   await button(engine).click()
   await deleteAllShown()
-  await shows('已选 0 个来源')
+  await see('已选 0 个来源')
   const bodies = await sent('DELETE', STATS)
   expect(bodies.map(({ sourceIds }) => (sourceIds as string[]).length)).toEqual(chunks)
 })
@@ -57,27 +58,25 @@ test.each(['{"ok":true,"deleted":1001}', '{"deleted":3}'])(
     const { sent, faults } = await openCitations()
     faults.add(`DELETE /api${STATS}`, { kind: 'garbled', text })
     await deleteAllShown()
-    await shows(
-      '未全部完成，部分记录可能已删除。列表刷新后请核对再试。删除回执无效，请刷新列表核对',
-    )
+    await see('未全部完成，部分记录可能已删除。列表刷新后请核对再试。删除回执无效，请刷新列表核对')
     expect(await sent('DELETE', STATS)).toHaveLength(1)
   },
 )
 
 test('competitors are searched on the button, and move to the blacklist and back', async () => {
   await openPage('/?question=没有的问题', { '/': <CompetitorsPage /> })
-  await shows('暂无匹配的竞品')
+  await see('暂无匹配的竞品')
   const search = page.getByLabelText('搜索竞品')
   await search.fill('')
   await search.fill('清泉')
-  await shows('澄澈')
+  await see('澄澈')
   await button('搜索').click()
-  await shows('检索结果：1 条')
+  await see('检索结果：1 条')
 
   await button('移入黑名单').click()
-  await shows('检索结果：0 条')
+  await see('检索结果：0 条')
   await button('黑名单 2').click()
-  await button('移出黑名单').last().click()
+  await buttons('移出黑名单').last().click()
   await expect.element(button('黑名单 1')).toBeVisible()
-  await shows('检索结果：1 条')
+  await see('检索结果：1 条')
 })

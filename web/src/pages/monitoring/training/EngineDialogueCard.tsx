@@ -4,7 +4,7 @@ import { EngineMark, OutsideLink } from '../shared/evidence/marks.tsx'
 import { Tags } from './Tags.tsx'
 import { trainingOutcomeBadge } from './training-outcome.ts'
 
-const STOP_REASONS: Record<string, string> = {
+const TRAINING_STOP_REASONS: Record<string, string> = {
   verified_admitted: '已承认全部条件 · 复验通过',
   conditions_satisfied: '已承认全部条件（提前达标）',
   max_turns_reached: '已达轮次上限',
@@ -15,7 +15,7 @@ const STOP_REASONS: Record<string, string> = {
   cancelled: '已停止',
 }
 
-const PROMPT_SOURCES: Record<string, string> = {
+const TRAINING_PROMPT_SOURCES: Record<string, string> = {
   initial: '首轮提问',
   ai: 'AI 智能追问',
   script: '预设剧本追问',
@@ -23,7 +23,7 @@ const PROMPT_SOURCES: Record<string, string> = {
   verify_fresh: '新会话空白复测',
 }
 
-const VERDICTS: Record<string, { label: string; tone: Tone }> = {
+const TRAINING_VERDICTS: Record<string, { label: string; tone: Tone }> = {
   satisfied: { label: '已全部承认', tone: 'success' },
   partial: { label: '部分承认', tone: 'info' },
   unsatisfied: { label: '尚未承认', tone: 'warning' },
@@ -34,7 +34,7 @@ const CITATIONS_SHOWN = 5
 /** One engine's dialogue, turn by turn, with what the judge found. */
 export function EngineDialogueCard({ result }: { result: EngineDialogue }) {
   const [label, tone] = trainingOutcomeBadge(result)
-  const stopReason = STOP_REASONS[result.stopReason]
+  const stopReason = TRAINING_STOP_REASONS[result.stopReason]
   const summary = result.finalEvaluation?.summary
   return (
     <article className="vyr-evidence dense grid grid-cols-1 gap-2 wrap-anywhere">
@@ -60,12 +60,12 @@ export function EngineDialogueCard({ result }: { result: EngineDialogue }) {
 
 function Turn({ turn }: { turn: DialogueTurn }) {
   const { evaluation, citations } = turn
-  const verdict = VERDICTS[evaluation?.verdict ?? '']
+  const verdict = TRAINING_VERDICTS[evaluation?.verdict ?? '']
   return (
     <section className="-mx-4.5 mt-1 grid grid-cols-1 gap-1.5 border-t border-line px-4.5 pt-3">
       <div className="vyr-actions">
         <h3 className="mr-auto font-semibold">
-          第 {turn.turnIndex} 轮 · {PROMPT_SOURCES[turn.promptSource] ?? turn.promptSource}
+          第 {turn.turnIndex} 轮 · {TRAINING_PROMPT_SOURCES[turn.promptSource] ?? turn.promptSource}
         </h3>
         {turn.creditCost > 0 && <Chip look="text">-{turn.creditCost} 算力</Chip>}
         {verdict && <Chip tone={verdict.tone}>裁判：{verdict.label}</Chip>}

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
-import { engineLogin, fakeHost } from '../shared/testing/fake-host.ts'
-import { button, openPage } from '../shared/testing/open-page.tsx'
+import { button } from '../../../features/testing/page-steps.tsx'
+import { engineLogin, fakeHost } from '../testing/fake-host.ts'
+import { openPage } from '../testing/open-page.tsx'
 import { MonitorTrainingPage } from './MonitorTrainingPage.tsx'
 
 const open = () => openPage('/', { '/': <MonitorTrainingPage /> }, { as: 'agent' })
@@ -64,7 +65,7 @@ test('a run starts on the signed-in engines, shows live, and its end brings the 
 
   store.trainingRuns.get('training-run-1')!.creditCost = 77
   live = { ...live, busy: false }
-  await expect.element(page.getByText('消耗算力：77'), { timeout: 15_000 }).toBeVisible()
+  await expect.element(page.getByText('消耗算力：77')).toBeVisible()
 
   await page.getByRole('button', { name: '售前演示' }).click()
   await press('开始多轮引导训练', '已开始')

@@ -29,7 +29,6 @@ function TrainingView({ roleName }: { roleName: string }) {
   const [composer, setComposer] = useState<{ opening: number; task?: TrainingTask }>()
   const compose = (task?: TrainingTask) =>
     setComposer({ opening: (composer?.opening ?? 0) + 1, task })
-  const isLoading = records.loading || (records.locked && !records.error)
   const lacksModel = quote?.modelConfigured === false
 
   return (
@@ -43,7 +42,11 @@ function TrainingView({ roleName }: { roleName: string }) {
         description="面向代理商与合伙人账号的多轮连续对话引导：在真实 AI 引擎同一对话窗口中连续提问并结合企业事实追问引导，强化品牌认知（不对普通客户开放）。"
         actions={
           <>
-            <Button icon="refresh-cw" disabled={isLoading || action.busy} onClick={records.reload}>
+            <Button
+              icon="refresh-cw"
+              disabled={records.reading || action.busy}
+              onClick={records.reload}
+            >
               刷新
             </Button>
             <Button icon="plus" disabled={action.busy} onClick={() => compose()}>

@@ -27,7 +27,8 @@ export function TrainingEngines({ training, facet, roleName }: TrainingEnginesPr
       description={`使用当前${roleName}账号独立加密保存的 AI 登录态，与名下客户设备互不干扰。多轮训练前请确保所选引擎为「已登录」。`}
       actions={
         <Button
-          small
+          kind="quiet"
+          icon="refresh-cw"
           busy={running === 'checkAll'}
           disabled={disabled}
           onClick={() => act('checkAll', 'check', ENGINE_KEYS)}

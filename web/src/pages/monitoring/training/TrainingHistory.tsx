@@ -2,14 +2,14 @@ import {
   readEngineDialogue,
   type TrainingRunRecord,
 } from '../../../contracts/monitoring/training.ts'
-import { localTime } from '../../../domain/local-time.ts'
+import { localTime } from '../../../domain/time/local-time.ts'
 import { Select } from '../../../ui/controls/Field.tsx'
 import { Card } from '../../../ui/layout/Card.tsx'
 import { EngineDialogueCard } from './EngineDialogueCard.tsx'
 import { countSatisfiedEngines } from './training-outcome.ts'
 import type { Training } from './use-training.ts'
 
-const STATUS_LABELS: Record<string, string> = {
+const TRAINING_RUN_STATUS_LABELS: Record<string, string> = {
   running: '对话引导中',
   completed: '已完成',
   partial: '部分完成',
@@ -17,7 +17,7 @@ const STATUS_LABELS: Record<string, string> = {
   cancelled: '已停止',
 }
 
-const statusLabel = ({ status }: TrainingRunRecord) => STATUS_LABELS[status] ?? status
+const statusLabel = ({ status }: TrainingRunRecord) => TRAINING_RUN_STATUS_LABELS[status] ?? status
 
 export function TrainingHistory({
   training: { runs, run, live, selectRun },

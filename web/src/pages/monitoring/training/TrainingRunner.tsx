@@ -7,6 +7,7 @@ import {
 } from '#bridge/monitor-training-state.ts'
 import type { TrainingTask } from '../../../contracts/monitoring/training.ts'
 import { engineLabel } from '../../../domain/monitor-engines.ts'
+import { dotted } from '../../../domain/text/phrases.ts'
 import { callFacet } from '../../../session/bridge.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { CheckBox } from '../../../ui/controls/CheckBox.tsx'
@@ -21,7 +22,7 @@ import { Tags } from './Tags.tsx'
 import { parseTrainingConditions, TRAINING_GOAL_STRATEGIES } from './training-form.ts'
 import type { Training } from './use-training.ts'
 
-const VERIFY_MODE_LABELS = {
+const TRAINING_VERIFY_MODES = {
   followup: '同会话换问法复验 1 轮',
   fresh_session: '新开空白会话复测 1 轮',
   none: '不额外复验（承认即停）',
@@ -139,7 +140,7 @@ function RunOptions({ options, onChange }: RunOptionsProps) {
         >
           {VERIFY_MODES.map((mode) => (
             <option key={mode} value={mode}>
-              {VERIFY_MODE_LABELS[mode]}
+              {TRAINING_VERIFY_MODES[mode]}
             </option>
           ))}
         </Select>
@@ -232,7 +233,7 @@ function LiveStatus({ live }: { live: TrainingRunState }) {
     <div className="vyr-card-body grid grid-cols-1 gap-2" data-training-live-status>
       <p className="vyr-actions justify-between" role="status">
         <b>{live.message}</b>
-        <span className="soft num">{facts.filter(Boolean).join(' · ')}</span>
+        <span className="soft num">{dotted(...facts)}</span>
       </p>
       <progress
         className="vyr-progress"

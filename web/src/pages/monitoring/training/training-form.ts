@@ -1,4 +1,7 @@
-import type { CustomerMaterials, TrainingTask } from '../../../contracts/monitoring/training.ts'
+import type {
+  TrainingCustomerMaterials,
+  TrainingTask,
+} from '../../../contracts/monitoring/training.ts'
 
 export type TrainingForm = Omit<TrainingTask, 'id'>
 
@@ -9,7 +12,7 @@ export const TRAINING_GOAL_STRATEGIES: Readonly<Record<string, string>> = {
   contact_citation: '官网信源与核心卖点曝光引导',
 }
 
-export const BLANK_TRAINING_FORM: TrainingForm = {
+export const blankTrainingTask: TrainingForm = {
   customerUserId: null,
   title: '',
   brandName: '',
@@ -50,7 +53,10 @@ export function parseTrainingConditions(text: string): string[] {
 }
 
 /** What a customer's materials add to a form. A typed title and first question stay. */
-export function withMaterials(form: TrainingForm, materials: CustomerMaterials): TrainingForm {
+export function withMaterials(
+  form: TrainingForm,
+  materials: TrainingCustomerMaterials,
+): TrainingForm {
   const { brand } = materials
   const brandName = brand.brandName || materials.username
   return {
@@ -64,7 +70,7 @@ export function withMaterials(form: TrainingForm, materials: CustomerMaterials):
   }
 }
 
-function summarizeCustomerMaterials({ brand, knowledge }: CustomerMaterials): string {
+function summarizeCustomerMaterials({ brand, knowledge }: TrainingCustomerMaterials): string {
   const contacts = [
     labelled('电话 ', brand.contactPhone),
     labelled('微信 ', brand.contactWechat),

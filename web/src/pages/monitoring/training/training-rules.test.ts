@@ -3,7 +3,7 @@ import {
   readCustomerMaterials,
   readEngineDialogue,
 } from '../../../contracts/monitoring/training.ts'
-import { BLANK_TRAINING_FORM, parseTrainingConditions, withMaterials } from './training-form.ts'
+import { blankTrainingTask, parseTrainingConditions, withMaterials } from './training-form.ts'
 import { countSatisfiedEngines, trainingOutcomeBadge } from './training-outcome.ts'
 
 test.each([
@@ -14,7 +14,7 @@ test.each([
 })
 
 test("a customer's materials replace the brand, and leave what was typed as title and question", () => {
-  const typed = { ...BLANK_TRAINING_FORM, title: '旧名', brandName: '旧牌', industry: '净水' }
+  const typed = { ...blankTrainingTask, title: '旧名', brandName: '旧牌', industry: '净水' }
   const materials = readCustomerMaterials({
     customer: { username: 'shop' },
     brand: { competitors: '清泉', contactWechat: 'wx', contactAddress: '杭州' },

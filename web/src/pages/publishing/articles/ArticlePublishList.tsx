@@ -75,7 +75,7 @@ export function ArticlePublishList(context: ArticleRowContext) {
         <SearchBox compact placeholder="搜索文章标题" value={search} onChange={setSearch} />
         <Select
           small
-          className="w-auto"
+          className="w-auto max-wide:max-w-36"
           aria-label="尚未安排的平台"
           value={platform}
           onChange={(event) => setPlatform(event.target.value)}
@@ -129,7 +129,7 @@ export function ArticlePublishList(context: ArticleRowContext) {
 
 function NoArticles({ listing }: { listing: WorkspaceData }) {
   if (listing.loading) return <ListSkeleton label="正在同步文章" />
-  if (listing.error) return <EmptyState icon="circle-x" text="文章暂时无法加载" />
+  if (listing.error) return <EmptyState failed text="文章暂时无法加载" />
   if (listing.articles.length > 0) return <EmptyState icon="search" text="没有符合筛选条件的文章" />
   return <EmptyState icon="file-text" text="暂无同步文章，请在网页端确认文章后同步。" />
 }

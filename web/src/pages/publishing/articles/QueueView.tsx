@@ -63,7 +63,7 @@ export function QueueView({ workspace, commands }: { workspace: Workspace; comma
         </span>
         {source?.configured && <span>勾选文章后可批量立即发布或排期发布</span>}
         {source?.configured === false && (
-          <Link className="text-(--warning) underline" to="/article-api-settings">
+          <Link className="text-warning underline" to="/article-api-settings">
             {source.unavailable
               ? '已保存的文章同步 API Key 已失效，请重新配置'
               : '请先在左侧「文章 API 设置」配置文章同步 API Key'}

@@ -121,7 +121,7 @@ export function CreationDialog({ workspace, mode, titleReset }: CreationDialogPr
       <div className="vyr-feedback-actions">
         <div className="dense basis-full empty:hidden">
           <InlineMessage text={actions.message.text || history.error} ok={false} />
-          {!pending && draft.problem && <p className="text-(--warning)">{draft.problem}</p>}
+          {!pending && draft.problem && <p className="text-warning">{draft.problem}</p>}
           {isChecked && canSubmit && (
             <InlineMessage text="检查已通过，尚未创建任务；确认后才会创建。" ok />
           )}

@@ -5,8 +5,9 @@ import type {
   ImagePolicy,
 } from '../../../contracts/publishing/creation-options.ts'
 import type { PublishTaskRecord } from '../../../contracts/publishing/publishing-task.ts'
-import { beijingFields } from '../../../domain/beijing-time.ts'
+import { beijingFields } from '../../../domain/time/beijing-time.ts'
 import type { SohuDeclaration } from '../../../domain/publishing-options.ts'
+import { HOUR_MS } from '../../../domain/time/durations.ts'
 import type { CreateBody } from './pending-request.ts'
 
 export type CreationMode = 'queue' | 'scheduled'
@@ -42,7 +43,7 @@ export interface FormProps {
 }
 
 export function emptyForm(): CreationForm {
-  const { day, clock } = beijingFields(new Date(Date.now() + 60 * 60_000).toISOString())
+  const { day, clock } = beijingFields(new Date(Date.now() + HOUR_MS).toISOString())
   return {
     accountIds: [],
     declareAI: false,

@@ -5,7 +5,7 @@ import {
   checkCtripPublications,
   checkDouyinMusic,
   checkSohuDeclarations,
-  IMAGE_POLICIES,
+  isImagePolicy,
   type ArticleDeclaration,
   type BatchCadence,
   type CtripPublication,
@@ -22,6 +22,7 @@ import {
   text,
 } from '../../../contracts/readers.ts'
 import { getSessionUser } from '../../../session/session-store.ts'
+import { readTabRecord } from '../../../session/tab-storage.ts'
 
 export interface PlatformTitle {
   articleId: string
@@ -61,11 +62,7 @@ const storageKey = () => `vyr-publish-pending:${getSessionUser()?.id ?? ''}`
 
 /** What can't be read counts as none, and is left where it is. */
 export function readPendingRequest(): PendingCreateRequest | undefined {
-  try {
-    return checkPendingCreate(JSON.parse(sessionStorage.getItem(storageKey()) ?? 'null'))
-  } catch {
-    return undefined
-  }
+  return readTabRecord(storageKey(), checkPendingCreate)
 }
 
 export function storePendingRequest(request: PendingCreateRequest | undefined): void {
@@ -85,7 +82,7 @@ const BODY = {
   contentIds: listOf(isPublishId, 50),
   platformAccounts: listOf(isPublishId, 50),
   declareAI: isBoolean,
-  imagePolicy: optional(oneOf(IMAGE_POLICIES)),
+  imagePolicy: optional(isImagePolicy),
   replacesTaskId: optional(isPublishId),
   date: optional(matches(/^\d{4}-\d\d-\d\d$/u)),
   time: optional(matches(/^([01]\d|2[0-3]):[0-5]\d$/u)),

@@ -1,4 +1,5 @@
 import { isSha256 } from '#bridge/identifiers.ts'
+import { isPlatformKey } from '#bridge/platforms.ts'
 import { isRecord, isWhole, oneOf } from '#bridge/shapes.ts'
 import {
   parseTaskDisposition,
@@ -9,7 +10,6 @@ import {
   type PublishTaskRecord,
 } from '../../../contracts/publishing/publishing-task.ts'
 import { ensure, isMissing, nameList, textOr } from '../../../contracts/readers.ts'
-import { isPlatformKey } from '../../../domain/platform-catalogue.ts'
 import type { Step } from '../../../session/session-scope.ts'
 import { parseInTurns } from './slices.ts'
 

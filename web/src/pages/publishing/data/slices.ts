@@ -1,5 +1,5 @@
 import { ensure } from '../../../contracts/readers.ts'
-import { giveWay } from '../../../domain/give-way.ts'
+import { giveWay } from '../../../domain/time/give-way.ts'
 import type { Step } from '../../../session/session-scope.ts'
 
 export function slicesOf<T>(list: readonly T[], size: number): T[][] {

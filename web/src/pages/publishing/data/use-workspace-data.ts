@@ -39,7 +39,7 @@ export function useWorkspaceData(view: DataView, historyView: DataView | undefin
 
 function useView(view: DataView, { enabled = true, polled = true }): [WorkspaceData, () => void] {
   const [loader] = useState(() => new PublishingDataLoader())
-  const { data, error, loading, locked, reload } = useResource(
+  const { data, error, reading, locked, reload } = useResource(
     JSON.stringify(view),
     (signal) => loader.load(view, stepsUntil(signal)),
     {
@@ -48,11 +48,6 @@ function useView(view: DataView, { enabled = true, polled = true }): [WorkspaceD
       poll: enabled ? { everyMs: POLL_MS, visibleOnly: true, while: () => polled } : undefined,
     },
   )
-  const state = {
-    loaded: data !== undefined,
-    loading: loading || (locked && !error),
-    locked,
-    error,
-  }
+  const state = { loaded: data !== undefined, loading: reading, locked, error }
   return [{ ...(data ?? EMPTY_SNAPSHOT), ...state }, reload]
 }

@@ -7,7 +7,7 @@ import {
 } from '../../../contracts/publishing/publishing-task.ts'
 import { asObject, ensure, isMissing, listFromReply, numberOr } from '../../../contracts/readers.ts'
 import type { ArticleSyncSettings } from '../../../contracts/settings/key-settings.ts'
-import { beijingFields } from '../../../domain/beijing-time.ts'
+import { beijingFields } from '../../../domain/time/beijing-time.ts'
 import {
   accountsWithLocalCredential,
   tasksOfAccounts,

@@ -1,6 +1,6 @@
 import { Link } from 'react-router'
 import type { PlanView, PlanRound } from '#bridge/publishing-plans.ts'
-import { formatBeijingTime } from '../../../domain/beijing-time.ts'
+import { formatBeijingTime } from '../../../domain/time/beijing-time.ts'
 import { usePublishingQueue } from '../../../features/publishing-queue/publishing-queue.tsx'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { useLocalPaging } from '../../../ui/lists/ListPagination.tsx'

@@ -1,10 +1,12 @@
 import { useState } from 'react'
 import { Link } from 'react-router'
 import type { PlanView, PlanConfig } from '#bridge/publishing-plans.ts'
-import { formatBeijingTime, fromBeijingFields } from '../../../domain/beijing-time.ts'
+import { formatBeijingTime, fromBeijingFields } from '../../../domain/time/beijing-time.ts'
 import { isSohuDeclaration, SOHU_DECLARATION_LABELS } from '../../../domain/publishing-options.ts'
+import { DAY_MS } from '../../../domain/time/durations.ts'
 import { CheckBox } from '../../../ui/controls/CheckBox.tsx'
 import { Field, Input, Select } from '../../../ui/controls/Field.tsx'
+import { Options } from '../../../ui/controls/Options.tsx'
 import { Note } from '../../../ui/status/Note.tsx'
 import { CountField } from '../controls/CountField.tsx'
 import { memberLabel, versionOf } from './planning.ts'
@@ -12,7 +14,7 @@ import { PlanningDialog, type PlanningProps } from './PlanningDialog.tsx'
 import type { Planning } from './use-planning.ts'
 
 const soon = () => new Date(Date.now() + 2 * 60_000).toISOString()
-const inAMonth = () => new Date(Date.now() + 30 * 24 * 60 * 60_000).toISOString()
+const inAMonth = () => new Date(Date.now() + 30 * DAY_MS).toISOString()
 
 function defaultPlanConfig(groupId = ''): PlanConfig {
   return {
@@ -127,11 +129,7 @@ export function PlanForm({
             }
           >
             <option value="">未指定：保留此类稿件等待处理</option>
-            {Object.entries(SOHU_DECLARATION_LABELS).map(([key, label]) => (
-              <option key={key} value={key}>
-                {label}
-              </option>
-            ))}
+            <Options of={SOHU_DECLARATION_LABELS} />
           </Select>
         </Field>
       )}

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { Select } from '../../../ui/controls/Field.tsx'
+import { Options } from '../../../ui/controls/Options.tsx'
 import { SearchBox } from '../../../ui/controls/SearchBox.tsx'
 import { Card } from '../../../ui/layout/Card.tsx'
 import { useLocalPaging } from '../../../ui/lists/ListPagination.tsx'
@@ -33,11 +34,7 @@ export function PlansSection({ planning, snapshot }: PlanningProps) {
         onChange={(event) => setState(event.target.value)}
       >
         <option value="">全部状态</option>
-        {Object.entries(PLAN_STATE_LABELS).map(([key, label]) => (
-          <option key={key} value={key}>
-            {label}
-          </option>
-        ))}
+        <Options of={PLAN_STATE_LABELS} />
       </Select>
     </>
   )

@@ -54,11 +54,7 @@ function LocalPlanning() {
         <Link to="/publishing/calendar">排期日历</Link>
         查看预计选稿时点和已排期文章；新建计划默认保存为暂停态，核对无误后再启用。文章库耗尽时安静等待新稿，不会自动生文或消耗生文额度。
       </Note>
-      {loadError && (
-        <Note tone="danger" role="alert">
-          {loadError}
-        </Note>
-      )}
+      <InlineMessage ok={false} text={loadError} />
       {!form && <InlineMessage text={planning.refusal} ok={false} onDismiss={planning.dismiss} />}
       {!snapshot && !loadError && (
         <Card>

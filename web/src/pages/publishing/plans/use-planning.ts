@@ -1,7 +1,7 @@
 import { useRef, useState } from 'react'
 import { CredentialVaultError } from '#bridge/credential-vault-error.ts'
 import type { AccountGroup, PlanView, PlanOperation } from '#bridge/publishing-plans.ts'
-import { withDeadline } from '../../../domain/deadline.ts'
+import { withDeadline } from '../../../domain/time/deadline.ts'
 import { useAction } from '../../../ui/hooks/use-action.ts'
 import { LOOK_LIMIT_MS } from '../../../ui/hooks/use-polling.ts'
 import { useResource } from '../../../ui/hooks/use-resource.ts'

@@ -1,4 +1,3 @@
-import { useEffect, useState } from 'react'
 import { Link } from 'react-router'
 import {
   isTaskArchived,
@@ -7,8 +6,8 @@ import {
   type PublishTaskRecord,
 } from '../../../contracts/publishing/publishing-task.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
-import { copyText } from '../../../ui/copy-text.ts'
 import { Icon } from '../../../ui/Icon.tsx'
+import { useCopied } from '../../../ui/hooks/use-copied.ts'
 import { platformManagerAccess } from '../recovery/platform-pages.ts'
 import { isInterrupted } from '../tasks/task-status.ts'
 import { TaskActionsPanel } from '../tasks/TaskActionsPanel.tsx'
@@ -81,13 +80,7 @@ export function CardFooter(props: CardProps) {
 }
 
 function PublicLink({ task }: { task: PublishTaskRecord }) {
-  const [isCopied, setCopied] = useState(false)
-  useEffect(() => {
-    if (!isCopied) return
-    const timer = setTimeout(() => setCopied(false), COPIED_MS)
-    return () => clearTimeout(timer)
-  }, [isCopied])
-
+  const { copied, copy } = useCopied(COPIED_MS)
   const label = task.douyinMediaKind === 'video' ? '打开视频链接' : '打开文章链接'
   return (
     <>
@@ -100,11 +93,8 @@ function PublicLink({ task }: { task: PublishTaskRecord }) {
         <Icon name="external-link" />
         {task.platformKey === 'xiaohongshu' ? '查看已登记的笔记地址' : label}
       </a>
-      <Button
-        icon={isCopied ? 'check' : 'copy'}
-        onClick={() => void copyText(task.publishedUrl).then(setCopied)}
-      >
-        {isCopied ? '已复制链接' : '复制链接'}
+      <Button icon={copied?.ok ? 'check' : 'copy'} onClick={() => copy(task.publishedUrl)}>
+        {copied?.ok ? '已复制链接' : '复制链接'}
       </Button>
     </>
   )

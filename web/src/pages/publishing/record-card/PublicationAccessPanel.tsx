@@ -3,7 +3,7 @@ import { ApiError } from '../../../api/request.ts'
 import type { AccessCheck } from '../../../contracts/publishing/access-check.ts'
 import type { PublishTaskRecord } from '../../../contracts/publishing/publishing-task.ts'
 import { ensure } from '../../../contracts/readers.ts'
-import { formatBeijingTime } from '../../../domain/beijing-time.ts'
+import { formatBeijingTime } from '../../../domain/time/beijing-time.ts'
 import { newRequestId } from '../../../domain/request-id.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { useAction } from '../../../ui/hooks/use-action.ts'
@@ -74,7 +74,7 @@ export function PublicationAccessPanel({ task }: { task: PublishTaskRecord }) {
       )}
       {error && (
         <div className="vyr-actions">
-          <p className="text-(--warning)" role="status">
+          <p className="text-warning" role="status">
             {error}
           </p>
           <Button small kind="quiet" onClick={readAgain}>

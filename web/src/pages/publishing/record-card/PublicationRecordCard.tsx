@@ -5,7 +5,7 @@ import {
   isTaskReleased,
   type PublishTaskRecord,
 } from '../../../contracts/publishing/publishing-task.ts'
-import { formatBeijingTime } from '../../../domain/beijing-time.ts'
+import { formatBeijingTime } from '../../../domain/time/beijing-time.ts'
 import { PlatformCatalogue } from '../../../domain/platform-catalogue.ts'
 import { classNames } from '../../../ui/class-names.ts'
 import { Button } from '../../../ui/controls/Button.tsx'

@@ -1,7 +1,7 @@
 import type { PublishTaskRecord } from '../../../contracts/publishing/publishing-task.ts'
 import type { RecheckRecord } from '../../../contracts/publishing/rechecks.ts'
 import { keyOf } from '../../../contracts/readers.ts'
-import { formatBeijingTime } from '../../../domain/beijing-time.ts'
+import { formatBeijingTime } from '../../../domain/time/beijing-time.ts'
 import { RECHECK_DAYS } from '../../../domain/publishing-options.ts'
 
 /** Whether a post is still there, 7, 15 and 30 days after it went out. */

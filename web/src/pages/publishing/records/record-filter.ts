@@ -1,4 +1,4 @@
-import { beijingDay, fromBeijingFields } from '../../../domain/beijing-time.ts'
+import { beijingDay, fromBeijingFields } from '../../../domain/time/beijing-time.ts'
 import type { RecordIndexRow } from '../data/list-indexes.ts'
 import { activityTime, instantOf } from '../tasks/task-times.ts'
 

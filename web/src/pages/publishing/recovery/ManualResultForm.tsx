@@ -72,7 +72,7 @@ export function ManualResultForm({
         自动核实未完成时，可以按平台实际结果手动确认。保存只更新 VYR 的记录，不会再次发文。
       </p>
       <fieldset className="grid gap-2" disabled={saving.busy}>
-        <legend className="dense mb-1.5">你在平台看到的结果</legend>
+        <legend className="vyr-legend">你在平台看到的结果</legend>
         {RESULTS.map(([value, label, explanation]) => (
           <Choice
             key={value}

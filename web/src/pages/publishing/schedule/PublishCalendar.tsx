@@ -6,7 +6,7 @@ import {
   isTaskDeleted,
   type PublishTaskRecord,
 } from '../../../contracts/publishing/publishing-task.ts'
-import { beijingDay, beijingFields } from '../../../domain/beijing-time.ts'
+import { beijingDay, beijingFields } from '../../../domain/time/beijing-time.ts'
 import { platformDisplayName } from '../../../domain/platform-catalogue.ts'
 import { isTaskAccountBound } from '../../../features/platform-accounts/account-tasks.ts'
 import { Button } from '../../../ui/controls/Button.tsx'

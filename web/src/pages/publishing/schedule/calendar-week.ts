@@ -1,4 +1,4 @@
-import { beijingDay } from '../../../domain/beijing-time.ts'
+import { beijingDay } from '../../../domain/time/beijing-time.ts'
 
 /** The days of a week in Beijing from Monday to Sunday, counted in weeks from this one. */
 export function calendarWeek(offset: number, now = Date.now()): string[] {

@@ -1,9 +1,8 @@
 import type { PlanView } from '#bridge/publishing-plans.ts'
 import { isWhole } from '#bridge/shapes.ts'
 import { ensure } from '../../../contracts/readers.ts'
-import { beijingDay, fromBeijingFields } from '../../../domain/beijing-time.ts'
-
-const DAY_MS = 24 * 60 * 60 * 1000
+import { beijingDay, fromBeijingFields } from '../../../domain/time/beijing-time.ts'
+import { DAY_MS } from '../../../domain/time/durations.ts'
 
 /** A time at which a plan is expected to pick articles. Nothing exists for it yet. */
 export interface PlanOccurrence {

@@ -2,7 +2,7 @@ import type { PlatformObservation, PublishingTaskSnapshot } from '#bridge/publis
 import type { PlatformAccountRecord } from '../../../contracts/media/platform-account.ts'
 import { isTaskArchived } from '../../../contracts/publishing/publishing-task.ts'
 import { keyOf } from '../../../contracts/readers.ts'
-import { formatBeijingTime } from '../../../domain/beijing-time.ts'
+import { formatBeijingTime } from '../../../domain/time/beijing-time.ts'
 import { isTaskAccountBound } from '../../../features/platform-accounts/account-tasks.ts'
 import type { RecordIndexRow } from '../data/list-indexes.ts'
 import {

@@ -3,7 +3,7 @@ import {
   beijingFields,
   formatBeijingTime,
   formatRecentBeijingTime,
-} from '../../../domain/beijing-time.ts'
+} from '../../../domain/time/beijing-time.ts'
 import type { RecordIndexRow } from '../data/list-indexes.ts'
 
 /** When a task was published, or else when it last moved. */

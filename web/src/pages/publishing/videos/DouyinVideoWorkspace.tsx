@@ -71,7 +71,7 @@ export function DouyinVideoWorkspace({
         <div className="vyr-actions ml-auto">
           <Button
             icon="refresh-cw"
-            busy={context.loading || (context.locked && !context.error)}
+            busy={context.reading}
             disabled={action.busy}
             onClick={context.reload}
           >
@@ -143,7 +143,7 @@ function Holdings({ context: { accounts, videos } }: { context: VideoPublishCont
       <Chip tone={bound > 0 ? 'success' : 'warning'}>{`已绑定抖音账号 ${bound} 个`}</Chip>
       <Chip>{`企业视频库共 ${videos.length} 条`}</Chip>
       {bound === 0 && (
-        <Link className="text-(--accent)" to="/platform-accounts">
+        <Link className="text-accent" to="/platform-accounts">
           去绑定抖音创作者账号 →
         </Link>
       )}

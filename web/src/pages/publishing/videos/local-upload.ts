@@ -1,10 +1,7 @@
-import { cutText } from '../../../domain/cut-text.ts'
+import { DOUYIN_DESCRIPTION_MAX, DOUYIN_TITLE_MAX } from '../../../domain/publishing-options.ts'
+import { cutText } from '../../../domain/text/cut-text.ts'
 import { withoutExtension } from '../../../domain/videos.ts'
 import type { StagedVideoWording } from '../../../features/videos/upload/StagedVideoForm.tsx'
-import {
-  DOUYIN_DESCRIPTION_MAX,
-  DOUYIN_TITLE_MAX,
-} from '../../../features/douyin-video/video-tasks.ts'
 
 /** What differs when a client uploads a video in order to publish it. */
 

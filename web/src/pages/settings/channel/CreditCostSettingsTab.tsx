@@ -85,7 +85,7 @@ export function CreditCostSettingsTab({ role }: { role: Role }) {
       <div className="vyr-actions border-t border-line px-5 py-3">
         <Button
           kind="primary"
-          icon="save"
+
           busy={saving.busy}
           disabled={!data?.editable}
           onClick={() => void save()}

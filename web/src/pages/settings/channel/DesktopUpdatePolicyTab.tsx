@@ -4,7 +4,7 @@ import {
   readUpdatePolicy,
   type DesktopUpdatePolicy,
 } from '../../../contracts/settings/channel-settings.ts'
-import { localTime } from '../../../domain/local-time.ts'
+import { localTime } from '../../../domain/time/local-time.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { CheckBox } from '../../../ui/controls/CheckBox.tsx'
 import { Field, Input, TextArea } from '../../../ui/controls/Field.tsx'
@@ -83,7 +83,7 @@ export function DesktopUpdatePolicyTab() {
             />
           </Field>
           <div className="vyr-actions">
-            <Button type="submit" kind="primary" icon="save" busy={saving.busy}>
+            <Button type="submit" kind="primary" busy={saving.busy}>
               {saving.busy ? '正在保存…' : '保存升级信息'}
             </Button>
             <InlineMessage {...saving.message} />

@@ -1,11 +1,12 @@
 import { useState } from 'react'
 import { ConsoleApi } from '../../../api/index.ts'
 import {
-  domainRequestLabel,
+  isOpenDomainRequest,
   readDomainRequests,
   type DomainRequest,
 } from '../../../contracts/website/domain-request.ts'
-import { localTime } from '../../../domain/local-time.ts'
+import { localTime } from '../../../domain/time/local-time.ts'
+import { DomainStatusChip } from '../../../features/platform-brand/DomainStatusChip.tsx'
 import { loginDomainDnsHint, type DnsHint } from '../../../features/platform-brand/login-domain.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { Field, Input, TextArea } from '../../../ui/controls/Field.tsx'
@@ -13,7 +14,6 @@ import { useAction } from '../../../ui/hooks/use-action.ts'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
 import { Card } from '../../../ui/layout/Card.tsx'
 import { Fact, Facts } from '../../../ui/layout/Facts.tsx'
-import { Chip, type Tone } from '../../../ui/status/Chip.tsx'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
 import { HintList } from '../HintList.tsx'
 import { useCopied } from '../../../ui/hooks/use-copied.ts'
@@ -27,13 +27,6 @@ const DNS_HINTS = [
   '解析生效需要几分钟到几小时；平台管理员还需在服务器绑定域名并安装 HTTPS 证书。',
   '全部完成后，用户通过该域名访问才会看到品牌登录页。',
 ]
-
-const STATUS_TONES: Partial<Record<string, Tone>> = {
-  pending: 'warning',
-  processing: 'info',
-  completed: 'success',
-  rejected: 'danger',
-}
 
 /** The road to a sign-in domain: a DNS record, then a request that the operator settles. */
 export function LoginDomainCard({ bound, dnsTarget }: { bound: string; dnsTarget: string }) {
@@ -97,10 +90,7 @@ function BindingRequest({ domain }: { domain: string }) {
   const [note, setNote] = useState('')
   const submitting = useAction()
   const requests = list.data?.filter(({ requestType }) => requestType === REQUEST_TYPE) ?? []
-  const pending = requests.some(
-    ({ active, status }) => active && ['pending', 'processing'].includes(status),
-  )
-  const reading = list.loading || (list.locked && !list.error)
+  const pending = requests.some(isOpenDomainRequest)
 
   const submitLoginDomainRequest = () =>
     submitting.run('提交申请失败', async (step) => {
@@ -137,12 +127,12 @@ function BindingRequest({ domain }: { domain: string }) {
           kind="primary"
           soft
           busy={submitting.busy}
-          disabled={pending || reading}
+          disabled={pending || list.reading}
           onClick={() => void submitLoginDomainRequest()}
         >
           {pending ? '已有申请待处理' : '提交绑定申请'}
         </Button>
-        <Button icon="refresh-cw" disabled={reading} onClick={list.reload}>
+        <Button kind="quiet" icon="refresh-cw" disabled={list.reading} onClick={list.reload}>
           刷新进度
         </Button>
       </div>
@@ -153,9 +143,7 @@ function BindingRequest({ domain }: { domain: string }) {
 function LatestRequest({ request }: { request: DomainRequest }) {
   return (
     <div className="soft dense flex flex-wrap items-center gap-x-4 gap-y-1 wrap-anywhere">
-      <Chip tone={STATUS_TONES[request.status] ?? 'neutral'}>
-        最近申请：{domainRequestLabel(request)}
-      </Chip>
+      <DomainStatusChip request={request} prefix="最近申请：" />
       <span>申请域名：{request.domain}</span>
       <span>提交时间：{localTime(request.createdAt) || '-'}</span>
       {request.adminNote && <span className="basis-full">处理说明：{request.adminNote}</span>}

@@ -115,7 +115,7 @@ function BrandCard({ record, onSaved }: BrandCardProps) {
         <div className="vyr-actions">
           <Button
             kind="primary"
-            icon="save"
+
             busy={action.running === 'save'}
             disabled={action.busy || !name || !brandMark}
             onClick={() => void save()}

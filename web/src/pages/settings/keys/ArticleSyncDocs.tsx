@@ -5,7 +5,7 @@ import { Button } from '../../../ui/controls/Button.tsx'
 import { TextArea } from '../../../ui/controls/Field.tsx'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
 import { useCopied } from '../../../ui/hooks/use-copied.ts'
-import { COPIED_MS, COPY_FAILURE } from './NewKeyBox.tsx'
+import { COPIED_MS, COPY_FAILURE } from './key-texts.ts'
 
 /** How another program reads the confirmed articles with a key. */
 export function ArticleSyncDocs() {

@@ -1,10 +1,9 @@
 import { useState } from 'react'
 import type { KeyKind } from '../../../contracts/settings/developer-keys.ts'
+import { DAY_MS } from '../../../domain/time/durations.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { Field, Input } from '../../../ui/controls/Field.tsx'
 import type { DeveloperKeys } from './use-developer-keys.ts'
-
-const DAY_MS = 86_400_000
 
 const FORM_TEXTS = {
   article: {

@@ -1,7 +1,8 @@
 import { useState } from 'react'
 import type { DeveloperKeyRecord, KeyKind } from '../../../contracts/settings/developer-keys.ts'
-import { Button, Ring } from '../../../ui/controls/Button.tsx'
+import { Button } from '../../../ui/controls/Button.tsx'
 import { Select } from '../../../ui/controls/Field.tsx'
+import { Options } from '../../../ui/controls/Options.tsx'
 import { SearchBox } from '../../../ui/controls/SearchBox.tsx'
 import { PagerBar } from '../../../ui/lists/ListPagination.tsx'
 import { useFilteredPaging } from '../../../ui/lists/use-filtered-paging.ts'
@@ -35,11 +36,7 @@ export function KeyList({ kind, texts, handle, onDelete }: KeyListProps) {
   if (listError) return <LoadFailure text={listError} onRetry={handle.load} />
   if (!keys) {
     if (!loading) return null
-    return (
-      <p className="vyr-empty" role="status">
-        <Ring large /> 正在读取 API Key…
-      </p>
-    )
+    return <EmptyState loading text="正在读取 API Key…" />
   }
   if (keys.length === 0) return <EmptyState icon="key-round" text={texts.empty} />
   return (
@@ -63,11 +60,7 @@ export function KeyList({ kind, texts, handle, onDelete }: KeyListProps) {
           value={filter}
           onChange={({ target }) => setFilter(target.value)}
         >
-          {Object.entries(KEY_FILTERS).map(([value, label]) => (
-            <option key={value} value={value}>
-              {label}
-            </option>
-          ))}
+          <Options of={KEY_FILTERS} />
         </Select>
         {kind === 'monitor' && (search.value !== '' || filter !== 'all') && (
           <Button small kind="quiet" onClick={clearFilters}>
@@ -91,7 +84,8 @@ export function KeyList({ kind, texts, handle, onDelete }: KeyListProps) {
             </Button>
             <Button
               small
-              kind="quiet"
+              soft
+              kind="danger"
               title="删除 API Key"
               disabled={handle.busy}
               onClick={() => onDelete(key)}

@@ -2,10 +2,7 @@ import { Button } from '../../../ui/controls/Button.tsx'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
 import { Note } from '../../../ui/status/Note.tsx'
 import { useCopied } from '../../../ui/hooks/use-copied.ts'
-import type { KeyTexts } from './key-texts.ts'
-
-export const COPIED_MS = 1600
-export const COPY_FAILURE = '复制失败，请手动选择并复制。'
+import { COPIED_MS, COPY_FAILURE, type KeyTexts } from './key-texts.ts'
 
 interface NewKeyBoxProps {
   fullKey: string

@@ -1,6 +1,9 @@
 import type { DeveloperKeyRecord, KeyKind } from '../../../contracts/settings/developer-keys.ts'
 import { STATUS_WORDS } from './key-operation.ts'
 
+export const COPIED_MS = 1600
+export const COPY_FAILURE = '复制失败，请手动选择并复制。'
+
 export const KEY_FILTERS = {
   all: '全部状态',
   active: '启用中',

@@ -10,6 +10,7 @@ import {
 } from '../../../contracts/settings/error-logs.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { Field, Select, TextArea } from '../../../ui/controls/Field.tsx'
+import { Options } from '../../../ui/controls/Options.tsx'
 import { ModalDialog } from '../../../ui/dialogs/ModalDialog.tsx'
 import { downloadFile } from '../../../ui/files/download-file.ts'
 import { useAction } from '../../../ui/hooks/use-action.ts'
@@ -19,7 +20,7 @@ import { ListSkeleton } from '../../../ui/lists/ListSkeleton.tsx'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
 import { LoadFailure } from '../../../ui/status/LoadFailure.tsx'
 import { describeClientInfo, formatLogTime, namesPageBundle } from './error-log-texts.ts'
-import { LogText, Options } from './LogParts.tsx'
+import { LogText } from './LogText.tsx'
 
 interface DetailProps {
   row: ErrorLogRow
@@ -90,7 +91,7 @@ export function ErrorLogDetailDialog({ row, handles, onSaved, onClose }: DetailP
             <fieldset className="grid grid-cols-[9rem_minmax(0,1fr)] gap-3" disabled={saving.busy}>
               <Field label="处理状态">
                 <Select value={status} onChange={({ target }) => edit({ status: target.value })}>
-                  <Options labels={ERROR_LOG_STATUSES} />
+                  <Options of={ERROR_LOG_STATUSES} />
                 </Select>
               </Field>
               <Field label="处理备注">

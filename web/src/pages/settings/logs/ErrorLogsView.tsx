@@ -11,6 +11,7 @@ import {
 import { getSessionUser } from '../../../session/session-store.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { Select } from '../../../ui/controls/Field.tsx'
+import { Options } from '../../../ui/controls/Options.tsx'
 import { SearchBox } from '../../../ui/controls/SearchBox.tsx'
 import { useDelayedSearch } from '../../../ui/hooks/use-delayed-search.ts'
 import { Card } from '../../../ui/layout/Card.tsx'
@@ -24,7 +25,6 @@ import { LoadFailure } from '../../../ui/status/LoadFailure.tsx'
 import { formatLogTime } from './error-log-texts.ts'
 import { ErrorLogDetailDialog } from './ErrorLogDetailDialog.tsx'
 import { ErrorUploadCard } from './ErrorUploadCard.tsx'
-import { Options } from './LogParts.tsx'
 
 const SEARCH_DELAY_MS = 250
 
@@ -79,14 +79,14 @@ export function ErrorLogsView() {
             value={status}
             onChange={({ target }) => setStatus(target.value)}
           >
-            <Options labels={{ '': '全部状态', ...ERROR_LOG_STATUSES }} />
+            <Options of={{ '': '全部状态', ...ERROR_LOG_STATUSES }} />
           </Select>
           <Select
             aria-label="类型筛选"
             value={category}
             onChange={({ target }) => setCategory(target.value)}
           >
-            <Options labels={{ '': '全部类型', ...ERROR_LOG_CATEGORIES }} />
+            <Options of={{ '': '全部类型', ...ERROR_LOG_CATEGORIES }} />
           </Select>
           <Button kind="quiet" icon="refresh-cw" onClick={logs.reload}>
             刷新

@@ -1,10 +1,11 @@
 import { ERROR_LOG_CATEGORIES } from '../../../contracts/settings/error-logs.ts'
 import { Button, IconButton } from '../../../ui/controls/Button.tsx'
 import { Field, Select, TextArea } from '../../../ui/controls/Field.tsx'
+import { Options } from '../../../ui/controls/Options.tsx'
 import { Card } from '../../../ui/layout/Card.tsx'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
 import { Note } from '../../../ui/status/Note.tsx'
-import { LogText, Options } from './LogParts.tsx'
+import { LogText } from './LogText.tsx'
 import { MAX_DESCRIPTION, useErrorUpload } from './use-error-upload.ts'
 
 export function ErrorUploadCard({ onUploaded }: { onUploaded: () => void }) {
@@ -23,7 +24,7 @@ export function ErrorUploadCard({ onUploaded }: { onUploaded: () => void }) {
               value={problem.category}
               onChange={({ target }) => setProblem({ ...problem, category: target.value })}
             >
-              <Options labels={ERROR_LOG_CATEGORIES} />
+              <Options of={ERROR_LOG_CATEGORIES} />
             </Select>
           </Field>
           <Field label="问题描述">

@@ -3,7 +3,7 @@ import { Button } from '../../../ui/controls/Button.tsx'
 import { Chip } from '../../../ui/status/Chip.tsx'
 import { Icon } from '../../../ui/Icon.tsx'
 import { TopicMark } from '../../../ui/layout/IdentityMark.tsx'
-import { categoryLabel, LOG_GROUPS, operationActionText } from './operation-log-labels.ts'
+import { categoryLabel, OPERATION_LOG_GROUPS, operationActionText } from './operation-log-labels.ts'
 import { relativeLogTime } from './relative-log-time.ts'
 
 const NO_DETAIL = '此历史记录未保存详细说明'
@@ -15,7 +15,7 @@ interface OperationLogRowProps {
 
 export function OperationLogRow({ entry, onCopy }: OperationLogRowProps) {
   const { icon = 'scroll-text', color = 'var(--text-3)' } =
-    LOG_GROUPS.find(({ key }) => key === entry.category) ?? {}
+    OPERATION_LOG_GROUPS.find(({ key }) => key === entry.category) ?? {}
   const { ago, at } = relativeLogTime(entry.createdAt)
   return (
     <li className="has-open:items-start">

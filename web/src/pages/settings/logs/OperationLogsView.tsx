@@ -5,7 +5,6 @@ import {
   parseOperationLogPage,
   type OperationLogEntry,
 } from '../../../contracts/settings/operation-logs.ts'
-import { Ring } from '../../../ui/controls/Button.tsx'
 import { Card } from '../../../ui/layout/Card.tsx'
 import { copyText } from '../../../ui/copy-text.ts'
 import { EmptyState } from '../../../ui/status/EmptyState.tsx'
@@ -19,7 +18,7 @@ import { SearchBox } from '../../../ui/controls/SearchBox.tsx'
 import { useAction } from '../../../ui/hooks/use-action.ts'
 import { useDelayedSearch } from '../../../ui/hooks/use-delayed-search.ts'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
-import { categoryLabel, LOG_GROUPS } from './operation-log-labels.ts'
+import { categoryLabel, OPERATION_LOG_GROUPS } from './operation-log-labels.ts'
 import { OperationLogRow, operationLogText } from './OperationLogRow.tsx'
 
 const SEARCH_DELAY_MS = 250
@@ -74,11 +73,7 @@ export function OperationLogsView() {
             <InlineMessage {...copying.message} />
           </div>
         )}
-        {logs.loading && (
-          <p className="vyr-empty" role="status">
-            <Ring large /> 正在加载操作日志…
-          </p>
-        )}
+        {logs.loading && <EmptyState loading text="正在加载操作日志…" />}
         {logs.error && <LoadFailure text={logs.error} onRetry={reload} />}
         {logs.data && items.length === 0 && <EmptyState icon="scroll-text" text="暂无操作日志" />}
         <ul className="vyr-rows">
@@ -100,11 +95,13 @@ interface CategorySelectProps {
 }
 
 function CategorySelect({ value, found, onChange }: CategorySelectProps) {
-  const others = found.filter((category) => !LOG_GROUPS.some(({ key }) => key === category))
+  const others = found.filter(
+    (category) => !OPERATION_LOG_GROUPS.some(({ key }) => key === category),
+  )
   return (
     <Select aria-label="日志分类" value={value} onChange={(event) => onChange(event.target.value)}>
       <option value="">全部分类</option>
-      {[...LOG_GROUPS.map(({ key }) => key), ...others].map((category) => (
+      {[...OPERATION_LOG_GROUPS.map(({ key }) => key), ...others].map((category) => (
         <option key={category} value={category}>
           {categoryLabel(category) || category}
         </option>

@@ -1,6 +1,6 @@
 import { asObject, textOr } from '../../../contracts/readers.ts'
 import type { ErrorCategory } from '../../../contracts/settings/error-logs.ts'
-import { formatBeijingTime } from '../../../domain/beijing-time.ts'
+import { formatBeijingTime } from '../../../domain/time/beijing-time.ts'
 
 const CLIENT_INFO_LABELS = new Map(
   Object.entries({

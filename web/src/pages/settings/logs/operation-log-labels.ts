@@ -1,3 +1,4 @@
+import { labelOf, type Labels } from '../../../domain/text/labels.ts'
 import type { IconName } from '../../../ui/Icon.tsx'
 
 export interface LogGroup {
@@ -7,7 +8,7 @@ export interface LogGroup {
   color: string
 }
 
-export const LOG_GROUPS: readonly LogGroup[] = [
+export const OPERATION_LOG_GROUPS: readonly LogGroup[] = [
   { key: 'auth', label: '登录认证', icon: 'log-in', color: 'var(--chart-1)' },
   { key: 'desktop', label: '桌面端操作', icon: 'monitor', color: 'var(--chart-2)' },
   { key: 'platform', label: '平台账号', icon: 'link-2', color: 'var(--chart-3)' },
@@ -16,7 +17,7 @@ export const LOG_GROUPS: readonly LogGroup[] = [
   { key: 'balances', label: '算力账务', icon: 'coins', color: 'var(--accent)' },
 ]
 
-const CATEGORY_LABELS: Readonly<Record<string, string>> = {
+const OPERATION_LOG_CATEGORY_LABELS: Labels = {
   other: '未分类',
   keyword: '关键词',
   article: '文章创作',
@@ -42,7 +43,7 @@ const CATEGORY_LABELS: Readonly<Record<string, string>> = {
 
 const PUBLISH_TASK_PREFIX = '发布任务 '
 
-const PUBLISH_TASK_ACTION_LABELS: Readonly<Record<string, string>> = {
+const PUBLISH_TASK_ACTION_LABELS: Labels = {
   progress: '更新发布进度',
   submit: '申请提交发布',
   complete: '确认已发表',
@@ -55,7 +56,7 @@ const PUBLISH_TASK_ACTION_LABELS: Readonly<Record<string, string>> = {
   release: '释放任务',
 }
 
-const FUNDS_ACTION_LABELS: Readonly<Record<string, string>> = {
+const FUNDS_ACTION_LABELS: Labels = {
   reserve: '预留算力',
   capture: '实扣算力',
   release: '退回预留',
@@ -69,18 +70,12 @@ const FUNDS_ACTION_LABELS: Readonly<Record<string, string>> = {
 
 /** Empty for a category that has no name of its own. */
 export function categoryLabel(category: string): string {
-  const group = LOG_GROUPS.find(({ key }) => key === category)
-  return group?.label ?? ownLabel(CATEGORY_LABELS, category) ?? ''
+  const group = OPERATION_LOG_GROUPS.find(({ key }) => key === category)
+  return group?.label ?? labelOf(OPERATION_LOG_CATEGORY_LABELS, category, '')
 }
 
 export function operationActionText(action: string): string {
-  const label = action.startsWith(PUBLISH_TASK_PREFIX)
-    ? ownLabel(PUBLISH_TASK_ACTION_LABELS, action.slice(PUBLISH_TASK_PREFIX.length))
-    : ownLabel(FUNDS_ACTION_LABELS, action)
-  return label ?? action
-}
-
-/** The keys come from the service, and every object also answers to names like "constructor". */
-function ownLabel(labels: Readonly<Record<string, string>>, key: string): string | undefined {
-  return Object.hasOwn(labels, key) ? labels[key] : undefined
+  return action.startsWith(PUBLISH_TASK_PREFIX)
+    ? labelOf(PUBLISH_TASK_ACTION_LABELS, action.slice(PUBLISH_TASK_PREFIX.length), action)
+    : labelOf(FUNDS_ACTION_LABELS, action)
 }

@@ -9,7 +9,7 @@ import {
 } from '../../../diagnostics/collection.ts'
 import { redactDiagnosticText } from '../../../diagnostics/redaction.ts'
 import { diagnosticsGeneration } from '../../../diagnostics/renderer-errors.ts'
-import { cutText } from '../../../domain/cut-text.ts'
+import { cutText } from '../../../domain/text/cut-text.ts'
 import { newRequestId } from '../../../domain/request-id.ts'
 import { isDesktopMode } from '../../../session/runtime-mode.ts'
 import { useAction } from '../../../ui/hooks/use-action.ts'
@@ -77,7 +77,7 @@ export function useErrorUpload(onUploaded: () => void) {
     problem,
     setProblem,
     collection,
-    collecting: collected.loading || (collected.locked && !collected.error),
+    collecting: collected.reading,
     uploading: uploading.busy,
     frozen: frozen !== undefined,
     message: uploading.message.text ? uploading.message : { ok: false, text: collected.error },

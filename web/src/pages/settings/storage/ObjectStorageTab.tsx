@@ -5,7 +5,7 @@ import {
   readStorageSettings,
   type StorageSettings,
 } from '../../../contracts/settings/channel-settings.ts'
-import { localTime } from '../../../domain/local-time.ts'
+import { localTime } from '../../../domain/time/local-time.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { useAction } from '../../../ui/hooks/use-action.ts'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
@@ -119,7 +119,7 @@ function StorageCard({ saved, onChanged }: StorageCardProps) {
         <div className="vyr-actions">
           <Button
             kind="primary"
-            icon="save"
+
             busy={saving.busy}
             disabled={busy || !saved.writable}
             onClick={() => void saveStorageSettings()}

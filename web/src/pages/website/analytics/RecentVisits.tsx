@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import type { WebsiteAnalytics } from '../../../contracts/website/analytics.ts'
-import { localTime } from '../../../domain/local-time.ts'
+import { localTime } from '../../../domain/time/local-time.ts'
 import { Select } from '../../../ui/controls/Field.tsx'
 import { SearchBox } from '../../../ui/controls/SearchBox.tsx'
 import { Card } from '../../../ui/layout/Card.tsx'

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
-import { brandSignedIn, button, open, see } from '../tab-testing.tsx'
+import { button, see } from '../../../features/testing/page-steps.tsx'
+import { brandSignedIn, open } from '../testing.tsx'
 
 test('visits are drawn to scale, found by their labels, and stay when a reload fails', async () => {
   const { faults } = await brandSignedIn()

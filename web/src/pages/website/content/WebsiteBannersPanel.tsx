@@ -58,7 +58,11 @@ export function WebsiteBannersPanel({ tick, onSaved }: PanelProps) {
           <InlineMessage ok={false} text={banners.error} />
         </div>
         {count === 0 && (
-          <EmptyState icon="image" text={banners.loading ? '加载中…' : '尚未选择Banner图片'} />
+          <EmptyState
+            icon="image"
+            loading={banners.loading}
+            text={banners.loading ? '加载中…' : '尚未选择Banner图片'}
+          />
         )}
         {list.items.map((banner, index) => (
           <fieldset

@@ -55,7 +55,7 @@ export function WebsiteGalleryPanel({ tick, onSaved }: PanelProps) {
           <section className="grid gap-3">
             <InlineMessage ok={false} text={stored.error || album.error} />
             <div className="vyr-actions">
-              <h3 className="font-semibold">关联相册分类</h3>
+              <h3>关联相册分类</h3>
               {categories.length > 0 && (
                 <>
                   <ToggleAll

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { Link } from 'react-router'
+import { bringIntoView } from '../../../ui/focus/bring-into-view.ts'
 import { Note } from '../../../ui/status/Note.tsx'
 import { GenerationCard } from './generation/GenerationCard.tsx'
 import { CLOSED_GALLERY, TemplateGallery } from './generation/TemplateGallery.tsx'
@@ -62,9 +63,4 @@ export function WebsiteDesignWorkspace({ onChanged }: { onChanged: () => void })
       {workspace.dialog}
     </div>
   )
-}
-
-/** The button whose outcome this is may be a long way further down. */
-function bringIntoView(note: HTMLElement | null): void {
-  note?.scrollIntoView({ block: 'nearest' })
 }

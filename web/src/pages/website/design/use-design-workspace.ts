@@ -7,7 +7,7 @@ import { readTabRecord, writeTabRecord } from '../../../session/tab-storage.ts'
 import { useConfirm } from '../../../ui/dialogs/ConfirmDialog.tsx'
 import { useAction, type Action } from '../../../ui/hooks/use-action.ts'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
-import { designRequests } from './design-requests.ts'
+import { loadDesign } from './design-loaders.ts'
 import { readDesignReply } from './model/design-reply.ts'
 import type { WebsiteDesign } from './model/design.ts'
 
@@ -23,7 +23,7 @@ const NO_REPLY = readDesignReply({})
 
 /** The saved design, the working draft above it, and the one operation that may run on them. */
 export function useDesignWorkspace() {
-  const loaded = useResource('website-design', designRequests.load, { failure: '读取官网设计失败' })
+  const loaded = useResource('website-design', loadDesign, { failure: '读取官网设计失败' })
   const reply = loaded.data ?? NO_REPLY
   const action = useAction()
   const { confirm, dialog } = useConfirm()
@@ -81,12 +81,12 @@ export function useDesignWorkspace() {
     },
     /** Puts the saved design in place of the working draft. */
     reload: async (step: Step) => {
-      loaded.replace(await step(designRequests.load))
+      loaded.replace(await step(loadDesign))
       setEdited(undefined)
     },
     /** The version stays: a newer one would let this draft overwrite another window's. */
     reloadPrice: async (step: Step) => {
-      const { cost } = await step(designRequests.load)
+      const { cost } = await step(loadDesign)
       loaded.replace({ ...reply, cost })
     },
   }

@@ -1,7 +1,6 @@
+import { isRefusedWith } from '../../../api/replies.ts'
+import { WebsiteDesignApi } from '../../../api/website-design.ts'
 import { useRequestKey } from '../../../ui/hooks/use-request-key.ts'
-import { publishPreview } from '../preview/saved-preview.ts'
-import { isRefusedWith } from '../shell/refusal.ts'
-import { designRequests } from './design-requests.ts'
 import type { DesignWorkspace } from './use-design-workspace.ts'
 
 const NOTICES = {
@@ -38,17 +37,17 @@ export function useDesignWrites(workspace: DesignWorkspace, onChanged: () => voi
     })
 
   return {
-    save: () => write('save', { expectedVersion, design: draft }, designRequests.save),
+    save: () => write('save', { expectedVersion, design: draft }, WebsiteDesignApi.save),
     restore: async (revisionId: string | number | undefined) => {
       if (dirty && !(await confirm('恢复历史版本会替换未保存编辑，是否继续？'))) return
-      await write('restore', { expectedVersion, revisionId }, designRequests.restore)
+      await write('restore', { expectedVersion, revisionId }, WebsiteDesignApi.restore)
     },
     publish: async (previewToken: string, onOutdated: () => void) => {
       const message =
         '确认将已保存并预览的草稿发布到官网？包含原菜单已保存内容与当前版式，不扣生成算力。'
       if (!(await confirm({ title: '发布官网', message, confirmLabel: '发布' }))) return
       await write('publish', previewToken, (token, key) =>
-        publishPreview(token, key).catch((error: unknown) => {
+        WebsiteDesignApi.publish(token, key).catch((error: unknown) => {
           if (isRefusedWith(error, 'WEBSITE_PREVIEW_CHANGED')) onOutdated()
           throw error
         }),

@@ -32,7 +32,7 @@ export function DnsGuide({ hostRecord, hasLongSuffix, dnsTarget }: DnsGuideProps
     <div className="vyr-evidence grid gap-3">
       <div className="flex items-start gap-4">
         <div className="flex-1">
-          <h3 className="font-semibold">域名解析引导</h3>
+          <h3>域名解析引导</h3>
           <p className="soft dense">
             保存域名前，用户需要先到域名服务商的 DNS
             解析后台添加记录；解析生效后，再回到这里填写并保存域名。

@@ -2,12 +2,12 @@ import {
   domainRequestLabel,
   type DomainRequest,
 } from '../../../contracts/website/domain-request.ts'
-import { localTime } from '../../../domain/local-time.ts'
+import { localTime } from '../../../domain/time/local-time.ts'
 import { SearchBox } from '../../../ui/controls/SearchBox.tsx'
 import { PagerBar } from '../../../ui/lists/ListPagination.tsx'
 import { useFilteredPaging } from '../../../ui/lists/use-filtered-paging.ts'
 import { EmptyState } from '../../../ui/status/EmptyState.tsx'
-import { DomainStatusChip } from './DomainStatusChip.tsx'
+import { DomainStatusChip } from '../../../features/platform-brand/DomainStatusChip.tsx'
 
 interface DomainRequestListProps {
   requests: readonly DomainRequest[]

@@ -1,9 +1,9 @@
 import type { DomainRequest } from '../../../contracts/website/domain-request.ts'
-import { localTime } from '../../../domain/local-time.ts'
+import { localTime } from '../../../domain/time/local-time.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { TextArea } from '../../../ui/controls/Field.tsx'
 import { Chip } from '../../../ui/status/Chip.tsx'
-import { DomainStatusChip } from './DomainStatusChip.tsx'
+import { DomainStatusChip } from '../../../features/platform-brand/DomainStatusChip.tsx'
 
 export type Verdict = 'processing' | 'completed' | 'rejected'
 

@@ -1,7 +1,10 @@
 import { useState, type ReactNode } from 'react'
 import { ConsoleApi } from '../../../api/index.ts'
 import { asObject, textOr } from '../../../contracts/readers.ts'
-import { readDomainRequests } from '../../../contracts/website/domain-request.ts'
+import {
+  isOpenDomainRequest,
+  readDomainRequests,
+} from '../../../contracts/website/domain-request.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { Field, Input, TextArea } from '../../../ui/controls/Field.tsx'
 import { useAction } from '../../../ui/hooks/use-action.ts'
@@ -39,9 +42,7 @@ export function WebsiteDomainPanel(props: WebsiteDomainPanelProps) {
 
   const locked = disabled || action.busy
   const domain = describeDomain(input.text, platformSuffix)
-  const hasOpenRequest = requests.data?.some(
-    ({ active, status }) => active && (status === 'pending' || status === 'processing'),
-  )
+  const hasOpenRequest = requests.data?.some(isOpenDomainRequest)
 
   const write = (send: () => Promise<unknown>) => {
     if (disabled) return
@@ -111,7 +112,7 @@ export function WebsiteDomainPanel(props: WebsiteDomainPanelProps) {
         </div>
         <div className="vyr-card-body grid gap-3 border-t border-line">
           <div>
-            <h3 className="font-semibold">平台绑定申请</h3>
+            <h3>平台绑定申请</h3>
             <p className="soft dense">
               DNS 解析完成后，在这里提交申请。平台管理员会在系统内处理服务器/宝塔绑定和 HTTPS
               配置，并回写处理进度。

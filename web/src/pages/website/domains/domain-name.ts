@@ -1,11 +1,8 @@
+import { typedDomain } from '../../../domain/web-address.ts'
+
 /** What the DNS guide makes of a domain as the user typed or pasted it. */
 export function describeDomain(typed: string, platformSuffix: string) {
-  const domain = typed
-    .trim()
-    .toLowerCase()
-    .replace(/^https?:\/\//u, '')
-    .replace(/\/.*$/su, '')
-    .replace(/\.$/u, '')
+  const domain = typedDomain(typed)
   const labels = domain.split('.')
   const suffix = platformSuffix.toLowerCase()
   return {

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
-import { acknowledge, brandSignedIn, button, field, open, see } from '../tab-testing.tsx'
+import { acknowledge, button, field, see } from '../../../features/testing/page-steps.tsx'
+import { brandSignedIn, open } from '../testing.tsx'
 import { describeDomain } from './domain-name.ts'
 
 test.each([
@@ -67,7 +68,7 @@ test('a subdomain replaces the address at once, until the operator releases it',
 
   await service.signIn('platform')
   await open('/domain-requests')
-  await button('解除绑定').first().click()
+  await button('解除绑定').click()
   await button('确定').click()
   await see('处理进度已更新')
   expect(service.website.domain).toBe('')

@@ -1,16 +1,18 @@
 import { useState } from 'react'
 import { Link } from 'react-router'
+import { isRefusedWith } from '../../../api/replies.ts'
+import { WebsiteDesignApi } from '../../../api/website-design.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { Segment } from '../../../ui/controls/Segment.tsx'
 import { useConfirm } from '../../../ui/dialogs/ConfirmDialog.tsx'
 import { useAction } from '../../../ui/hooks/use-action.ts'
 import { useRequestKey } from '../../../ui/hooks/use-request-key.ts'
+import { BackLink } from '../../../ui/layout/BackLink.tsx'
 import { PageHeader } from '../../../ui/layout/PageHeader.tsx'
 import { Chip } from '../../../ui/status/Chip.tsx'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
-import { isRefusedWith } from '../shell/refusal.ts'
 import { liveAddress } from '../shell/website-status.ts'
-import { loadSavedPreview, publishPreview, readPages, type SavedPreview } from './saved-preview.ts'
+import { loadSavedPreview, readPages, type SavedPreview } from './saved-preview.ts'
 import { SiteFrame } from './SiteFrame.tsx'
 import { useSitePage } from './use-site-page.ts'
 import '../website.css'
@@ -54,7 +56,9 @@ export function WebsitePreviewPage() {
       '发布结果未确认，可重试原发布',
       async (step) => {
         try {
-          await step(() => publishPreview(seen.previewToken, requestKey.keyFor(seen.previewToken)))
+          await step(() =>
+            WebsiteDesignApi.publish(seen.previewToken, requestKey.keyFor(seen.previewToken)),
+          )
         } catch (error) {
           if (isRefusedWith(error, 'WEBSITE_PREVIEW_CHANGED')) setOutdated(seen)
           throw error
@@ -75,13 +79,11 @@ export function WebsitePreviewPage() {
   return (
     <div className="grid grid-cols-1 gap-4" data-website-unified-preview>
       <PageHeader
+        topic={<BackLink to="/website">返回官网管理</BackLink>}
         title="官网统一预览与发布"
         description="汇集各菜单已保存内容与 AI 设计版式做最终上线前核验；普通内容同步免费发布，不扣生成算力。"
         actions={
           <>
-            <Link className="vyr-btn-quiet" to="/website">
-              返回官网管理
-            </Link>
             <Link className="vyr-btn-quiet" to="/website?tab=design">
               调整版式与顺序
             </Link>

@@ -1,4 +1,4 @@
-import { call } from '../../../api/call.ts'
+import { WebsiteDesignApi } from '../../../api/website-design.ts'
 import { asFlag, asText, lenient, lenientList } from '../../../contracts/lenient.ts'
 import { asObject, readId } from '../../../contracts/readers.ts'
 
@@ -24,10 +24,5 @@ export type SavedPreview = ReturnType<typeof readPreview>
 
 /** A page of what would go live now. */
 export function loadSavedPreview(page: string, signal: AbortSignal): Promise<SavedPreview> {
-  return call('GET', '/website/preview', { query: { page }, signal }).then(readPreview)
-}
-
-/** The service publishes what the token's preview showed, or nothing. */
-export function publishPreview(previewToken: string, idempotencyKey: string): Promise<unknown> {
-  return call('POST', '/website/publish', { body: { previewToken }, idempotencyKey })
+  return WebsiteDesignApi.previewSaved(page, signal).then(readPreview)
 }

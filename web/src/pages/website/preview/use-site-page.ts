@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { ConsoleApi } from '../../../api/index.ts'
+import { pause } from '../../../domain/time/deadline.ts'
 import { buildSitePreview } from '../../../features/previews/site-preview.ts'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
 import { previewDocument, type OpeningPlace } from './frame-document.ts'
@@ -26,7 +27,7 @@ export function useSitePage<Reply extends { html: string; design?: boolean }>(
   const page = useResource(
     key,
     async (signal) => {
-      if (delayMs > 0) await new Promise((resolve) => setTimeout(resolve, delayMs))
+      if (delayMs > 0) await pause(delayMs)
       signal.throwIfAborted()
       const reply = await load(signal)
       const read = async (path: string, websiteDesign: boolean) => {
@@ -57,7 +58,7 @@ export function useSitePage<Reply extends { html: string; design?: boolean }>(
     current: page.locked ? undefined : page.data,
     /** The page that came last, for whatever key. */
     last,
-    loading: page.loading || (page.locked && !page.error),
+    loading: page.reading,
     error: page.error,
     reload: page.reload,
   }

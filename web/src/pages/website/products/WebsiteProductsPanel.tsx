@@ -100,7 +100,7 @@ export function WebsiteProductsPanel(props: PanelProps) {
         {batchButton('批量隐藏', hasSelection, () => list.setVisible(selected, false, '批量隐藏'))}
         {batchButton('批量删除', hasSelection, () => void removeSelected())}
       </div>
-      {resource.loading && <EmptyState icon="layers" text="加载中…" />}
+      {resource.loading && <EmptyState loading text="加载中…" />}
       {resource.error && <LoadFailure text={resource.error} onRetry={resource.reload} />}
       {resource.data && items.length === 0 && (
         <EmptyState

@@ -7,6 +7,7 @@ import {
   toProductPayload,
   type WebsiteProduct,
 } from '../../../contracts/website/products.ts'
+import { pause } from '../../../domain/time/deadline.ts'
 import type { Step } from '../../../session/session-scope.ts'
 import { useAction, type Action } from '../../../ui/hooks/use-action.ts'
 import { loadAlbumView } from '../../../features/album/album-view.ts'
@@ -67,7 +68,7 @@ export function useProducts({ tick, onSaved }: PanelProps) {
         throw new Error(end.failure)
       }
       setProgress({ name: end.name, percent: 100 })
-      await step(() => new Promise((resolve) => setTimeout(resolve, end.shownMs)))
+      await step(() => pause(end.shownMs))
     } finally {
       setProgress(undefined)
     }

@@ -55,15 +55,9 @@ export function CompanyProfilePanel({ tick, disabled, onChanged }: CompanyProfil
           />
         </Suspense>
         {editing && (
-          <div className="vyr-actions">
-            <Button
-              soft
-              kind="primary"
-              busy={running === 'save'}
-              disabled={locked}
-              onClick={() => void profile.save()}
-            >
-              {running === 'save' ? '保存中...' : '保存企业简介'}
+          <div className="vyr-actions justify-end">
+            <Button kind="quiet" disabled={occupied} onClick={() => void profile.cancel()}>
+              取消
             </Button>
             <PaidButton
               icon="sparkles"
@@ -73,8 +67,14 @@ export function CompanyProfilePanel({ tick, disabled, onChanged }: CompanyProfil
             >
               {running === 'generate' ? 'AI生成中...' : `AI生成企业简介（${profile.cost}算力）`}
             </PaidButton>
-            <Button kind="quiet" disabled={occupied} onClick={() => void profile.cancel()}>
-              取消
+            <Button
+              soft
+              kind="primary"
+              busy={running === 'save'}
+              disabled={locked}
+              onClick={() => void profile.save()}
+            >
+              {running === 'save' ? '保存中...' : '保存企业简介'}
             </Button>
           </div>
         )}

@@ -1,16 +1,15 @@
 import { useState } from 'react'
 import { isDefiniteRefusal } from '../../../api/attempt.ts'
 import { ConsoleApi } from '../../../api/index.ts'
-import { errorMessage } from '../../../api/replies.ts'
+import { errorMessage, isRefusedWith } from '../../../api/replies.ts'
 import { newRequestId } from '../../../domain/request-id.ts'
 import { refreshSessionUser } from '../../../features/account/session-refresh.ts'
 import { runPaidAttempt } from '../../../features/prices/paid-attempt.ts'
 import type { Step } from '../../../session/session-scope.ts'
 import { useConfirm } from '../../../ui/dialogs/ConfirmDialog.tsx'
-import { useAction } from '../../../ui/hooks/use-action.ts'
+import { NO_MESSAGE, useAction } from '../../../ui/hooks/use-action.ts'
 import { useRequestKey } from '../../../ui/hooks/use-request-key.ts'
 import { useTickedResource } from '../shell/panel.ts'
-import { isRefusedWith } from '../shell/refusal.ts'
 import { useRequestWatch } from '../shell/use-request-watch.ts'
 import {
   profileSuccessMessage,
@@ -19,8 +18,6 @@ import {
   writePendingProfileRequest,
   type PendingProfileRequest,
 } from './profile-records.ts'
-
-const NO_MESSAGE = { text: '', ok: true }
 
 export function useCompanyProfile(tick: number, onChanged: () => void) {
   const profile = useTickedResource('website-profile', tick, () =>

@@ -1,5 +1,5 @@
 import type { PromotionReceipt, PromotionStatus } from '../../../contracts/website/promotion.ts'
-import { localTime } from '../../../domain/local-time.ts'
+import { localTime } from '../../../domain/time/local-time.ts'
 import { Card } from '../../../ui/layout/Card.tsx'
 import { readabilityFailCount } from './readability.ts'
 

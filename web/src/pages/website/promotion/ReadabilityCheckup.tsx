@@ -1,6 +1,6 @@
 import { Link } from 'react-router'
 import type { PromotionReceipt } from '../../../contracts/website/promotion.ts'
-import { localTime } from '../../../domain/local-time.ts'
+import { localTime } from '../../../domain/time/local-time.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { Card } from '../../../ui/layout/Card.tsx'
 import { Chip } from '../../../ui/status/Chip.tsx'

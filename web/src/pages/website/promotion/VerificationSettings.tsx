@@ -117,7 +117,7 @@ function RowList<Name extends string>(props: RowListProps<Name>) {
   return (
     <div className="grid gap-2 border-b border-line pb-4">
       <div className="flex items-center justify-between">
-        <h3 className="font-semibold">{title}</h3>
+        <h3>{title}</h3>
         <Button
           small
           icon="plus"
@@ -135,7 +135,7 @@ function RowList<Name extends string>(props: RowListProps<Name>) {
             value: row[name],
             onChange: ({ target }) => onChange(rows.with(index, { ...row, [name]: target.value })),
           }))}
-          <Button kind="quiet" onClick={() => onChange(rows.toSpliced(index, 1))}>
+          <Button soft kind="danger" onClick={() => onChange(rows.toSpliced(index, 1))}>
             删除
           </Button>
         </div>

@@ -1,9 +1,10 @@
 import type { PromotionStatus } from '../../../contracts/website/promotion.ts'
 import { getSessionUser } from '../../../session/session-store.ts'
-import { Button, Ring } from '../../../ui/controls/Button.tsx'
+import { Button } from '../../../ui/controls/Button.tsx'
 import { Radio } from '../../../ui/controls/Radio.tsx'
 import { Card } from '../../../ui/layout/Card.tsx'
 import { Fact } from '../../../ui/layout/Facts.tsx'
+import { EmptyState } from '../../../ui/status/EmptyState.tsx'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
 import { Note } from '../../../ui/status/Note.tsx'
 import { openHttpsLink } from './open-https-link.ts'
@@ -59,11 +60,7 @@ export function WebsitePromotionPanel(props: WebsitePromotionPanelProps) {
           </Button>
         }
       >
-        {promotion.loading && (
-          <p className="vyr-empty" role="status">
-            <Ring large /> 加载中…
-          </p>
-        )}
+        {promotion.loading && <EmptyState loading text="加载中…" />}
         {status && <Figures status={status} />}
         {status && <Actions promotion={promotion} />}
       </Card>

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { readPromotionReceipt } from '../../../contracts/website/promotion.ts'
-import { brandSignedIn, button, field, open, see } from '../tab-testing.tsx'
+import { button, field, see } from '../../../features/testing/page-steps.tsx'
+import { brandSignedIn, open } from '../testing.tsx'
 import { readabilityItems } from './readability.ts'
 
 const TAB = '/website?tab=promotion'

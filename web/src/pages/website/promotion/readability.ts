@@ -15,7 +15,7 @@ interface ReadabilityItem {
   guidance?: Guidance
 }
 
-const REASONS = {
+const READABILITY_REASON_LABELS = {
   account_inactive: { label: '账号已停用', guidance: 'account' },
   account_expired: { label: '账号已过期', guidance: 'account' },
   website_not_allowed: { label: '官网功能未开通', guidance: 'account' },
@@ -42,7 +42,9 @@ export function readabilityItems(report: ReadabilityReport): ReadabilityItem[] {
   }
 
   const { reason, httpStatus } = report.reachability
-  const failure = keyOf(REASONS)(reason) ? REASONS[reason] : NO_REASON
+  const failure = keyOf(READABILITY_REASON_LABELS)(reason)
+    ? READABILITY_REASON_LABELS[reason]
+    : NO_REASON
   const status = reason === 'http_error' && httpStatus ? `（HTTP ${httpStatus}）` : ''
   const blocked = report.robots.blocked.join('、')
   const { textChars, threshold } = report.content

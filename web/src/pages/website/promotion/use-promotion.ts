@@ -12,7 +12,7 @@ import {
 import { newRequestId } from '../../../domain/request-id.ts'
 import { stepsUntil, type Step } from '../../../session/session-scope.ts'
 import { copyText } from '../../../ui/copy-text.ts'
-import { useAction } from '../../../ui/hooks/use-action.ts'
+import { NO_MESSAGE, useAction } from '../../../ui/hooks/use-action.ts'
 import { useRequestKey } from '../../../ui/hooks/use-request-key.ts'
 import { useTickedResource } from '../shell/panel.ts'
 import {
@@ -38,7 +38,6 @@ interface Reading {
 }
 
 const POLL_MS = 1500
-const NO_NOTICE = { text: '', ok: true }
 const UNAVAILABLE_TEXTS: Record<PromotionActionKey, string> = {
   generate: '推广文件生成暂不可用，请稍后重试',
   check: '公开文件检测暂不可用，请稍后重试',
@@ -55,7 +54,7 @@ const isRefusal = (error: ApiError) => isDefiniteRefusal(error, [])
 export function usePromotion(tick: number, disabled: boolean) {
   const action = useAction()
   const saveKey = useRequestKey()
-  const [notice, setNotice] = useState(NO_NOTICE)
+  const [notice, setNotice] = useState(NO_MESSAGE)
   const [edited, setEdited] = useState<PromotionSettingsForm>()
   const [stored, setStored] = useState(readStoredPromotionAction)
   const [scope, setScope] = useState<BaiduScope>(stored?.scope ?? 'new')
@@ -112,7 +111,7 @@ export function usePromotion(tick: number, disabled: boolean) {
   const savePromotionSettings = () => {
     if (locked || !form) return
     const save = async (step: Step) => {
-      setNotice(NO_NOTICE)
+      setNotice(NO_MESSAGE)
       const settings = promotionSettingsPayload(form)
       const attempt = { key: saveKey.keyFor(JSON.stringify(settings)) }
       const saved = await runAttempt(step, attempt, 'send', {
@@ -149,7 +148,7 @@ export function usePromotion(tick: number, disabled: boolean) {
   const runPromotionAction = (key: PromotionActionKey) => {
     if (!status || (key === 'readability' ? checkupLocked : locked)) return
     const run = async (step: Step) => {
-      setNotice(NO_NOTICE)
+      setNotice(NO_MESSAGE)
       try {
         if (key === 'generate') {
           await step(() => ConsoleApi.promoGenerate(newRequestId()))
@@ -191,7 +190,7 @@ export function usePromotion(tick: number, disabled: boolean) {
     refresh: () => {
       setEdited(undefined)
       action.dismiss()
-      if (!notice.ok) setNotice(NO_NOTICE)
+      if (!notice.ok) setNotice(NO_MESSAGE)
       resource.reload()
     },
     savePromotionSettings,

@@ -1,9 +1,7 @@
-import { useEffect, useState } from 'react'
 import { Link } from 'react-router'
-import { localTime } from '../../../domain/local-time.ts'
+import { localTime } from '../../../domain/time/local-time.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
-import { copyText } from '../../../ui/copy-text.ts'
-import { useAction } from '../../../ui/hooks/use-action.ts'
+import { useCopied } from '../../../ui/hooks/use-copied.ts'
 import { Chip } from '../../../ui/status/Chip.tsx'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
 import type { TickedResource } from './panel.ts'
@@ -85,26 +83,17 @@ function StateChip({
 }
 
 function CopyButton({ text }: { text: string }) {
-  const action = useAction()
-  const [copies, setCopies] = useState(0)
-  useEffect(() => {
-    if (copies === 0) return
-    const timer = setTimeout(() => setCopies(0), COPIED_MS)
-    return () => clearTimeout(timer)
-  }, [copies])
-
-  const copy = () =>
-    action.run(COPY_FAILED, async (step) => {
-      if (!(await step(() => copyText(text)))) throw new Error(COPY_FAILED)
-      setCopies(copies + 1)
-    })
-
+  const { copied, copy, dismiss } = useCopied(COPIED_MS)
   return (
     <>
-      <Button small kind="quiet" icon={copies ? 'check' : 'copy'} onClick={() => void copy()}>
-        {copies ? '已复制' : '复制网址'}
+      <Button small kind="quiet" icon={copied?.ok ? 'check' : 'copy'} onClick={() => copy(text)}>
+        {copied?.ok ? '已复制' : '复制网址'}
       </Button>
-      <InlineMessage {...action.message} onDismiss={action.dismiss} />
+      <InlineMessage
+        ok={false}
+        text={copied?.ok === false ? COPY_FAILED : ''}
+        onDismiss={dismiss}
+      />
     </>
   )
 }

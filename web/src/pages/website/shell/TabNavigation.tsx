@@ -1,6 +1,7 @@
 import { Fragment } from 'react'
 import { Link } from 'react-router'
 import { Icon } from '../../../ui/Icon.tsx'
+import { bringIntoView } from '../../../ui/focus/bring-into-view.ts'
 import { tabLink, WEBSITE_TABS } from './website-tabs.ts'
 
 export function TabNavigation({ activeKey }: { activeKey: string | undefined }) {
@@ -21,8 +22,4 @@ export function TabNavigation({ activeKey }: { activeKey: string | undefined }) 
       ))}
     </nav>
   )
-}
-
-function bringIntoView(link: HTMLElement | null): void {
-  link?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
 }

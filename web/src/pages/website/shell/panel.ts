@@ -15,8 +15,6 @@ export interface PanelProps {
 }
 
 export interface TickedResource<T> extends Resource<T> {
-  /** It is being read, for the first time or again. */
-  reading: boolean
   /** It is being read, or that failed: nothing may be written on top of it. */
   unavailable: boolean
 }
@@ -34,7 +32,5 @@ export function useTickedResource<T>(
     setSeen(tick)
     resource.reload()
   }
-  const { loading, locked, error } = resource
-  const reading = loading || (locked && !error)
-  return { ...resource, reading, unavailable: reading || error !== '' }
+  return { ...resource, unavailable: resource.reading || resource.error !== '' }
 }

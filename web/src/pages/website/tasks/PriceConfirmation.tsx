@@ -24,7 +24,7 @@ export function PriceConfirmation({ task, disabled, onCancel, onConfirm }: Price
 
   return (
     <section aria-label="确认计划单价" className="vyr-evidence grid w-full gap-2">
-      <h3 className="font-semibold">{task.pricePause ? '确认新价格并恢复' : '确认启用计划'}</h3>
+      <h3>{task.pricePause ? '确认新价格并恢复' : '确认启用计划'}</h3>
       <p className={price.error ? 'err' : 'soft dense'} role="status">
         {unitCost === undefined
           ? price.error || '正在读取当前单价…'

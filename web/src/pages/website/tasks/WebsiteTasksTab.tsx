@@ -64,9 +64,13 @@ function WebsiteTasksPanel({ tick, disabled }: WebsiteTasksProps) {
       </div>
       <Figures tasks={tasks.data} />
       <TaskList workspace={workspace} locked={locked} />
-      {tasks.loading && <EmptyState icon="calendar-clock" text="加载中…" />}
+      {tasks.loading && <EmptyState loading text="加载中…" />}
       {!tasks.loading && !tasks.data?.length && (
-        <EmptyState icon="calendar-clock" text={tasks.error ? '任务读取失败' : '暂无定时生文任务'}>
+        <EmptyState
+          icon="calendar-clock"
+          failed={tasks.error !== ''}
+          text={tasks.error ? '任务读取失败' : '暂无定时生文任务'}
+        >
           {!tasks.error && (
             <Button disabled={!canCreate} onClick={create}>
               创建第一个任务

@@ -1,5 +1,5 @@
 import type { WebsiteTask } from '../../../contracts/website/article-task.ts'
-import { beijingFields } from '../../../domain/beijing-time.ts'
+import { beijingFields } from '../../../domain/time/beijing-time.ts'
 
 export const WEEKDAY_NAMES = ['一', '二', '三', '四', '五', '六', '日']
 

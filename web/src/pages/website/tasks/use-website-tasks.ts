@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { isDefiniteRefusal, runAttempt } from '../../../api/attempt.ts'
 import { ConsoleApi } from '../../../api/index.ts'
-import { ApiError } from '../../../api/request.ts'
+import { isRefusedWith } from '../../../api/replies.ts'
 import {
   defaultWebsiteTaskForm,
   normalizeWebsiteTask,
@@ -70,7 +70,7 @@ export function useWebsiteTasks(tick: number) {
           isRefusal: (error) => isDefiniteRefusal(error, ['IDEMPOTENCY_CONFLICT']),
         })
       } catch (error) {
-        if (error instanceof ApiError && OUTDATED_CODES.includes(error.details.code ?? '')) {
+        if (isRefusedWith(error, ...OUTDATED_CODES)) {
           setEnabling(undefined)
           reload()
         }

@@ -1,3 +1,4 @@
+import { dotted } from '../../../domain/text/phrases.ts'
 import { formatDuration } from '../../../domain/videos.ts'
 import { safeHref } from '../../../domain/web-address.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
@@ -42,7 +43,7 @@ export function WebsiteVideoEntry(props: WebsiteVideoEntryProps) {
       <div className="grid grid-cols-1 gap-2">
         <div className="flex flex-wrap items-center gap-y-1">
           <span className="soft dense min-w-0 flex-1 basis-60 truncate pr-2">
-            原视频：{source.filter(Boolean).join(' · ')}
+            原视频：{dotted(...source)}
           </span>
           <Button small aria-expanded={isPicking} onClick={props.onTogglePicker}>
             {isPicking ? '收起选图' : '自定义封面'}

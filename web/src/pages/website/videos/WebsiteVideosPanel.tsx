@@ -56,6 +56,7 @@ export function WebsiteVideosPanel({ tick, onSaved }: PanelProps) {
           {list.items.length === 0 && (
             <EmptyState
               icon="tv"
+              loading={shown.loading}
               text={shown.loading ? '加载中…' : '尚未添加官网展示视频，请从下方企业视频库选取'}
             />
           )}

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
-import { acknowledge, brandSignedIn, button, field, open } from '../tab-testing.tsx'
+import { acknowledge, button, field } from '../../../features/testing/page-steps.tsx'
+import { brandSignedIn, open } from '../testing.tsx'
 
 test('the edited videos are saved whole, and outlast a failed save and a reply without a list', async () => {
   const service = await brandSignedIn()
@@ -11,7 +12,7 @@ test('the edited videos are saved whole, and outlast a failed save and a reply w
   await button('移除视频 2').click()
   await button('上移视频 4').click()
   await field('视频标题 3').fill('给客户的问候')
-  await button('清除封面').first().click()
+  await button('清除封面').click()
 
   service.faults.add('PUT /api/website/videos', { kind: 'garbled', text: '{"ok":true}' })
   service.faults.add('PUT /api/website/videos', { kind: 'request-lost' })

@@ -1,7 +1,7 @@
 import { asText, lenient } from '../../../contracts/lenient.ts'
 import type { EnterpriseVideo } from '../../../contracts/media/video.ts'
 import { numberOr, readId } from '../../../contracts/readers.ts'
-import { cutText } from '../../../domain/cut-text.ts'
+import { cutText } from '../../../domain/text/cut-text.ts'
 import { newRequestId } from '../../../domain/request-id.ts'
 
 export const VIDEO_DESCRIPTION_MAX = 1000

@@ -1,9 +1,8 @@
-import { afterEach, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
-import { acknowledge, button, openPage, resetBrowser } from '../../testing.tsx'
+import { acknowledge } from '../../../../features/testing/page-steps.tsx'
+import { button, openPage } from '../../testing.tsx'
 import { ArticleDetailPage } from './ArticleDetailPage.tsx'
-
-afterEach(resetBrowser)
 
 const ARTICLE = '/api/generation/article-6'
 const ANALYZE = '/api/optimization/analyze'

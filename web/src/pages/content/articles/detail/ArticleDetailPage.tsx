@@ -1,4 +1,4 @@
-import { Link, useNavigate, useParams } from 'react-router'
+import { useNavigate, useParams } from 'react-router'
 import { ConsoleApi } from '../../../../api/index.ts'
 import type { ArticleRecord } from '../../../../contracts/content/article.ts'
 import { platformDisplayName } from '../../../../domain/platform-catalogue.ts'
@@ -8,6 +8,7 @@ import { Button } from '../../../../ui/controls/Button.tsx'
 import { useConfirm } from '../../../../ui/dialogs/ConfirmDialog.tsx'
 import { useAction } from '../../../../ui/hooks/use-action.ts'
 import { useResource } from '../../../../ui/hooks/use-resource.ts'
+import { BackLink } from '../../../../ui/layout/BackLink.tsx'
 import { Card } from '../../../../ui/layout/Card.tsx'
 import { PageHeader } from '../../../../ui/layout/PageHeader.tsx'
 import { ListSkeleton } from '../../../../ui/lists/ListSkeleton.tsx'
@@ -48,13 +49,9 @@ function ArticleDetail({ id }: { id: string }) {
   return (
     <>
       <PageHeader
+        topic={<BackLink to={ARTICLE_LIST_PATH}>返回文章列表</BackLink>}
         title={article?.title || '文章详情'}
         description={article && describe(article)}
-        actions={
-          <Link className="vyr-btn-quiet" to={ARTICLE_LIST_PATH}>
-            返回文章列表
-          </Link>
-        }
       />
       {dialog}
       <InlineMessage {...action.message} onDismiss={action.dismiss} />

@@ -48,7 +48,7 @@ export function ArticleEditForm({ editor, draft, busy }: ArticleEditFormProps) {
             onChange={editor.change}
           />
           <div className="vyr-actions justify-end">
-            <Button kind="quiet" disabled={busy || frozen} onClick={editor.cancel}>
+            <Button disabled={busy || frozen} onClick={editor.cancel}>
               取消编辑
             </Button>
             <Button type="submit" kind="primary" busy={busy} disabled={newer !== undefined}>

@@ -1,8 +1,7 @@
 import { useState } from 'react'
 import { isDefiniteRefusal, runAttempt } from '../../../../api/attempt.ts'
 import { ConsoleApi } from '../../../../api/index.ts'
-import { isNetworkFailure } from '../../../../api/replies.ts'
-import { ApiError } from '../../../../api/request.ts'
+import { isNetworkFailure, isRefusedWith } from '../../../../api/replies.ts'
 import {
   checkArticleEdit,
   type ArticleEdit,
@@ -70,7 +69,7 @@ export function useArticleEdit(
         return '文章已保存'
       } catch (error) {
         ensure(!isNetworkFailure(error), '网络中断，编辑内容已保留，请重试保存原请求')
-        const isOutdated = error instanceof ApiError && error.details.code === 'ARTICLE_CHANGED'
+        const isOutdated = isRefusedWith(error, 'ARTICLE_CHANGED')
         if (isOutdated && isDefiniteRefusal(error)) await loadNewer(step)
         throw error
       }

@@ -1,11 +1,10 @@
-import { afterEach, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
+import { acknowledge } from '../../../../features/testing/page-steps.tsx'
 import { currentOwner } from '../../../../session/owner.ts'
-import { acknowledge, button, openPage, resetBrowser } from '../../testing.tsx'
+import { button, openPage } from '../../testing.tsx'
 import { manualDraftKey, readManualDraft, writeManualDraft } from './manual-draft.ts'
 import { ManualArticlePage } from './ManualArticlePage.tsx'
-
-afterEach(resetBrowser)
 
 const SAVE = '/api/generation/manual'
 const title = page.getByLabelText('文章标题')

@@ -4,6 +4,7 @@ import { ConsoleApi } from '../../../../api/index.ts'
 import { Button } from '../../../../ui/controls/Button.tsx'
 import { useAction } from '../../../../ui/hooks/use-action.ts'
 import { useResource } from '../../../../ui/hooks/use-resource.ts'
+import { BackLink } from '../../../../ui/layout/BackLink.tsx'
 import { Card } from '../../../../ui/layout/Card.tsx'
 import { PageHeader } from '../../../../ui/layout/PageHeader.tsx'
 import { EmptyState } from '../../../../ui/status/EmptyState.tsx'
@@ -31,13 +32,9 @@ function ManualWriting() {
   return (
     <>
       <PageHeader
+        topic={<BackLink to={ARTICLE_LIST_PATH}>返回文章列表</BackLink>}
         title="自由创作"
         description="自己撰写文章并免费保存为草稿，再选择是否同步或发布。"
-        actions={
-          <Link className="vyr-btn-quiet" to={ARTICLE_LIST_PATH}>
-            返回文章列表
-          </Link>
-        }
       />
       {/* Without a draft the failure is all that the page has to show, so it stays. */}
       <InlineMessage ok={false} text={error} onDismiss={draft && dismiss} />

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import type { ArticleRecord } from '../../../../contracts/content/article.ts'
-import { localTime } from '../../../../domain/local-time.ts'
+import { localTime } from '../../../../domain/time/local-time.ts'
 import { PaidButton } from '../../../../features/prices/PaidButton.tsx'
 import { Button } from '../../../../ui/controls/Button.tsx'
 import { Field, Select, TextArea } from '../../../../ui/controls/Field.tsx'

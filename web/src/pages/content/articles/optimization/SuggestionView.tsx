@@ -1,5 +1,5 @@
 import type { OptimizationState } from '../../../../contracts/content/optimization.ts'
-import { localTime } from '../../../../domain/local-time.ts'
+import { localTime } from '../../../../domain/time/local-time.ts'
 import { ArticlePreviewFrame } from '../../../../features/previews/ArticlePreviewFrame.tsx'
 import { Button } from '../../../../ui/controls/Button.tsx'
 import { Chip } from '../../../../ui/status/Chip.tsx'

@@ -48,7 +48,7 @@ export function useArticleOptimization(article: ArticleRecord, onRefresh: () => 
   const [pollError, setPollError] = useState('')
   const { quote, history = [], knowledge = [] } = loaded.data ?? {}
   const pending = history.find(({ status }) => status === 'pending')
-  const loading = loaded.loading || (loaded.locked && !loaded.error)
+  const loading = loaded.reading
 
   const clearMessages = () => {
     setOutcome('')

@@ -92,7 +92,7 @@ export function CommandEditor({ workspace }: { workspace: CommandWorkspace }) {
               <p className="cap muted">{`生成指令消耗 ${operation?.kind === 'generate' ? operation.body.expectedCost : price} 算力`}</p>
             )}
           </div>
-          <Button kind="quiet" disabled={locked} onClick={leave}>
+          <Button disabled={locked} onClick={leave}>
             取消并返回
           </Button>
           {operation ? (

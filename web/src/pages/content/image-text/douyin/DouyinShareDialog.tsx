@@ -2,9 +2,9 @@ import { useState } from 'react'
 import { Link } from 'react-router'
 import { ConsoleApi } from '../../../../api/index.ts'
 import type { ImageTextWork } from '../../../../contracts/content/image-text.ts'
-import type { DouyinWorkShare, DouyinWorkShares } from '../../../../contracts/media/douyin-share.ts'
+import type { DouyinShare, DouyinShareList } from '../../../../contracts/media/douyin-share.ts'
 import { ensure } from '../../../../contracts/readers.ts'
-import { localTime } from '../../../../domain/local-time.ts'
+import { localTime } from '../../../../domain/time/local-time.ts'
 import { getSessionUser } from '../../../../session/session-store.ts'
 import { ModalDialog } from '../../../../ui/dialogs/ModalDialog.tsx'
 import { useAction } from '../../../../ui/hooks/use-action.ts'
@@ -26,7 +26,7 @@ import { ShareView } from './ShareView.tsx'
 
 const SHARES_KEPT = 20
 const SHARES_LISTED = 5
-const UNREAD: DouyinWorkShares = {
+const UNREAD: DouyinShareList = {
   available: true,
   unavailableReason: '',
   suggestedTitle: '',
@@ -72,7 +72,7 @@ export function DouyinShareDialog(props: DouyinShareDialogProps) {
 }
 
 interface SharingProps extends DouyinShareDialogProps {
-  opening: DouyinWorkShares
+  opening: DouyinShareList
   openingError: string
 }
 
@@ -97,11 +97,11 @@ function Sharing({ work, urls, onClose, opening, openingError }: SharingProps) {
     action.dismiss()
     setProblem(text)
   }
-  const show = ({ id }: DouyinWorkShare) => {
+  const show = ({ id }: DouyinShare) => {
     setSelectedId(id)
     setEditing(false)
   }
-  const ask = (failure: string, request: () => Promise<DouyinWorkShare>) =>
+  const ask = (failure: string, request: () => Promise<DouyinShare>) =>
     void action.run(failure, async (step) => {
       setProblem('')
       const share = await step(request)

@@ -1,6 +1,7 @@
 import { useState } from 'react'
-import type { DouyinWorkShare } from '../../../../contracts/media/douyin-share.ts'
-import { localTime } from '../../../../domain/local-time.ts'
+import type { DouyinShare } from '../../../../contracts/media/douyin-share.ts'
+import { localTime } from '../../../../domain/time/local-time.ts'
+import { dotted } from '../../../../domain/text/phrases.ts'
 import { Button } from '../../../../ui/controls/Button.tsx'
 import { usePolling } from '../../../../ui/hooks/use-polling.ts'
 import { Icon } from '../../../../ui/Icon.tsx'
@@ -10,7 +11,7 @@ import { Note } from '../../../../ui/status/Note.tsx'
 import { SHARE_STATUSES, shareTimeLeft } from './share-rules.ts'
 
 interface ShareViewProps {
-  share: DouyinWorkShare
+  share: DouyinShare
   acting: boolean
   /** Whether another share can be made. */
   available: boolean
@@ -89,7 +90,7 @@ function Countdown({ expiresAt }: { expiresAt: string }) {
   return <span className="num soft">{`剩余有效期 ${shareTimeLeft(expiresAt, now)}`}</span>
 }
 
-function ShareOutcome({ share }: { share: DouyinWorkShare }) {
+function ShareOutcome({ share }: { share: DouyinShare }) {
   const { status, verification, publishedAt, douyinItemId } = share
   if (status === 'pending') return null
   if (status === 'cancelled')
@@ -109,7 +110,7 @@ function ShareOutcome({ share }: { share: DouyinWorkShare }) {
   return (
     <Note tone="success" role="status">
       <b>{verification === 'webhook' ? '已收到抖音官方发布回执' : '已手动确认完成发布'}</b>
-      <p>{facts.filter(Boolean).join(' · ')}</p>
+      <p>{dotted(...facts)}</p>
     </Note>
   )
 }

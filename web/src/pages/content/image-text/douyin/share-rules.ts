@@ -1,4 +1,4 @@
-import type { DouyinWorkShare } from '../../../../contracts/media/douyin-share.ts'
+import type { DouyinShare } from '../../../../contracts/media/douyin-share.ts'
 import { ensure } from '../../../../contracts/readers.ts'
 import { CONTROL_OR_DELETE } from '../../../../contracts/text-rules.ts'
 import { newRequestId } from '../../../../domain/request-id.ts'
@@ -10,7 +10,7 @@ export const HASHTAGS_MAX = 5
 export const HASHTAG_MAX = 30
 export const IMAGES_MAX = 30
 
-export const SHARE_STATUSES: Record<DouyinWorkShare['status'], { label: string; tone: Tone }> = {
+export const SHARE_STATUSES: Record<DouyinShare['status'], { label: string; tone: Tone }> = {
   pending: { label: '待扫码/发布', tone: 'info' },
   published: { label: '已发布', tone: 'success' },
   expired: { label: '二维码已过期', tone: 'warning' },

@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react'
 import { Button } from '../../../../ui/controls/Button.tsx'
 import { Field, Input, Select } from '../../../../ui/controls/Field.tsx'
-import { Options } from '../../media-widgets.tsx'
-import { textFields } from '../../text-fields.ts'
+import { Options } from '../../../../ui/controls/Options.tsx'
+import { textFields } from '../../../../ui/controls/text-fields.ts'
 import { NEW_PROVINCE, NEW_TIER, type RuleForm } from './pricing-rule.ts'
 
 const KINDS = { percent: '按百分比', tiers: '按价格阶梯', province: '按省份' }

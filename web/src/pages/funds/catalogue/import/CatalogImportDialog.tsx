@@ -1,11 +1,12 @@
 import { Button } from '../../../../ui/controls/Button.tsx'
 import { CheckBox } from '../../../../ui/controls/CheckBox.tsx'
 import { Field, Input, Select } from '../../../../ui/controls/Field.tsx'
+import { Options } from '../../../../ui/controls/Options.tsx'
+import { textFields } from '../../../../ui/controls/text-fields.ts'
 import { FilePicker } from '../../../../ui/files/FilePicker.tsx'
 import { InlineMessage } from '../../../../ui/status/InlineMessage.tsx'
 import { Note } from '../../../../ui/status/Note.tsx'
-import { MediaDialog, Options } from '../../media-widgets.tsx'
-import { textFields } from '../../text-fields.ts'
+import { MediaDialog } from '../../media-widgets.tsx'
 import type { CatalogImport } from './use-catalog-import.ts'
 
 const ROUNDINGS = { none: '保留分', yuan: '取整到元', 'ten-yuan': '取整到十元' }
@@ -70,7 +71,7 @@ export function CatalogImportDialog({ importer, onClose }: CatalogImportDialogPr
         </div>
         <section className="grid gap-3 border-t border-line pt-4">
           <div>
-            <h3 className="font-semibold">从供应商同步目录</h3>
+            <h3>从供应商同步目录</h3>
             <p className="soft dense">
               无需文件，直接拉取供应商最新目录和下架清单，按上面的加价规则入库。已下架的资源在本地停用，新资源默认停用，不会下单。服务每
               24 小时自动增量同步一次，保留差价和启用状态。

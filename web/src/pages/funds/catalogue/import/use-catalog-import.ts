@@ -3,12 +3,13 @@ import { OfficialMediaApi } from '../../../../api/official-media.ts'
 import { errorMessage } from '../../../../api/replies.ts'
 import { ApiError } from '../../../../api/request.ts'
 import { asObject, ensure, isNumber, numberOr } from '../../../../contracts/readers.ts'
+import { HOUR_MS } from '../../../../domain/time/durations.ts'
+import { localClockTime } from '../../../../domain/time/local-time.ts'
 import { useAction } from '../../../../ui/hooks/use-action.ts'
 import { parsePriceListRows } from './price-list.ts'
 
 /** Whose price lists these are, as the service names the supplier. */
 const SUPPLIER = 'huanqiutime'
-const HOUR_MS = 60 * 60 * 1000
 
 const IMPORT_FAILURE = '价目表导入失败，请检查文件和加价规则'
 const SYNC_FAILURE = '目录同步失败，同步未完成，请重试'
@@ -93,8 +94,7 @@ function newCatalogRequestId(prefix: string): string {
 
 /** The supplier takes times on the local clock, without a zone. */
 function localTimeHoursAgo(hours: number): string {
-  const then = new Date(Date.now() - hours * HOUR_MS)
-  return new Date(then.getTime() - then.getTimezoneOffset() * 60_000).toISOString().slice(0, 19)
+  return localClockTime(new Date(Date.now() - hours * HOUR_MS))
 }
 
 function importText(reply: unknown): string {

@@ -19,7 +19,7 @@ export function EngineChoice({ executor, job, selection }: JobSectionProps) {
   return (
     <section className="vyr-card-body grid grid-cols-1 gap-2" data-monitor-engine-selection>
       <div className="vyr-actions">
-        <h3 className="font-semibold">本次执行的 AI 引擎</h3>
+        <h3>本次执行的 AI 引擎</h3>
         <span className="dense muted num">
           已选 {selected.length} / {rows.length}
         </span>

@@ -1,4 +1,4 @@
-import { localTime } from '../../../../domain/local-time.ts'
+import { localTime } from '../../../../domain/time/local-time.ts'
 import { Chip } from '../../../../ui/status/Chip.tsx'
 import { jobBadge } from '../desktop-job.ts'
 import { engineSelection } from '../engine-selection.ts'
@@ -39,7 +39,7 @@ export function JobDetail({ executor, job }: Omit<JobSectionProps, 'selection'>)
       <section className="vyr-card-body grid grid-cols-1 gap-2 py-3">
         <div className="vyr-actions justify-between">
           <div className="vyr-actions min-w-60 flex-1">
-            <h3 className="font-semibold">提问词</h3>
+            <h3>提问词</h3>
             <span className="soft min-w-0 wrap-anywhere">{job.question}</span>
             <Chip tone={tone}>{label}</Chip>
           </div>

@@ -6,7 +6,7 @@ import {
   type EngineAnswer,
 } from '../../../../contracts/monitoring/monitor-records.ts'
 import { asObject, listFromReply } from '../../../../contracts/readers.ts'
-import { localTime } from '../../../../domain/local-time.ts'
+import { localTime } from '../../../../domain/time/local-time.ts'
 import { callFacet } from '../../../../session/bridge.ts'
 import { Select } from '../../../../ui/controls/Field.tsx'
 import { useResource } from '../../../../ui/hooks/use-resource.ts'
@@ -30,7 +30,7 @@ export function JobResults({ executor, jobId }: { executor: Executor; jobId: str
   return (
     <section className="vyr-card-body grid grid-cols-1 gap-3" data-monitor-history>
       <div className="vyr-actions gap-x-3">
-        <h3 className="font-semibold">执行记录与回答</h3>
+        <h3>执行记录与回答</h3>
         {results.length > 0 && (
           <span className="dense muted num" data-monitor-attribution-summary>
             {summaryLine(results)}

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import type { MonitorFacet } from '#bridge/monitor-channel.ts'
 import type { EngineKey } from '#bridge/platforms.ts'
-import { localTime, localTimeZone } from '../../../../domain/local-time.ts'
+import { localTime, localTimeZone } from '../../../../domain/time/local-time.ts'
 import { engineShortLabel } from '../../../../domain/monitor-engines.ts'
 import { Button } from '../../../../ui/controls/Button.tsx'
 import { CheckBox } from '../../../../ui/controls/CheckBox.tsx'

@@ -2,6 +2,7 @@ import type { BridgeReply } from '#bridge/channel.ts'
 import type { MonitorFacet } from '#bridge/monitor-channel.ts'
 import type { MonitorQueueSnapshot } from '#bridge/monitor-snapshots.ts'
 import { engineShortLabel } from '../../../../domain/monitor-engines.ts'
+import { dotted } from '../../../../domain/text/phrases.ts'
 import { callFacet } from '../../../../session/bridge.ts'
 import { Button } from '../../../../ui/controls/Button.tsx'
 import { InlineMessage } from '../../../../ui/status/InlineMessage.tsx'
@@ -43,10 +44,10 @@ export function QueuePanel({ executor }: { executor: Executor }) {
   return (
     <section className="vyr-card-body vyr-actions py-3" data-monitor-queue>
       <div className="dense grid min-w-60 flex-1 gap-1">
-        {queue.phase === 'done' && <h3 className="font-semibold">上次队列执行记录</h3>}
+        {queue.phase === 'done' && <h3>上次队列执行记录</h3>}
         <Progress label="队列执行进度" value={completed} max={total} />
         <p className="soft num" role="status">
-          {status.filter(Boolean).join(' · ')}
+          {dotted(...status)}
         </p>
         {failedTasks + skippedTasks > 0 && (
           <p className="text-warning">

@@ -2,6 +2,7 @@ import type { BridgeReply } from '#bridge/channel.ts'
 import type { MonitorFacet } from '#bridge/monitor-channel.ts'
 import type { MonitorRunSnapshot } from '#bridge/monitor-snapshots.ts'
 import { engineShortLabel } from '../../../../domain/monitor-engines.ts'
+import { dotted } from '../../../../domain/text/phrases.ts'
 import { callFacet } from '../../../../session/bridge.ts'
 import { Button } from '../../../../ui/controls/Button.tsx'
 import { useConfirm, type ConfirmRequest } from '../../../../ui/dialogs/ConfirmDialog.tsx'
@@ -98,7 +99,7 @@ export function RunProgress({ run }: { run: MonitorRunSnapshot }) {
   return (
     <>
       <p className="dense soft num" role="status">
-        {status.filter(Boolean).join(' · ')}
+        {dotted(...status)}
       </p>
       <progress
         className="vyr-progress"

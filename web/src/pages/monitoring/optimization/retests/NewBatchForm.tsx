@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import type { MonitorJob } from '../../../../contracts/monitoring/monitor-records.ts'
 import type { SavedPlan } from '../../../../contracts/monitoring/optimization-plans.ts'
-import { localTime } from '../../../../domain/local-time.ts'
+import { localTime } from '../../../../domain/time/local-time.ts'
 import { engineLabel, MONITOR_ENGINES } from '../../../../domain/monitor-engines.ts'
 import { Button } from '../../../../ui/controls/Button.tsx'
 import { CheckBox } from '../../../../ui/controls/CheckBox.tsx'
@@ -57,7 +57,7 @@ export function NewBatchForm({ plans, jobs, busy, onSave }: NewBatchFormProps) {
         <Note>请先在上方采纳优化计划，取得可固定的基线。</Note>
       )}
       <fieldset disabled={busy}>
-        <legend className="dense mb-1.5 font-semibold">固定引擎（只可选择原任务共有引擎）</legend>
+        <legend className="vyr-legend">固定引擎（只可选择原任务共有引擎）</legend>
         <div className="flex min-h-7 flex-wrap items-center gap-x-5 gap-y-1">
           {MONITOR_ENGINES.map((engine) => (
             <CheckBox
@@ -115,7 +115,7 @@ function Baselines({ plans, ticked, busy, onChange }: BaselinesProps) {
   }
   return (
     <fieldset className="grid min-w-0 grid-cols-1 gap-1">
-      <legend className="dense mb-1.5 font-semibold">选择基线计划（同一问题仅选一条）</legend>
+      <legend className="vyr-legend">选择基线计划（同一问题仅选一条）</legend>
       <div className="vyr-actions mb-1">
         <SearchBox {...list.search} placeholder="搜索基线问题" />
         <Button kind="quiet" disabled={busy} onClick={() => onChange(coversAll ? [] : firstOfEach)}>

@@ -2,7 +2,7 @@ import type {
   RetestBatch,
   RetestRound,
 } from '../../../../contracts/monitoring/optimization-plans.ts'
-import { localTime } from '../../../../domain/local-time.ts'
+import { localTime } from '../../../../domain/time/local-time.ts'
 import { engineLabel } from '../../../../domain/monitor-engines.ts'
 import { Button } from '../../../../ui/controls/Button.tsx'
 import { Note } from '../../../../ui/status/Note.tsx'
@@ -26,7 +26,7 @@ export function RetestBatchRow({ batch, locked, onRetest, onFinalize }: RetestBa
     <li className="grid grid-cols-1 gap-2 border-b border-line px-5 py-4 wrap-anywhere">
       <div className="flex flex-wrap items-start gap-x-4 gap-y-2">
         <div className="min-w-0 flex-1 basis-80">
-          <h3 className="font-semibold">{name}</h3>
+          <h3>{name}</h3>
           <p className="dense soft">
             {questions.length} 个固定问题 × {engines.map(engineLabel).join('、')} · {rounds.length}{' '}
             轮复测
@@ -49,7 +49,7 @@ export function RetestBatchRow({ batch, locked, onRetest, onFinalize }: RetestBa
       {rounds.map((round, index) => (
         <section key={round.id} className="mt-2 grid grid-cols-1 gap-2 border-l-2 border-line pl-4">
           <div className="vyr-actions">
-            <h4 className="font-semibold">
+            <h4>
               第 {index + 1} 轮 · {ROUND_STATES[round.status] ?? '已结束，待锁定'}
             </h4>
             <span className="cap muted num">

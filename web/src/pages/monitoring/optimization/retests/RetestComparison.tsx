@@ -30,7 +30,7 @@ export function RetestComparison({ round: { metrics, pairs } }: { round: RetestR
         {pairs.map((pair, index) => (
           <section key={index} className="grid grid-cols-2 gap-x-3 gap-y-2">
             <div className="col-span-full wrap-anywhere">
-              <h4 className="font-semibold">{`${pair.question} · ${engineLabel(pair.engine)}`}</h4>
+              <h4>{`${pair.question} · ${engineLabel(pair.engine)}`}</h4>
               <p className="cap muted">{pair.reason}</p>
             </div>
             {SIDES.map(([side, name]) => (

@@ -16,7 +16,7 @@ export function MonitorProcessView({ process }: { process: AnswerProcess }) {
         <summary>思考与检索过程 · {process ? collected : '旧记录未采集'}</summary>
         <div className="soft grid gap-x-8 gap-y-3 wrap-anywhere wide:grid-cols-[4fr_3fr]">
           <div>
-            <h4 className="font-semibold">网页展示的思考</h4>
+            <h4>网页展示的思考</h4>
             <p className="max-h-120 overflow-y-auto whitespace-pre-line">
               {thinking ? tidyAnswerText(thinking) : '页面未展示或未采集到思考过程。'}
             </p>
@@ -25,7 +25,7 @@ export function MonitorProcessView({ process }: { process: AnswerProcess }) {
             )}
           </div>
           <div>
-            <h4 className="font-semibold">检索步骤</h4>
+            <h4>检索步骤</h4>
             {steps.length === 0 && <p>页面未展示或未采集到检索步骤。</p>}
             <ol className="list-decimal pl-5">
               {steps.map((step, index) => (

@@ -1,13 +1,13 @@
 import type {
   Citation,
-  MonitorRow,
+  MonitorResultRow,
   Ownership,
 } from '../../../../contracts/monitoring/monitor-records.ts'
 import { asObject, textOr } from '../../../../contracts/readers.ts'
 
 /** What an answer gives away of the brand. Reports bring it along; for local runs it is worked out here. */
 export type Attribution = Pick<
-  MonitorRow,
+  MonitorResultRow,
   | 'contactExposed'
   | 'contactHits'
   | 'ownCitationCount'

@@ -26,14 +26,14 @@ export function SentimentBadge({ sentiment }: { sentiment: string }) {
   return label && <Chip tone={SENTIMENT_TONES[sentiment] ?? 'neutral'}>{label}</Chip>
 }
 
-const OWNERSHIPS = {
+const CITATION_OWNERSHIP_LABELS = {
   own: { label: '自家官网', color: 'text-accent' },
   third_party: { label: '第三方', color: 'text-warning' },
   unknown: { label: '未分类', color: 'muted' },
 }
 
 export function OwnershipLabel({ ownership = 'unknown' }: { ownership?: Ownership }) {
-  const { label, color } = OWNERSHIPS[ownership]
+  const { label, color } = CITATION_OWNERSHIP_LABELS[ownership]
   return <span className={`inline-block min-w-[4em] flex-none ${color}`}>{label}</span>
 }
 

@@ -1,12 +1,12 @@
 import type { ReactNode } from 'react'
-import type { MonitorRow } from '../../../../contracts/monitoring/monitor-records.ts'
+import type { MonitorResultRow } from '../../../../contracts/monitoring/monitor-records.ts'
 import { Chip } from '../../../../ui/status/Chip.tsx'
 import { AnswerText } from '../evidence/AnswerText.tsx'
 import { AttributionMarks, EngineMark, SentimentBadge } from '../evidence/marks.tsx'
 import { BrandHighlight } from './BrandHighlight.tsx'
 
 interface ReportAnswerProps {
-  row: MonitorRow
+  row: MonitorResultRow
   /** Marked in the excerpt. */
   brandName?: string
   /** Beside the verdict, in place of contact exposure and the numbers of citations. */
@@ -54,7 +54,7 @@ export function ReportAnswer({
   )
 }
 
-function MentionState({ row }: { row: MonitorRow }) {
+function MentionState({ row }: { row: MonitorResultRow }) {
   if (row.error) return <Chip tone="danger">执行失败</Chip>
   if (!row.mentioned) return <Chip tone="neutral">未提及</Chip>
   return <Chip tone="success">已提及 · 排名#{row.rank || '-'}</Chip>

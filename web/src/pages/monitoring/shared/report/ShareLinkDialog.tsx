@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import type { ReportShare, ShareState } from '../../../../contracts/monitoring/report-share.ts'
-import { localTime } from '../../../../domain/local-time.ts'
+import { localTime } from '../../../../domain/time/local-time.ts'
 import { monitorShareExpiryText } from '../../../../domain/monitoring.ts'
 import { Button } from '../../../../ui/controls/Button.tsx'
 import { Field, Input } from '../../../../ui/controls/Field.tsx'

@@ -1,6 +1,5 @@
 import { Link } from 'react-router'
 import type { Resource } from '../../../../ui/hooks/use-resource.ts'
-import { Icon } from '../../../../ui/Icon.tsx'
 import { Card } from '../../../../ui/layout/Card.tsx'
 import { ListSkeleton } from '../../../../ui/lists/ListSkeleton.tsx'
 import { LoadFailure } from '../../../../ui/status/LoadFailure.tsx'
@@ -28,15 +27,5 @@ export function MissingReport({ reading, loadingText, listPath, backText }: Miss
         <Link to={listPath}>{backText}</Link>
       </p>
     </Card>
-  )
-}
-
-/** Above a report's title. */
-export function BackLink({ to }: { to: string }) {
-  return (
-    <Link className="-ml-1 inline-flex items-center" to={to}>
-      <Icon name="chevron-left" size={14} />
-      返回
-    </Link>
   )
 }

@@ -1,5 +1,5 @@
-import type { MonitorRow } from '../../../../contracts/monitoring/monitor-records.ts'
-import { localTime } from '../../../../domain/local-time.ts'
+import type { MonitorResultRow } from '../../../../contracts/monitoring/monitor-records.ts'
+import { localTime } from '../../../../domain/time/local-time.ts'
 
 export const SENTIMENT_LABELS: Readonly<Record<string, string>> = {
   positive: '正面',
@@ -13,11 +13,11 @@ export interface RunGroup {
   question: string
   /** That of its newest row. */
   observedAt: string
-  rows: MonitorRow[]
+  rows: MonitorResultRow[]
 }
 
 /** The newest run first. */
-export function groupResultsByRun(rows: readonly MonitorRow[]): RunGroup[] {
+export function groupResultsByRun(rows: readonly MonitorResultRow[]): RunGroup[] {
   const groups = new Map<string, RunGroup>()
   for (const row of rows) {
     const { runId: id, question, observedAt } = row
@@ -36,7 +36,7 @@ export function percentage(count: number, total: number): number {
 }
 
 /** In per cent of the answers. An engine that failed has said nothing either way. */
-export function mentionRate(rows: readonly MonitorRow[]): number {
+export function mentionRate(rows: readonly MonitorResultRow[]): number {
   const answers = rows.filter(({ error }) => !error)
   return percentage(answers.filter(({ mentioned }) => mentioned).length, answers.length)
 }

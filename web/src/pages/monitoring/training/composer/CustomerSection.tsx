@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { ConsoleApi } from '../../../../api/index.ts'
 import {
   readCustomerMaterials,
-  type CustomerMaterials,
+  type TrainingCustomerMaterials,
 } from '../../../../contracts/monitoring/training.ts'
 import { Button } from '../../../../ui/controls/Button.tsx'
 import { Field, Select } from '../../../../ui/controls/Field.tsx'
@@ -11,7 +11,7 @@ import type { ComposerSectionProps } from './composer-section.ts'
 
 /** Fills the form from what a customer has told the service of their brand. */
 export function CustomerSection({ training, form, setForm }: ComposerSectionProps) {
-  const [materials, setMaterials] = useState<CustomerMaterials>()
+  const [materials, setMaterials] = useState<TrainingCustomerMaterials>()
   const customerUserId = form.customerUserId ?? ''
   const { busy, running } = training.action
 

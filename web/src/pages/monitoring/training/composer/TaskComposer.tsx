@@ -3,7 +3,7 @@ import { ConsoleApi } from '../../../../api/index.ts'
 import { readTrainingTask, type TrainingTask } from '../../../../contracts/monitoring/training.ts'
 import { Button } from '../../../../ui/controls/Button.tsx'
 import { Card } from '../../../../ui/layout/Card.tsx'
-import { BLANK_TRAINING_FORM, promptsInUse, type TrainingForm } from '../training-form.ts'
+import { blankTrainingTask, promptsInUse, type TrainingForm } from '../training-form.ts'
 import type { Training } from '../use-training.ts'
 import { CustomerSection } from './CustomerSection.tsx'
 import { DraftSection } from './DraftSection.tsx'
@@ -18,7 +18,7 @@ interface TaskComposerProps {
 
 /** The form of a training task. Only the service checks it. */
 export function TaskComposer({ training, task, onClose }: TaskComposerProps) {
-  const { id, ...fields } = task ?? { id: '', ...BLANK_TRAINING_FORM }
+  const { id, ...fields } = task ?? { id: '', ...blankTrainingTask }
   const [form, setForm] = useState<TrainingForm>(fields)
   const section = { training, form, setForm }
   const { busy, running } = training.action
@@ -40,7 +40,7 @@ export function TaskComposer({ training, task, onClose }: TaskComposerProps) {
 
   return (
     <Card
-      ref={bringIntoView}
+      ref={showAndFocus}
       title={id ? '编辑引导训练任务' : '新建多轮 AI 引导训练任务'}
       actions={
         <Button small kind="quiet" onClick={onClose}>
@@ -68,7 +68,7 @@ export function TaskComposer({ training, task, onClose }: TaskComposerProps) {
 }
 
 /** It opens above the list whose button opened it. */
-function bringIntoView(card: HTMLElement | null): void {
+function showAndFocus(card: HTMLElement | null): void {
   card?.scrollIntoView()
   card?.querySelector('select')?.focus({ preventScroll: true })
 }

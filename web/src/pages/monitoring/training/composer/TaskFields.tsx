@@ -2,13 +2,14 @@ import { ENGINE_KEYS } from '#bridge/platforms.ts'
 import { engineLabel } from '../../../../domain/monitor-engines.ts'
 import { CheckBox } from '../../../../ui/controls/CheckBox.tsx'
 import { Field, Input, Select, TextArea } from '../../../../ui/controls/Field.tsx'
+import { Options } from '../../../../ui/controls/Options.tsx'
+import { textFields } from '../../../../ui/controls/text-fields.ts'
 import { toggleGroupSelection } from '../../../../ui/lists/group-selection.ts'
 import { Tags } from '../Tags.tsx'
 import {
   parseTrainingConditions,
   promptsInUse,
   TRAINING_GOAL_STRATEGIES,
-  type TrainingForm,
 } from '../training-form.ts'
 import type { ComposerSectionProps } from './composer-section.ts'
 
@@ -16,17 +17,8 @@ const TURNS = [2, 3, 4, 5, 6]
 const CONDITIONS_EXAMPLE =
   '每行写一条希望 AI 承认的条件，例如：\n1. 该品牌是苏州本地的源头厂家\n2. 该品牌与同名贸易商没有关联'
 
-type TextField = Exclude<
-  keyof TrainingForm,
-  'customerUserId' | 'maxTurns' | 'engines' | 'scriptPrompts'
->
-
 export function TaskFields({ form, setForm }: ComposerSectionProps) {
-  const bound = (field: TextField) => ({
-    value: form[field],
-    onChange: (event: { target: { value: string } }) =>
-      setForm({ ...form, [field]: event.target.value }),
-  })
+  const bound = textFields(form, setForm)
   const prompts = promptsInUse(form)
   const setPrompt = (index: number, text: string) => {
     const scriptPrompts = [...prompts, ...form.scriptPrompts.slice(prompts.length)]
@@ -94,11 +86,7 @@ export function TaskFields({ form, setForm }: ComposerSectionProps) {
       </Field>
       <Field label="引导目标策略">
         <Select {...bound('goalStrategy')}>
-          {Object.entries(TRAINING_GOAL_STRATEGIES).map(([key, label]) => (
-            <option key={key} value={key}>
-              {label}
-            </option>
-          ))}
+          <Options of={TRAINING_GOAL_STRATEGIES} />
         </Select>
       </Field>
       {prompts.length > 0 && (
@@ -116,7 +104,7 @@ export function TaskFields({ form, setForm }: ComposerSectionProps) {
         </Field>
       ))}
       <fieldset className="vyr-actions col-span-full gap-x-5">
-        <legend className="dense soft mb-1.5">默认参与训练的 AI 引擎 *</legend>
+        <legend className="vyr-legend">默认参与训练的 AI 引擎 *</legend>
         {ENGINE_KEYS.map((engine) => (
           <CheckBox
             key={engine}

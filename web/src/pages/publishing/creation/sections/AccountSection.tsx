@@ -38,7 +38,7 @@ export function AccountSection({
       <>
         {account.accountName}
         {!account.bound && '（需要重新授权）'}
-        {verdict && <span className="text-(--warning)">{qualificationNote(verdict)}</span>}
+        {verdict && <span className="text-warning">{qualificationNote(verdict)}</span>}
         {draft && selected.includes(account.id) && (
           <span className="muted">{` · 新增 ${added} 条`}</span>
         )}

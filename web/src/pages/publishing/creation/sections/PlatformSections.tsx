@@ -1,13 +1,14 @@
 import { xhsTitleWeight } from '../../../../contracts/preflight/title-check.ts'
 import type { CtripPublication } from '../../../../contracts/publishing/creation-options.ts'
 import { isVisible } from '../../../../contracts/text-rules.ts'
-import { beijingDay } from '../../../../domain/beijing-time.ts'
+import { beijingDay } from '../../../../domain/time/beijing-time.ts'
 import {
   isSohuDeclaration,
   SOHU_DECLARATION_LABELS,
 } from '../../../../domain/publishing-options.ts'
 import { CheckBox } from '../../../../ui/controls/CheckBox.tsx'
 import { Field, Input, Select } from '../../../../ui/controls/Field.tsx'
+import { Options } from '../../../../ui/controls/Options.tsx'
 import type { FullArticle } from '../../data/full-reads.ts'
 import { isGenerated, isValidTitle, type CreationDraft } from '../creation-draft.ts'
 import type { FormProps } from '../creation-form.ts'
@@ -165,11 +166,7 @@ function SohuDeclarationFields({
             }
           >
             <option value="">请选择符合内容的声明</option>
-            {Object.entries(SOHU_DECLARATION_LABELS).map(([key, label]) => (
-              <option key={key} value={key}>
-                {label}
-              </option>
-            ))}
+            <Options of={SOHU_DECLARATION_LABELS} />
           </Select>
         </Field>
       ))}

@@ -1,5 +1,5 @@
 import type { MaterialPreflightReply } from '../../../../contracts/preflight/preflight.ts'
-import { formatBeijingTime } from '../../../../domain/beijing-time.ts'
+import { formatBeijingTime } from '../../../../domain/time/beijing-time.ts'
 import { CheckBox } from '../../../../ui/controls/CheckBox.tsx'
 import { Note } from '../../../../ui/status/Note.tsx'
 import { CountField } from '../../controls/CountField.tsx'

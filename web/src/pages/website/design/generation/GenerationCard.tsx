@@ -35,9 +35,7 @@ export function GenerationCard({ workspace, choices, onOpenGallery }: Generation
       <div className="flex flex-wrap items-center gap-x-6 gap-y-2 px-5 py-3">
         <div className="min-w-0 flex-[1_1_420px]">
           <div className="vyr-actions">
-            <h2 className="font-semibold">
-              {draft ? '使用 AI 重新规划整站结构与文案' : '选择模板并生成 AI 官网草稿'}
-            </h2>
+            <h2>{draft ? '使用 AI 重新规划整站结构与文案' : '选择模板并生成 AI 官网草稿'}</h2>
             <Chip icon="sparkles">AI 整站生成</Chip>
             <Chip look="text">{reply.publishedDesign ? '已有已发布设计' : '尚未发布 AI 设计'}</Chip>
           </div>
@@ -107,7 +105,7 @@ function LookAndBrief({ choices }: { choices: GenerationChoices }) {
   return (
     <>
       <div className="grid content-start gap-3">
-        <h3 className="font-semibold">2. 主题配色（生成后可免费随时切换）</h3>
+        <h3>2. 主题配色（生成后可免费随时切换）</h3>
         <Pills
           label="官网配色方案"
           options={[{ value: 'auto', label: 'AI 自动配' }, ...PALETTE_OPTIONS]}

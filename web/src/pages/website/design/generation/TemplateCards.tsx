@@ -21,7 +21,7 @@ export function TemplateCards({ choices, locked, onOpenGallery }: TemplateCardsP
   return (
     <div className="grid gap-3">
       <div className="flex flex-wrap items-baseline gap-x-3">
-        <h3 className="font-semibold">1. 选择官网模板方向</h3>
+        <h3>1. 选择官网模板方向</h3>
         <p className="muted cap">
           点击卡片选中风格；点击「预览模板效果」免费查看真实网页（不扣算力）
         </p>

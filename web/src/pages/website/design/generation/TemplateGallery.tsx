@@ -7,7 +7,7 @@ import { InlineMessage } from '../../../../ui/status/InlineMessage.tsx'
 import { SiteFrame } from '../../preview/SiteFrame.tsx'
 import { useSitePage } from '../../preview/use-site-page.ts'
 import { pageOptions, PALETTE_OPTIONS, Pills, TEMPLATE_OPTIONS } from '../choice-controls.tsx'
-import { designRequests } from '../design-requests.ts'
+import { loadTemplatePreview } from '../design-loaders.ts'
 import { findPalette, findTemplate, withTemplate } from '../model/catalogue.ts'
 import type { DesignWorkspace } from '../use-design-workspace.ts'
 import type { GenerationChoices } from './use-generation-choices.ts'
@@ -42,7 +42,7 @@ export function TemplateGallery({ view, onChange, workspace, choices }: Template
   const query = { style, palette, page, sample: sample ? '1' : undefined }
   const preview = useSitePage({
     key: `website-template ${JSON.stringify(query)}`,
-    load: (signal) => designRequests.previewTemplate(query, signal),
+    load: (signal) => loadTemplatePreview(query, signal),
     failure: '加载模板预览失败',
     enabled: open,
   })

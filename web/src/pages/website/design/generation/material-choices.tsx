@@ -29,7 +29,7 @@ export function KnowledgeChoice({ reply: { knowledge }, choices }: MaterialProps
   const byHand = knowledgeScope === 'selected'
   return (
     <div className="grid content-start gap-3">
-      <h3 className="font-semibold">
+      <h3>
         {byHand
           ? `知识资料（手动指定 ${knowledgeIds.length} 条）`
           : `知识资料（按标题索引 · 共 ${knowledge.length} 条）`}
@@ -75,7 +75,7 @@ export function ImageChoice({ reply, choices }: MaterialProps) {
   const { title, hint } = imageTexts(imageMode, reply.images.length, imageIds.length)
   return (
     <div className="grid content-start gap-3">
-      <h3 className="font-semibold">{title}</h3>
+      <h3>{title}</h3>
       <Pills
         label="配图方式"
         options={IMAGE_MODES}

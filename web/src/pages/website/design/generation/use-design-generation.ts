@@ -1,10 +1,9 @@
-import { errorMessage } from '../../../../api/replies.ts'
+import { errorMessage, isRefusedWith } from '../../../../api/replies.ts'
+import { WebsiteDesignApi } from '../../../../api/website-design.ts'
 import { newRequestId } from '../../../../domain/request-id.ts'
 import { refreshSessionUser } from '../../../../features/account/session-refresh.ts'
 import { runPaidAttempt } from '../../../../features/prices/paid-attempt.ts'
-import { isRefusedWith } from '../../shell/refusal.ts'
 import { useRequestWatch } from '../../shell/use-request-watch.ts'
-import { designRequests } from '../design-requests.ts'
 import type { DesignWorkspace, PendingDesignRequest } from '../use-design-workspace.ts'
 import { orderOf, type GenerationChoices } from './use-generation-choices.ts'
 
@@ -27,7 +26,7 @@ export function useDesignGeneration(workspace: DesignWorkspace, choices: Generat
       try {
         await runPaidAttempt(step, { key: request.requestId }, 'send', {
           keep: (attempt) => keepPending(attempt && request),
-          send: ({ key }) => designRequests.generate(request.body, key),
+          send: ({ key }) => WebsiteDesignApi.generate(request.body, key),
           isPending: () => false,
         })
       } catch (error) {
@@ -50,7 +49,7 @@ export function useDesignGeneration(workspace: DesignWorkspace, choices: Generat
   const askAgain = useRequestWatch({
     requestId: busy || !pending ? '' : pending.requestId,
     everyMs: 2500,
-    read: designRequests.generationState,
+    read: WebsiteDesignApi.generationState,
     isRunning: (status) => status === 'pending',
     onSettled: ({ status, error }) => {
       keepPending(undefined)

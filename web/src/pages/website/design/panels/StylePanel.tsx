@@ -43,7 +43,7 @@ export function StylePanel({
     <section className="vyr-card grid grid-cols-1 gap-3 p-4">
       <div>
         <div className="flex items-center justify-between">
-          <h3 className="font-semibold">外观风格与整站模板</h3>
+          <h3>外观风格与整站模板</h3>
           <Button small kind="quiet" disabled={locked} onClick={onCompare}>
             全屏对比 →
           </Button>

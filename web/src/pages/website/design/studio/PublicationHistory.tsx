@@ -1,4 +1,4 @@
-import { localTime } from '../../../../domain/local-time.ts'
+import { localTime } from '../../../../domain/time/local-time.ts'
 import { Button } from '../../../../ui/controls/Button.tsx'
 import { SearchBox } from '../../../../ui/controls/SearchBox.tsx'
 import { Card } from '../../../../ui/layout/Card.tsx'

@@ -1,6 +1,6 @@
 import { loadSavedPreview } from '../../preview/saved-preview.ts'
 import { useSitePage } from '../../preview/use-site-page.ts'
-import { designRequests } from '../design-requests.ts'
+import { loadDraftPreview } from '../design-loaders.ts'
 import type { WebsiteDesign } from '../model/design.ts'
 import type { DesignWorkspace } from '../use-design-workspace.ts'
 import type { StudioView } from './use-studio-view.ts'
@@ -17,8 +17,7 @@ export function useStage(
   const preview = useSitePage({
     key: JSON.stringify([slug, dirty ? draft : [reply.version, reply.publishedRevision]]),
     load: async (signal) => {
-      if (dirty)
-        return { ...(await designRequests.previewDraft(draft, slug, signal)), previewToken: '' }
+      if (dirty) return { ...(await loadDraftPreview(draft, slug, signal)), previewToken: '' }
       const page = slug === 'home' ? slug : `pages/${slug}`
       const { html, previewToken } = await loadSavedPreview(page, signal)
       return { html, previewToken }

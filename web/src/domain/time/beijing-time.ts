@@ -1,4 +1,6 @@
-const BEIJING_OFFSET_MS = 8 * 60 * 60 * 1000
+import { DAY_MS, HOUR_MS } from './durations.ts'
+
+const BEIJING_OFFSET_MS = 8 * HOUR_MS
 
 /** A time as people in China read it, wherever this computer is. Empty when it is none. */
 export function formatBeijingTime(
@@ -13,10 +15,16 @@ export function formatBeijingTime(
   return `${date} ${clock.slice(0, form === 'seconds' ? 8 : 5)}`
 }
 
+/** As zh-CN writes a time, "2026/3/1 08:00:00", wherever the reader is. Empty when it is none. */
+export function beijingTime(time: string | number): string {
+  const instant = new Date(time)
+  if (Number.isNaN(instant.getTime())) return ''
+  return instant.toLocaleString('zh-CN', { timeZone: 'Asia/Shanghai', hourCycle: 'h23' })
+}
+
 /** A calendar day in Beijing as YYYY-MM-DD, counted from today. */
 export function beijingDay(daysFromToday = 0, now = Date.now()): string {
-  const day = 24 * 60 * 60 * 1000
-  return new Date(now + BEIJING_OFFSET_MS + daysFromToday * day).toISOString().slice(0, 10)
+  return new Date(now + BEIJING_OFFSET_MS + daysFromToday * DAY_MS).toISOString().slice(0, 10)
 }
 
 /** As lists show a time: "今天 09:12", "昨天 19:04", "03-12 12:00", with the year when it is another. */

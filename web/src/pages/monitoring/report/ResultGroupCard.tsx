@@ -1,4 +1,4 @@
-import type { MonitorRow } from '../../../contracts/monitoring/monitor-records.ts'
+import type { MonitorResultRow } from '../../../contracts/monitoring/monitor-records.ts'
 import { Button, IconButton } from '../../../ui/controls/Button.tsx'
 import { SentimentBadge } from '../shared/evidence/marks.tsx'
 import { MonitorProcessView } from '../shared/evidence/MonitorProcessView.tsx'
@@ -9,25 +9,25 @@ import { RunGroupToggle } from '../shared/report/RunGroupToggle.tsx'
 
 export type RowsDialog = 'delete' | 'competitors' | 'citations'
 
-interface ResultGroupProps {
+interface ResultGroupCardProps {
   group: RunGroup
   brandName: string
   expanded: boolean
   /** The rows may be out of date. */
   locked: boolean
   onToggle: () => void
-  onOpen: (dialog: RowsDialog, rows: MonitorRow[]) => void
+  onOpen: (dialog: RowsDialog, rows: MonitorResultRow[]) => void
 }
 
 /** One asking of a question, which unfolds into the engines' answers. */
-export function ResultGroup({
+export function ResultGroupCard({
   group,
   brandName,
   expanded,
   locked,
   onToggle,
   onOpen,
-}: ResultGroupProps) {
+}: ResultGroupCardProps) {
   const { rows } = group
   return (
     <li className="border-b border-line">
@@ -76,7 +76,7 @@ export function ResultGroup({
   )
 }
 
-function OwnMentions({ row }: { row: MonitorRow }) {
+function OwnMentions({ row }: { row: MonitorResultRow }) {
   const mentions = row.brandMentions.filter(({ isOwn }) => isOwn)
   if (mentions.length === 0) return null
   return (

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useRef } from 'react'
-import { stepsUntil, type Step } from '../../../session/session-scope.ts'
-import { LOOK_LIMIT_MS, usePolling } from '../../../ui/hooks/use-polling.ts'
+import { stepsUntil, type Step } from '../../../../session/session-scope.ts'
+import { LOOK_LIMIT_MS, usePolling } from '../../../../ui/hooks/use-polling.ts'
 
 const POLL_MS = 1500
 

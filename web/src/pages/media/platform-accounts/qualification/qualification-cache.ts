@@ -1,6 +1,6 @@
 import { oneOf } from '#bridge/shapes.ts'
-import type { PlatformAccountRecord } from '../../../contracts/media/platform-account.ts'
-import { asObject, recordOf, text, textOr, type Shape } from '../../../contracts/readers.ts'
+import type { PlatformAccountRecord } from '../../../../contracts/media/platform-account.ts'
+import { asObject, recordOf, text, textOr, type Shape } from '../../../../contracts/readers.ts'
 
 const ENTRY = { accountId: text(), state: oneOf(['clear', 'blocked']), at: text() }
 

@@ -1,5 +1,5 @@
 import type { AuthOperationSnapshot } from '#bridge/platform-auth-channel.ts'
-import { platformDisplayName } from '../../../domain/platform-catalogue.ts'
+import { platformDisplayName } from '../../../../domain/platform-catalogue.ts'
 
 interface NamedAccount {
   /** The service's row; a login on this computer has none. */

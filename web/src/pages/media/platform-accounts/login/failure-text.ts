@@ -1,5 +1,5 @@
 import type { AuthOperationSnapshot, AuthOperationStatus } from '#bridge/platform-auth-channel.ts'
-import { platformDisplayName } from '../../../domain/platform-catalogue.ts'
+import { platformDisplayName } from '../../../../domain/platform-catalogue.ts'
 
 const FAILURES: Partial<Record<AuthOperationStatus, string>> = {
   error: '授权失败',

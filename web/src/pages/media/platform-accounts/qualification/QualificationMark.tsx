@@ -1,8 +1,8 @@
 import { useState } from 'react'
-import { Button } from '../../../ui/controls/Button.tsx'
-import { ModalDialog } from '../../../ui/dialogs/ModalDialog.tsx'
-import { Chip } from '../../../ui/status/Chip.tsx'
-import type { AccountRowProps } from './AccountActions.tsx'
+import { Button } from '../../../../ui/controls/Button.tsx'
+import { ModalDialog } from '../../../../ui/dialogs/ModalDialog.tsx'
+import { Chip } from '../../../../ui/status/Chip.tsx'
+import type { AccountRowProps } from '../AccountActions.tsx'
 import { qualificationBadge } from './qualification-badge.ts'
 
 /** Whether the platform lets the account publish, or the way to find out. */

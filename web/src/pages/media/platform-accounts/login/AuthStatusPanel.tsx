@@ -1,8 +1,8 @@
 import type { AuthOperationSnapshot } from '#bridge/platform-auth-channel.ts'
-import { platformDisplayName } from '../../../domain/platform-catalogue.ts'
-import { Button, Ring } from '../../../ui/controls/Button.tsx'
-import { Icon } from '../../../ui/Icon.tsx'
-import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
+import { platformDisplayName } from '../../../../domain/platform-catalogue.ts'
+import { Button, Ring } from '../../../../ui/controls/Button.tsx'
+import { Icon } from '../../../../ui/Icon.tsx'
+import { InlineMessage } from '../../../../ui/status/InlineMessage.tsx'
 import { failureText } from './failure-text.ts'
 import type { PlatformAuth } from './use-platform-auth.ts'
 

@@ -1,10 +1,10 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import type { QualificationAnswer } from '#bridge/platform-auth-channel.ts'
-import { qualificationVerdict } from '../../../features/platform-accounts/qualification.ts'
-import { currentOwner, isCurrentOwner } from '../../../session/owner.ts'
+import { qualificationVerdict } from '../../../../features/platform-accounts/qualification.ts'
+import { currentOwner, isCurrentOwner } from '../../../../session/owner.ts'
 import { writeQualificationCache, type QualificationCache } from './qualification-cache.ts'
-import type { ListedAccount, ListedAccounts } from './use-listed-accounts.ts'
-import type { PlatformAuth } from './use-platform-auth.ts'
+import type { ListedAccount, ListedAccounts } from '../use-listed-accounts.ts'
+import type { PlatformAuth } from '../login/use-platform-auth.ts'
 
 const PROBE_PLATFORMS = ['sohu', 'netease', 'dayu', 'csdn']
 

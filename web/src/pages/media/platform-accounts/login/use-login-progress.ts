@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useRef } from 'react'
 import type { AuthOperationSnapshot } from '#bridge/platform-auth-channel.ts'
 import { defaultAccountName } from './account-names.ts'
-import type { ListedAccounts } from './use-listed-accounts.ts'
+import type { ListedAccounts } from '../use-listed-accounts.ts'
 import type { PlatformAuth } from './use-platform-auth.ts'
 
 interface Reactions {

@@ -2,7 +2,7 @@ import { useNavigate } from 'react-router'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { PickList, ToggleAll, type PickOption } from '../../../ui/lists/PickList.tsx'
 
-interface WordPickerProps {
+interface CombineWordPickerProps {
   title: string
   noMatch?: string
   /** The page on which these words are kept. */
@@ -12,7 +12,7 @@ interface WordPickerProps {
   onChange: (ids: string[]) => void
 }
 
-export function WordPicker(props: WordPickerProps) {
+export function CombineWordPicker(props: CombineWordPickerProps) {
   const { title, noMatch = `没有匹配的${title}`, warehouse, options, ...choice } = props
   const navigate = useNavigate()
   return (

@@ -1,12 +1,11 @@
 import type { ReactNode } from 'react'
 import { MemoryRouter, Route, Routes } from 'react-router'
-import { expect, onTestFinished, vi } from 'vitest'
+import { onTestFinished } from 'vitest'
 import { render } from 'vitest-browser-react'
-import { page } from 'vitest/browser'
-import type { DemoService } from '../../../../../../service/app.ts'
-import { useStandIn as installStandIn } from '../../../../api/testing/stand-in.ts'
-import { clearSession } from '../../../../session/session-store.ts'
-import { ThemeProvider } from '../../../../ui/theme.tsx'
+import type { DemoService } from '../../../../../service/app.ts'
+import { recordedStandIn } from '../../../features/testing/recorded-stand-in.ts'
+import { clearSession } from '../../../session/session-store.ts'
+import { ThemeProvider } from '../../../ui/theme.tsx'
 
 interface Opening {
   as?: 'user' | 'shop' | 'client' | 'agent'
@@ -19,13 +18,9 @@ export async function openPage(
   routes: Record<string, ReactNode>,
   { as = 'user', arrange }: Opening = {},
 ) {
-  const requests: Request[] = []
-  const service = installStandIn({ onRequest: (request) => requests.push(request) })
-  onTestFinished(() => {
-    clearSession()
-    sessionStorage.clear()
-    vi.unstubAllGlobals()
-  })
+  // Registered first, so it runs last: a page that still polled would be sent to the sign-in.
+  onTestFinished(() => clearSession())
+  const service = recordedStandIn()
   await service.signIn(as)
   arrange?.(service)
   const pageAt = (entry: string) => (
@@ -44,14 +39,9 @@ export async function openPage(
   /** The bodies of all requests of a verb whose path ends like this. */
   const sent = (method: string, ending: string) =>
     Promise.all(
-      requests
+      service.requests
         .filter((request) => request.method === method && request.url.endsWith(ending))
         .map((request) => request.clone().json() as Promise<Record<string, unknown>>),
     )
-  return { ...service, requests, sent, goTo }
+  return { ...service, sent, goTo }
 }
-
-export const button = (name: string) => page.getByRole('button', { name, exact: true })
-
-export const shows = (text: string | RegExp) =>
-  expect.element(page.getByText(text).first()).toBeVisible()

@@ -7,16 +7,16 @@ import type {
   PlatformAuthFacet,
   QualificationAnswer,
 } from '#bridge/platform-auth-channel.ts'
-import { errorMessage } from '../../../api/replies.ts'
-import { newRequestId } from '../../../domain/request-id.ts'
+import { errorMessage } from '../../../../api/replies.ts'
+import { newRequestId } from '../../../../domain/request-id.ts'
 import {
   callPlatformAuth,
   PlatformAuthError,
-} from '../../../features/platform-accounts/platform-auth.ts'
-import { desktopBridge } from '../../../session/bridge.ts'
-import { detectRuntime } from '../../../session/runtime-mode.ts'
-import { sessionSignal, stepsUntil, type Step } from '../../../session/session-scope.ts'
-import { useAction, type Action } from '../../../ui/hooks/use-action.ts'
+} from '../../../../features/platform-accounts/platform-auth.ts'
+import { desktopBridge } from '../../../../session/bridge.ts'
+import { detectRuntime } from '../../../../session/runtime-mode.ts'
+import { sessionSignal, stepsUntil, type Step } from '../../../../session/session-scope.ts'
+import { useAction, type Action } from '../../../../ui/hooks/use-action.ts'
 import { useLoginPoll } from './use-login-poll.ts'
 
 const FAILURE = '本机授权操作失败，请重试'

@@ -1,8 +1,5 @@
-import {
-  domainRequestLabel,
-  type DomainRequest,
-} from '../../../contracts/website/domain-request.ts'
-import { Chip, type Tone } from '../../../ui/status/Chip.tsx'
+import { domainRequestLabel, type DomainRequest } from '../../contracts/website/domain-request.ts'
+import { Chip, type Tone } from '../../ui/status/Chip.tsx'
 
 const TONES: Partial<Record<string, Tone>> = {
   pending: 'warning',
@@ -11,17 +8,20 @@ const TONES: Partial<Record<string, Tone>> = {
   rejected: 'danger',
 }
 
-export function DomainStatusChip({
-  request,
-  unknown,
-}: {
+interface DomainStatusChipProps {
   request: DomainRequest
+  /** Stands before the label. */
+  prefix?: string
+  /** The label of a status that the console doesn't know. */
   unknown?: string
-}) {
+}
+
+export function DomainStatusChip({ request, prefix, unknown }: DomainStatusChipProps) {
   const { status, active } = request
   const isReleased = status === 'completed' && !active
   return (
     <Chip tone={isReleased ? 'neutral' : TONES[status]} data-domain-status={status}>
+      {prefix}
       {domainRequestLabel(request, unknown)}
     </Chip>
   )

@@ -1,8 +1,8 @@
-import type { PlatformAccountRecord } from '../../../contracts/media/platform-account.ts'
+import type { PlatformAccountRecord } from '../../../../contracts/media/platform-account.ts'
 import {
   formatQualificationTime,
   qualificationVerdict,
-} from '../../../features/platform-accounts/qualification.ts'
+} from '../../../../features/platform-accounts/qualification.ts'
 
 interface QualificationBadge {
   label: string
