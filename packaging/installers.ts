@@ -10,7 +10,8 @@ import {
 import {
   resolveDesktopReleaseChannel,
   type ReleaseChannelId,
-} from '../desktop/electron/update/release-channels.ts'
+} from '../desktop/electron/update/release/release-channels.ts'
+import { requireProductionConsole } from './console-build.ts'
 import { RELEASE_MANIFEST, type Release } from './release-manifest.ts'
 import { layOutClient } from './shipped-folder.ts'
 import { readVendor } from './vendor.ts'
@@ -38,6 +39,7 @@ export function planRelease(vendorFile: string): () => string {
     trustedSigners: vendor.trustedSigners,
   }
   return () => {
+    requireProductionConsole('web/dist')
     rmSync(SHIPPED, { recursive: true, force: true })
     layOutClient(SHIPPED, release, vendor)
     writeFileSync(SETTINGS, JSON.stringify(builderSettings(release, devDependencies.electron)))

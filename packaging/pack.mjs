@@ -15,8 +15,9 @@ await main(async () => {
   const { module } = await runnerImport(`${root}packaging/installers.ts`)
   const layOut = module.planRelease(resolve(process.env.INIT_CWD ?? '.', vendorFile))
 
-  await run('npm', ['run', 'build'])
-  await run('npm', ['ci', '--prefix', 'packaging', '--no-audit', '--no-fund'])
+  // Vite has set NODE_ENV to "development" for the import above, and the build would follow it.
+  await run('npm', ['run', 'build'], { env: { ...process.env, NODE_ENV: 'production' } })
+  await run('npm', ['ci', '--prefix', 'packaging', '--include=dev', '--no-audit', '--no-fund'])
   const settings = ['--projectDir', 'packaging', '--config', layOut()]
   await run(process.execPath, [BUILDER, ...settings, '--x64', ...forBuilder], { output: 'always' })
   console.log(`\nIt stands in ${module.OUTPUT}.`)

@@ -9,7 +9,7 @@ import {
   PUBLISHING_PACK_KEYS,
   RELEASE_KEYS,
 } from '../desktop/electron/core/settings/public-keys.ts'
-import { trustedWindowsSigners } from '../desktop/electron/update/windows-signature.ts'
+import { trustedWindowsSigners } from '../desktop/electron/update/installer/windows-signature.ts'
 
 export interface Vendor {
   origin: string

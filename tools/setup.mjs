@@ -46,7 +46,7 @@ export async function ensurePackages() {
     }
     try {
       console.log('Installing packages…')
-      await run('npm', ['ci', '--no-audit', '--no-fund'])
+      await run('npm', ['ci', '--include=dev', '--no-audit', '--no-fund'])
       if (!packagesInstalled()) throw new Error('the installed packages differ from the lock file')
     } finally {
       rmSync(INSTALLING, { force: true })
