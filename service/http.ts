@@ -38,6 +38,10 @@ export class Refusal extends Error {
   }
 }
 
+export function forbidden(): Refusal {
+  return new Refusal(403, '当前账号没有此操作权限', 'FORBIDDEN')
+}
+
 /** The JSON object that was sent. */
 export async function readBody(c: ServiceContext): Promise<Record<string, unknown>> {
   const body: unknown = await c.req.json().catch(() => undefined)

@@ -3,7 +3,7 @@ import type { MiddlewareHandler } from 'hono'
 import { hasExpired, loginAccount, type Account, type Role } from './families/accounts/accounts.ts'
 import type { RequestTrace } from './families/fleet/request-trace.ts'
 import { randomSecret, toBase64Url, utf8 } from './support/bytes.ts'
-import { Refusal, type ServiceContext, type ServiceEnv } from './http.ts'
+import { forbidden, Refusal, type ServiceContext, type ServiceEnv } from './http.ts'
 import type { Store } from './store.ts'
 
 export interface Session {
@@ -152,7 +152,7 @@ export function caller(c: ServiceContext, ...roles: Role[]): Account {
   const account = c.get('account')
   if (!account) throw signInRequired()
   if (roles.length > 0 && !roles.includes(account.role)) {
-    throw new Refusal(403, '当前账号没有此操作权限', 'FORBIDDEN')
+    throw forbidden()
   }
   return account
 }

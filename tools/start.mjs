@@ -48,12 +48,12 @@ async function start() {
   let browserConsole
   try {
     console.log(`The client runs on ${client.name}.`)
-    if (displayProblem) {
-      // The demo's service shows the console itself.
-      if (realService) browserConsole = await serveConsole(world.api)
-      console.log(`${displayProblem}, so the client's window stays invisible.`)
-      const address = browserConsole?.resolvedUrls?.local[0] ?? `${world.api}/ (name: user)`
-      console.log(`See the console in a browser: ${address}`)
+    if (displayProblem) console.log(`${displayProblem}, so the client's window stays invisible.`)
+    if (!realService) {
+      console.log(`See the brand's side in a browser: ${world.api}/ (name: user)`)
+    } else if (displayProblem) {
+      browserConsole = await serveConsole(world.api)
+      console.log(`See the console in a browser: ${browserConsole.resolvedUrls?.local[0]}`)
     }
     console.log('Ctrl+C ends it.')
     process.exitCode = await follow(client, world)
@@ -89,9 +89,10 @@ async function enterDemo() {
   // The stand-ins remember nothing, so an earlier run's accounts and tasks would belong to nobody.
   if (profile) rmSync(profile, { recursive: true, force: true, maxRetries: 5 })
   const demo = await startDemo(`${root}web/dist`)
-  console.log(`\nDEMO: stand-ins of the service (${demo.api}) and of the sites.`)
+  console.log('\nDEMO: stand-ins of the service and of the sites.')
   console.log('The client reaches no outside host, and every start begins anew.')
   console.log('Sign in with the name client and the password vyr-demo.')
+  console.log('Then bind an account (账号授权), publish (托管发布) and ask an engine (VYR监控).')
   return demo
 }
 

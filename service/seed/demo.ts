@@ -7,6 +7,7 @@ import { seedBrandProfile } from './brand-profile.ts'
 import { seedCommands } from './commands.ts'
 import { seedDomainRequests } from './domain-requests.ts'
 import { seedDouyinShares } from './douyin-shares.ts'
+import { seedEndedEvaluations } from './evaluations.ts'
 import { seedFleet } from './fleet.ts'
 import { seedGenerationRequests } from './generation-requests.ts'
 import { seedImageText } from './image-text.ts'
@@ -51,6 +52,7 @@ export function seedDemo(store: Store): void {
   seedApiKeys(store)
   seedPublishTasks(store)
   seedMonitoring(store)
+  seedEndedEvaluations(store)
   seedUnansweredJobs(store)
   seedTraining(store)
   seedOptimization(store)

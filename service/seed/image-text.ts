@@ -22,7 +22,7 @@ export function seedImageText(store: Store): void {
     const isGrid = texts.length === 4
     const results = Array.from(
       { length: done },
-      (_, image) => addAlbumImage(store, { ownerId, name: `${title} ${image + 1}` }).id,
+      (_, image) => addAlbumImage(store, { ownerId, name: `${title} ${image + 1}` }, 'poster').id,
     )
     store.paidRequests.push({
       kind: IMAGE_TEXT,

@@ -1,6 +1,10 @@
 import { articlesOf } from '../families/content/articles.ts'
 import { moveMoney, walletKey } from '../families/funds/money.ts'
-import type { OrderItem, SupplierCommand } from '../families/official-media/media-records.ts'
+import type {
+  DeliveryState,
+  OrderItem,
+  SupplierCommand,
+} from '../families/official-media/media-records.ts'
 import { articleReply } from '../families/official-media/media-replies.ts'
 import { advanceItem, placeOrder, type ItemAction } from '../families/official-media/order-life.ts'
 import type { Store } from '../store.ts'
@@ -102,6 +106,15 @@ const ORDERS: [days: number, items: [medium: number, yuan: number, story: Story]
   ],
 ]
 
+/** By medium: deliveries that have gone a way which the stand-in's own supplier never takes. */
+const TROUBLED_DELIVERIES: Record<string, DeliveryState> = {
+  'medium-62': 'refund_refused',
+  'medium-65': 'refund_requested',
+  'medium-73': 'unknown',
+  'medium-81': 'retry',
+  'medium-85': 'blocked',
+}
+
 /** The brand's placements, and with them how its media wallet came to hold what it does. */
 export function seedMediaOrders(store: Store): void {
   const { user: userId, platform } = DEMO_IDS
@@ -141,6 +154,8 @@ export function seedMediaOrders(store: Store): void {
           publishedUrl: `https://news.example/articles/${item.id}`,
         })
       }
+      const trouble = TROUBLED_DELIVERIES[item.mediaId]
+      if (trouble) item.delivery = { state: trouble }
       item.commands = commandsOf(store, story)
     }
   }

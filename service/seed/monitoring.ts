@@ -1,11 +1,6 @@
 import { ENGINE_KEYS } from '#bridge/platforms.ts'
-import { newEvaluation, type BrandEvaluation } from '../families/monitoring/brand-evaluations.ts'
 import type { QueryPlan } from '../families/monitoring/query-plans.ts'
-import {
-  monitorJobsOf,
-  newMonitorTask,
-  queueMonitorJob,
-} from '../families/monitoring/monitor-records.ts'
+import { newMonitorTask, queueMonitorJob } from '../families/monitoring/monitor-records.ts'
 import type { Store } from '../store.ts'
 import { DEMO_IDS } from './accounts.ts'
 import { addAnswer } from './engine-answers.ts'
@@ -32,28 +27,6 @@ const PLANS: (Pick<QueryPlan, 'name' | 'status' | 'runsCompleted'> & Partial<Que
   { name: '双十一专项', status: 'cancelled', runsCompleted: 0 },
 ]
 
-const EVALUATIONS: (Pick<BrandEvaluation, 'product' | 'status'> &
-  Partial<BrandEvaluation> & {
-    minutesAgo: number
-    /** How many of its questions have been answered. */
-    answered: number
-  })[] = [
-  {
-    product: '家用净水器',
-    competitors: ['清泉', '澄澈'],
-    status: 'done',
-    isFree: true,
-    minutesAgo: 28_800,
-    answered: 12,
-  },
-  { product: '商用直饮机', status: 'cancelled', minutesAgo: 10_080, answered: 0 },
-  { product: '商用直饮机', status: 'queued', minutesAgo: 2_880, answered: 0 },
-  { product: '家用净水器', competitors: ['清泉'], status: 'running', minutesAgo: 95, answered: 5 },
-  { product: '全屋净水', status: 'failed', minutesAgo: 14_400, answered: 0 },
-  { product: '厨下净水器', status: 'done', minutesAgo: 7_200, answered: 9 },
-  { product: '净水器滤芯', status: 'queued', minutesAgo: 12, answered: 0 },
-]
-
 export function seedMonitoring(store: Store): void {
   const userId = DEMO_IDS.user
   store.brandFacts.set(userId, {
@@ -75,7 +48,13 @@ export function seedMonitoring(store: Store): void {
       const keyword = store.keywords.get(keywordId)?.keyword
       const time = minutesAgo(store, 180 + (ROUNDS - 1 - round) * 4_320 + index * 6)
       const asked = { questionId, question, keywordId, keyword, engines: [...ENGINE_KEYS] }
-      const job = queueMonitorJob(store, task, { ...asked, ...finishedAt(time) })
+      const job = queueMonitorJob(store, task, {
+        ...asked,
+        status: 'done',
+        progress: 100,
+        createdAt: time,
+        updatedAt: time,
+      })
       for (const [place, engine] of ENGINE_KEYS.entries()) {
         addAnswer(store, job, engine, round * 7 + index * 3 + place, BRAND)
       }
@@ -102,40 +81,4 @@ export function seedMonitoring(store: Store): void {
       ...plan,
     })
   }
-
-  for (const [index, { minutesAgo: minutes, answered, ...seed }] of EVALUATIONS.entries()) {
-    const time = minutesAgo(store, minutes)
-    const evaluation = newEvaluation(
-      store,
-      userId,
-      {
-        id: `evaluation-${index + 1}`,
-        brandName: BRAND,
-        companyName: '示例净水科技有限公司',
-        competitors: [],
-        engines: ['deepseek', 'doubao', 'qwen'],
-        createdAt: time,
-        updatedAt: time,
-        ...seed,
-      },
-      3,
-    )
-    for (const job of monitorJobsOf(store, evaluation.taskId)) {
-      Object.assign(job, { createdAt: time, updatedAt: time })
-    }
-    for (const [place, job] of monitorJobsOf(store, evaluation.taskId)
-      .slice(0, answered)
-      .entries()) {
-      Object.assign(job, finishedAt(time))
-      for (const [way, engine] of evaluation.engines.entries()) {
-        const result = addAnswer(store, job, engine, place * 5 + way, BRAND)
-        // Something for the fact check to find.
-        if (place === 9 && way === 1) result.answer += '\n示例净化的客服电话是 0571-0000-2048。'
-      }
-    }
-  }
-}
-
-function finishedAt(time: string) {
-  return { status: 'done', progress: 100, createdAt: time, updatedAt: time } as const
 }

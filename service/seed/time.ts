@@ -1,7 +1,5 @@
 import type { Store } from '../store.ts'
-
-const MINUTE_MS = 60 * 1000
-const DAY_MS = 24 * 60 * MINUTE_MS
+import { DAY_MS, MINUTE_MS } from '../support/durations.ts'
 
 /** Times lie around the start of the service, so that the demo never grows old. */
 export function minutesAgo(store: Store, minutes: number): string {

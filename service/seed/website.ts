@@ -53,7 +53,7 @@ export function seedWebsite(store: Store): void {
   }))
 
   const design = composeDesign({ ...material, style: 'services', pageCount: 4 })
-  const [hero, , story] = design.pages[0]!.sections
+  const [hero] = design.pages[0]!.sections
   Object.assign(hero!, {
     title: '打开龙头，就是一杯放心的水',
     body: '家用净水器与商用直饮机，杭州研发制造。上门测水、次日安装，换芯不用搬机器。',
@@ -64,7 +64,5 @@ export function seedWebsite(store: Store): void {
   for (const days of [62, 41, 27, 13, 6]) publishWebsite(store, website, daysAgo(store, days))
 
   website.version = 7
-  const removed = { id: 'removed-image', name: '校园直饮机（旧）' }
-  website.candidateImages = [...images.map(({ id, name }) => ({ id, name })), removed]
-  story!.imageId = removed.id
+  website.candidateImages = images.map(({ id, name }) => ({ id, name }))
 }

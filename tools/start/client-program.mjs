@@ -15,14 +15,16 @@ const DAY_MS = 24 * 60 * 60 * 1000
  */
 export async function findClientProgram({ visible, demo }) {
   const electron = visible ? await findElectron() : undefined
+  const links = demo ? ['-r', `${root}tools/start/demo-links.cjs`] : []
   if (electron) {
-    return { name: 'Electron', program: electron, args: ['.', ...sandboxSwitches(demo)], env: {} }
+    const args = [...links, '.', ...sandboxSwitches(demo)]
+    return { name: 'Electron', program: electron, args, env: {} }
   }
   const browser = findClientBrowser()
   return {
     name: `${browser}, in place of Electron`,
     program: process.execPath,
-    args: ['-r', './desktop/runtime/register.cjs', 'dist/desktop/main.cjs'],
+    args: ['-r', './desktop/runtime/register.cjs', ...links, 'dist/desktop/main.cjs'],
     env: { VYR_CHROMIUM: browser, VYR_HEADED: visible ? '1' : '' },
   }
 }

@@ -1,3 +1,4 @@
+import { DAY_MS } from '../../support/durations.ts'
 import { balanceOf } from '../funds/money.ts'
 import type { Store } from '../../store.ts'
 
@@ -32,8 +33,6 @@ export interface Account {
   /** Grows with every change of this web account's clients and computers. */
   loginGroupRevision?: number
 }
-
-const DAY_MS = 24 * 60 * 60 * 1000
 
 /** The account as every reply shows it. */
 export function userRecord(store: Store, account: Account) {

@@ -30,7 +30,7 @@ export function routes(store: Store) {
       unitCost: unitPrice(store, account, 'image_text'),
       total: imageCount,
       perform: (index) =>
-        addAlbumImage(store, { ownerId: account.id, name: `${title} ${index + 1}` }).id,
+        addAlbumImage(store, { ownerId: account.id, name: `${title} ${index + 1}` }, 'poster').id,
     })
     return c.json({ generation: generation(paid) }, 201)
   })

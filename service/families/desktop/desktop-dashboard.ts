@@ -1,6 +1,6 @@
 import { PLATFORM_KEYS, type PlatformKey } from '#bridge/platforms.ts'
 import { Hono } from 'hono'
-import { beijingDay } from '../../support/beijing-time.ts'
+import { beijingDay, lastDays } from '../../support/beijing-time.ts'
 import type { ServiceEnv } from '../../http.ts'
 import { caller } from '../../sessions.ts'
 import type { Store } from '../../store.ts'
@@ -37,9 +37,7 @@ export function routes(store: Store) {
     const articles = articlesOf(store, articleOwner(c, store)).filter((one) => one.clientConfirmed)
     const published = new Set(tasks.filter(isPublished).map(({ articleId }) => articleId))
     const scheduled = tasks.filter((task) => task.mode === 'scheduled' && task.status === 'queued')
-    const days = Array.from({ length: TREND_DAYS }, (_, index) =>
-      beijingDay(store.now(), index + 1 - TREND_DAYS),
-    )
+    const days = lastDays(store.now(), TREND_DAYS)
     return c.json({
       stats: {
         platformCount: new Set(accounts.map(({ platformKey }) => platformKey)).size,

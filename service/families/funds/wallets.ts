@@ -1,8 +1,10 @@
 import { isText, isWhole } from '#bridge/shapes.ts'
 import { Hono } from 'hono'
+import { DAY_MS } from '../../support/durations.ts'
 import { hasExpired, manages, setExpiry, type Account } from '../accounts/accounts.ts'
 import { describeWrite } from '../settings/write-log.ts'
 import {
+  forbidden,
   found,
   pageOf,
   readBody,
@@ -13,8 +15,6 @@ import {
 import { moveMoney, readAmount, walletKey, type Asset, type LedgerEntry } from './money.ts'
 import { caller, endSessions } from '../../sessions.ts'
 import type { Store } from '../../store.ts'
-
-const DAY_MS = 24 * 60 * 60 * 1000
 
 const UNITS = { credit: '算力', media: '元媒体余额' }
 
@@ -101,7 +101,7 @@ export function routes(store: Store) {
     app.post(path, async (c) => {
       const operator = caller(c, 'platform', 'agent', 'partner')
       const kind = kindFor(operator)
-      if (!kind) throw new Refusal(403, '当前账号没有此操作权限', 'FORBIDDEN')
+      if (!kind) throw forbidden()
       const { userId, toUserId, amount, reason = '', expiryDays = 0 } = await readBody(c)
       const cents = readAmount(amount)
       if (!isText(reason, 0, 200)) throw new Refusal(400, '操作原因不能超过 200 字')

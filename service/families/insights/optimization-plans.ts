@@ -11,6 +11,7 @@ import {
 } from '../../http.ts'
 import { caller } from '../../sessions.ts'
 import type { Store } from '../../store.ts'
+import { DAY_MS } from '../../support/durations.ts'
 import { articlesOf, type Article } from '../content/articles.ts'
 import { paidProgress } from '../funds/paid-requests.ts'
 import { monitorJobsOf, type MonitorJob, type MonitorTask } from '../monitoring/monitor-records.ts'
@@ -35,7 +36,7 @@ export interface OptimizationPlan extends Pick<
   createdAt: string
 }
 
-const FRESH_MS = 7 * 24 * 60 * 60 * 1000
+const FRESH_MS = 7 * DAY_MS
 const isDecision = oneOf(['accepted', 'ignored'] as const)
 
 export function routes(store: Store) {

@@ -1,5 +1,5 @@
-import { ENGINE_KEYS } from '#bridge/platforms.ts'
-import { isText, oneOf } from '#bridge/shapes.ts'
+import { isEngineKey } from '#bridge/monitor-selection.ts'
+import { isText } from '#bridge/shapes.ts'
 import { Hono } from 'hono'
 import {
   found,
@@ -54,7 +54,7 @@ export function routes(store: Store) {
     if (
       !isText(name, 1, 80) ||
       !isList(planIds, isName, 1, 200) ||
-      !isList(engines, oneOf(ENGINE_KEYS), 1, 5)
+      !isList(engines, isEngineKey, 1, 5)
     ) {
       throw new Refusal(400, '请填写批次名称，并选择基线计划和引擎')
     }

@@ -2,7 +2,7 @@ import { isText } from '#bridge/shapes.ts'
 import { Hono } from 'hono'
 import { workspaceOf } from '../accounts/accounts.ts'
 import { found, readBody, Refusal, type ServiceEnv } from '../../http.ts'
-import { drawRipples } from '../../support/pictures.ts'
+import { drawPicture, type Motif } from '../../support/pictures/pictures.ts'
 import { caller } from '../../sessions.ts'
 import type { Store } from '../../store.ts'
 
@@ -38,12 +38,12 @@ export interface MaterialInfo {
 }
 
 /** About the size of every drawing. */
-const DRAWING_BYTES = 88_700
+const DRAWING_BYTES = 45_000
 
 type NewImage = Omit<AlbumImage, 'id' | 'url' | 'bytes' | 'updatedAt'>
 
 /** Puts an image into an album. The service has no real ones, so each is a drawing of its own. */
-export function addAlbumImage(store: Store, image: NewImage): AlbumImage {
+export function addAlbumImage(store: Store, image: NewImage, motif?: Motif): AlbumImage {
   let seed = store.uploads.size
   // Purged files leave gaps in the numbers.
   while (store.uploads.has(drawingName(seed))) seed += 1
@@ -52,7 +52,7 @@ export function addAlbumImage(store: Store, image: NewImage): AlbumImage {
     type: 'image/png',
     // Drawn when it is read: most tests never look at a picture.
     get bytes() {
-      return drawRipples(seed)
+      return drawPicture(seed, motif)
     },
   })
   const stored = { url: `/uploads/${file}`, bytes: DRAWING_BYTES }

@@ -45,7 +45,7 @@ export function videoRow(store: Store, { ownerId: _owner, ...video }: LibraryVid
   return { ...video, posterImageId: posterUrl ? video.posterImageId : null, posterUrl }
 }
 
-export function posterUrlOf(store: Store, video: { posterImageId: string | null }): string {
+function posterUrlOf(store: Store, video: { posterImageId: string | null }): string {
   return store.albumImages.get(video.posterImageId ?? '')?.url ?? ''
 }
 

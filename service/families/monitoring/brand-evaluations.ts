@@ -1,6 +1,8 @@
-import { ENGINE_KEYS, type EngineKey } from '#bridge/platforms.ts'
-import { isText, oneOf } from '#bridge/shapes.ts'
+import { isEngineKey } from '#bridge/monitor-selection.ts'
+import { type EngineKey } from '#bridge/platforms.ts'
+import { isText } from '#bridge/shapes.ts'
 import { Hono } from 'hono'
+import { DAY_MS } from '../../support/durations.ts'
 import { diagnose } from './brand-diagnosis.ts'
 import { checkFacts } from './fact-check.ts'
 import {
@@ -51,9 +53,6 @@ const QUESTIONS = {
   risk: ['@的%有什么缺点？', '@售后靠谱吗？', '@有没有被投诉过？'],
 }
 const FREE_EVALUATIONS = 1
-const DAY_MS = 24 * 60 * 60 * 1000
-
-const isEngine = oneOf(ENGINE_KEYS)
 
 export function routes(store: Store) {
   const app = new Hono<ServiceEnv>()
@@ -218,7 +217,7 @@ function readRequest(body: Record<string, unknown>): EvaluationRequest {
   if (!isName(brandName) || !isText(companyName, 0, 200) || !isText(product, 0, 200)) {
     throw new Refusal(400, '请填写品牌名')
   }
-  if (!isList(engines, isEngine, 1, 5)) throw new Refusal(400, '请选择诊断引擎')
+  if (!isList(engines, isEngineKey, 1, 5)) throw new Refusal(400, '请选择诊断引擎')
   if (!isList(competitors, isName, 0, 20)) throw new Refusal(400, '竞争对手无效')
   return { brandName, companyName, product, competitors, engines }
 }

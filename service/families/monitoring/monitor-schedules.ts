@@ -4,6 +4,7 @@ import { Hono } from 'hono'
 import { found, isList, isName, Refusal, type ServiceEnv } from '../../http.ts'
 import { caller } from '../../sessions.ts'
 import type { Store } from '../../store.ts'
+import { DAY_MS, MINUTE_MS } from '../../support/durations.ts'
 import { confirmedPrice, unitPrice } from '../funds/credit-costs.ts'
 import { monitorJobsOf, queueMonitorJob } from './monitor-records.ts'
 import { assertExecutor, desktopJobs, readMonitorCall } from './monitor-runs.ts'
@@ -25,9 +26,6 @@ export interface MonitorSchedule {
 }
 
 type Round = Pick<MonitorSchedule, 'id' | 'taskId' | 'questionIds' | 'engines'>
-
-const MINUTE_MS = 60_000
-const DAY_MS = 24 * 60 * MINUTE_MS
 
 export function routes(store: Store) {
   const app = new Hono<ServiceEnv>()

@@ -1,4 +1,5 @@
-import { ENGINE_KEYS, type EngineKey } from '#bridge/platforms.ts'
+import { isEngineKey } from '#bridge/monitor-selection.ts'
+import { type EngineKey } from '#bridge/platforms.ts'
 import { isText, isWhole, oneOf } from '#bridge/shapes.ts'
 import { Hono } from 'hono'
 import {
@@ -12,6 +13,7 @@ import {
 } from '../../http.ts'
 import { caller } from '../../sessions.ts'
 import type { Store } from '../../store.ts'
+import { DAY_MS } from '../../support/durations.ts'
 import { confirmedPrice, unitPrice } from '../funds/credit-costs.ts'
 import { namedMonitorTask } from './monitor.ts'
 
@@ -36,9 +38,6 @@ export interface QueryPlan {
   version: number
   createdAt: string
 }
-
-const DAY_MS = 24 * 60 * 60 * 1000
-const isEngine = oneOf(ENGINE_KEYS)
 
 /** From which states each change is possible, and where it leads. */
 const CHANGES = {
@@ -122,7 +121,7 @@ function readPlan(body: Record<string, unknown>) {
   const { taskId, name, questionIds, engines, time, timeZone, firstRunAt } = body
   const { intervalDays, totalRuns } = body
   if (!isName(taskId) || !isName(name)) throw new Refusal(400, '请填写计划名称')
-  if (!isList(questionIds, isName, 1, 200) || !isList(engines, isEngine, 1, 5)) {
+  if (!isList(questionIds, isName, 1, 200) || !isList(engines, isEngineKey, 1, 5)) {
     throw new Refusal(400, '请选择问题词和执行引擎')
   }
   if (!isWhole(intervalDays, 1, 365) || !isWhole(totalRuns, 1) || intervalDays * totalRuns > 365) {

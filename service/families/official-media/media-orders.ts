@@ -2,6 +2,7 @@ import { isText, oneOf } from '#bridge/shapes.ts'
 import { Hono } from 'hono'
 import {
   assertCurrent,
+  forbidden,
   found,
   readBody,
   Refusal,
@@ -140,14 +141,11 @@ function maySee(account: Account, { userId }: { userId: string }): boolean {
 }
 
 function takesCommand({ delivery }: OrderItem, action: SupplierCommand['action']): boolean {
-  return delivery?.state === 'accepted' || (delivery?.state === 'published' && action === 'refund')
+  const isRefundable = delivery?.state === 'published' || delivery?.state === 'refund_refused'
+  return delivery?.state === 'accepted' || (isRefundable && action === 'refund')
 }
 
 function isBlocking({ action, state, attempts, updatedAt }: SupplierCommand, now: Date): boolean {
   const isCooling = action === 'urge' && now.getTime() - Date.parse(updatedAt) < URGE_PAUSE_MS
   return state === 'pending' || state === 'unknown' || attempts >= 2 || isCooling
-}
-
-function forbidden(): Refusal {
-  return new Refusal(403, '当前账号没有此操作权限', 'FORBIDDEN')
 }

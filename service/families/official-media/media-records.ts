@@ -1,7 +1,7 @@
 import { Refusal } from '../../http.ts'
 
 export const CATEGORIES = ['news', 'wemedia', 'overseas'] as const
-export type Category = (typeof CATEGORIES)[number]
+type Category = (typeof CATEGORIES)[number]
 
 export const PLACEMENT_LABELS = {
   headline: '头条',
@@ -34,7 +34,7 @@ export const EMPTY_PROFILE = {
   vFlag: 0,
   official: '',
 }
-export type Profile = typeof EMPTY_PROFILE
+type Profile = typeof EMPTY_PROFILE
 
 /** A medium as a price list or the supplier describes it. */
 export interface Offer {
@@ -63,7 +63,7 @@ export interface Medium extends Offer {
   updatedAt: string
 }
 
-export interface QuotedMedium {
+interface QuotedMedium {
   mediaId: string
   version: number
   cents: number
@@ -118,6 +118,18 @@ export interface SupplierCommand {
   updatedAt: string
 }
 
+export type DeliveryState =
+  | 'queued'
+  | 'retry'
+  | 'unknown'
+  | 'blocked'
+  | 'accepted'
+  | 'published'
+  | 'rejected'
+  | 'withdrawn'
+  | 'refund_requested'
+  | 'refund_refused'
+
 export interface OrderItem {
   id: string
   order: Order
@@ -134,7 +146,7 @@ export interface OrderItem {
   updatedAt: string
   /** Only where the supplier delivers. It takes its next step at `dueAt`, if there is one. */
   delivery?: {
-    state: 'queued' | 'accepted' | 'published' | 'rejected' | 'withdrawn'
+    state: DeliveryState
     dueAt?: number
   }
   commands: SupplierCommand[]

@@ -1,6 +1,7 @@
 import type { ServiceContext } from '../../http.ts'
 import type { Article } from '../content/articles.ts'
 import { PLACEMENT_LABELS, type ItemState, type Medium, type OrderItem } from './media-records.ts'
+import { hasReachedSupplier } from './order-life.ts'
 
 const STATES: Record<ItemState, { status: number; statusLabel: string }> = {
   pending_review: { status: 0, statusLabel: '待人工处理' },
@@ -13,10 +14,15 @@ const STATES: Record<ItemState, { status: number; statusLabel: string }> = {
 
 const DELIVERY_LABELS = {
   queued: '等待投递',
+  retry: '等待重新投递',
+  unknown: '投递结果待核对',
+  blocked: '投递受阻',
   accepted: '供应商已受理',
   published: '已发布',
   rejected: '已拒稿',
   withdrawn: '已撤稿',
+  refund_requested: '退款申请中',
+  refund_refused: '退款被拒',
 }
 
 export function amountText(cents: number): string {
@@ -81,7 +87,6 @@ export function articleReply({ id, title, content, source, createdAt, updatedAt 
 
 export function itemReply(item: OrderItem) {
   const { id, order, category, mediaId, mediaName, placement, cents, state, delivery } = item
-  const isWithSupplier = delivery !== undefined && delivery.state !== 'queued'
   return {
     id,
     orderId: order.id,
@@ -99,7 +104,7 @@ export function itemReply(item: OrderItem) {
     mode: 'manual',
     providerState: 'not_sent',
     resultSource: item.publishedUrl ? 'manual' : 'none',
-    xwyOrderNum: isWithSupplier ? `S-${id.slice(-8)}` : '',
+    xwyOrderNum: hasReachedSupplier(item) ? `S-${id.slice(-8)}` : '',
     publishedUrl: item.publishedUrl,
     reason: item.reason,
     createdAt: order.createdAt,
@@ -108,7 +113,7 @@ export function itemReply(item: OrderItem) {
     delivery: delivery && {
       state: delivery.state,
       label: DELIVERY_LABELS[delivery.state],
-      attempts: isWithSupplier ? 1 : 0,
+      attempts: delivery.state === 'queued' ? 0 : 1,
     },
     supplierCommands: item.commands,
   }

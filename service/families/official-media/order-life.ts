@@ -1,7 +1,14 @@
 import { Refusal } from '../../http.ts'
 import type { Store } from '../../store.ts'
 import { moveMoney } from '../funds/money.ts'
-import type { ItemState, Medium, Order, OrderItem, PlacementKey } from './media-records.ts'
+import type {
+  DeliveryState,
+  ItemState,
+  Medium,
+  Order,
+  OrderItem,
+  PlacementKey,
+} from './media-records.ts'
 
 /** How long the supplier takes to accept an article, and then to publish it. */
 const ACCEPT_MS = 2 * 60 * 1000
@@ -12,7 +19,7 @@ interface Transition {
   to: ItemState
   /** The ledger's type, and what the price does to the balance and to what is frozen. */
   money?: [type: string, balance: number, held: number]
-  delivery?: NonNullable<OrderItem['delivery']>['state']
+  delivery?: DeliveryState
 }
 
 const TRANSITIONS = {
@@ -113,9 +120,15 @@ export function advanceItem(store: Store, item: OrderItem, action: ItemAction, d
     Object.assign(item, { publishedUrl: deed.publishedUrl, publishedAt: deed.at })
   }
   // What the platform begins by hand before the supplier has it is no longer the supplier's.
-  if (item.delivery?.state === 'queued') item.delivery = undefined
+  if (!hasReachedSupplier(item)) item.delivery = undefined
   if (item.delivery && delivery) item.delivery = { state: delivery }
   record(item, action, deed)
+}
+
+export function hasReachedSupplier({ delivery }: OrderItem): boolean {
+  return (
+    delivery !== undefined && !['queued', 'retry', 'unknown', 'blocked'].includes(delivery.state)
+  )
 }
 
 /** Does what the supplier would have done by now. It runs before every reply. */

@@ -1,11 +1,11 @@
 import { sha256Hex } from '../../support/bytes.ts'
+import { DAY_MS } from '../../support/durations.ts'
 import type { Article } from '../content/articles.ts'
 import { Refusal } from '../../http.ts'
 import { articleMaterials } from './publish-materials.ts'
 import type { PublishSelection } from './publish-selection.ts'
 import type { Store } from '../../store.ts'
 
-const DAY_MS = 24 * 60 * 60 * 1000
 const MAX_IMAGES = 20
 const MAX_IMAGE_BYTES = 8 * 1024 * 1024
 const MAX_TITLE_WEIGHT = 40

@@ -1,6 +1,6 @@
 import type { PlatformKey } from '#bridge/platforms.ts'
+import { DAY_MS } from '../../support/durations.ts'
 
-const DAY_MS = 24 * 60 * 60 * 1000
 /** Days after publication on which a post is looked up again. */
 const RECHECK_DAYS = [7, 15, 30] as const
 

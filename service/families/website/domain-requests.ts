@@ -139,7 +139,7 @@ function requestsOf(store: Store, userId?: string): DomainRequest[] {
     .toSorted((a, b) => b.createdAt.localeCompare(a.createdAt))
 }
 
-function releaseDomain(store: Store, userId: string): void {
+export function releaseDomain(store: Store, userId: string): void {
   for (const request of requestsOf(store, userId)) {
     if (request.status !== 'completed' || !request.active) continue
     request.active = false

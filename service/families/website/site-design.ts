@@ -1,8 +1,8 @@
 import { isRecord, isText, oneOf } from '#bridge/shapes.ts'
 import { isList, isName, Refusal } from '../../http.ts'
 
-export const STYLES = ['portfolio', 'services', 'academy', 'corporate', 'minimal'] as const
-export const PALETTES = ['forest', 'ocean', 'ink', 'sand', 'crimson', 'slate'] as const
+const STYLES = ['portfolio', 'services', 'academy', 'corporate', 'minimal'] as const
+const PALETTES = ['forest', 'ocean', 'ink', 'sand', 'crimson', 'slate'] as const
 const KINDS = ['hero', 'text', 'cards', 'steps', 'faq', 'gallery', 'contact'] as const
 const SOURCES = ['banners', 'profile', 'products', 'gallery', 'videos', 'articles'] as const
 

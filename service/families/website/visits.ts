@@ -1,7 +1,7 @@
 import { Hono } from 'hono'
-import type { ServiceEnv } from '../../http.ts'
+import type { ServiceContext, ServiceEnv } from '../../http.ts'
 import type { Store } from '../../store.ts'
-import { beijingDay } from '../../support/beijing-time.ts'
+import { beijingDay, lastDays } from '../../support/beijing-time.ts'
 import { ownWebsite } from './website-records.ts'
 
 export interface Visit {
@@ -18,13 +18,12 @@ export interface Visit {
 
 const DAYS = 30
 const RECENT_MAX = 50
+const PAGE_TYPES: Record<string, string> = { home: 'home', products: 'product', articles: 'news' }
 
 export function routes(store: Store) {
   return new Hono<ServiceEnv>().get('/website/analytics', (c) => {
     const { ownerId } = ownWebsite(c, store)
-    const days = Array.from({ length: DAYS }, (_, index) =>
-      beijingDay(store.now(), index + 1 - DAYS),
-    )
+    const days = lastDays(store.now(), DAYS)
     const visits = store.siteVisits
       .filter((visit) => visit.ownerId === ownerId && days.includes(beijingDay(visit.created_at)))
       .toSorted((a, b) => b.created_at.localeCompare(a.created_at))
@@ -47,6 +46,24 @@ export function routes(store: Store) {
       pages: ranking(visits, ['page_type']),
       recent: visits.slice(0, RECENT_MAX),
     })
+  })
+}
+
+/** Notes that a page of a published site was shown. Only browsers come here, each known by its name. */
+export function countVisit(c: ServiceContext, store: Store, ownerId: string, page: string): void {
+  const referrer = c.req.header('referer') ?? ''
+  const host = URL.canParse(referrer) ? new URL(referrer).host : ''
+  const isReferred = host !== '' && host !== new URL(c.req.url).host
+  store.siteVisits.push({
+    ownerId,
+    visitor: c.req.header('user-agent') ?? '',
+    created_at: store.now().toISOString(),
+    visitor_type: 'human',
+    ai_engine: '',
+    source_type: isReferred ? 'referral' : 'direct',
+    source_host: isReferred ? host : '',
+    page_type: PAGE_TYPES[page.split('/')[0]!] ?? 'page',
+    path: page === 'home' ? '/' : `/${page}`,
   })
 }
 

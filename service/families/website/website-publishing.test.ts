@@ -13,10 +13,11 @@ test('visitors see only what was previewed and published, and never with a remov
     (await call(service, 'POST', '/api/website/publish', { token, body: { previewToken } })).body
   const liveSite = async () => (await service.fetch(`/site/${DEMO_IDS.user}/pages/about`)).text()
 
+  const { pages } = websiteOf(service.store, DEMO_IDS.user).draft!.design
+  pages[0]!.sections[0]!.imageId = 'removed-image'
   const seen = await preview()
   expect(await publish(seen)).toMatchObject({ code: 'WEBSITE_IMAGE_MISSING' })
 
-  const { pages } = websiteOf(service.store, DEMO_IDS.user).draft!.design
   for (const section of pages[0]!.sections) delete section.imageId
   pages.find(({ slug }) => slug === 'about')!.sections[0]!.title = '<b>新标题'
   expect(await publish(seen)).toMatchObject({ code: 'WEBSITE_PREVIEW_CHANGED' })
@@ -25,6 +26,20 @@ test('visitors see only what was previewed and published, and never with a remov
   expect(await publish(await preview())).toEqual({ publishedRevision: '6' })
   expect(await liveSite()).toContain('<h1>&#60;b&#62;新标题</h1>')
   expect(await preview()).toMatchObject({ pendingChanges: false })
+})
+
+test('a page that was shown counts as a visit, and one that is missing does not', async () => {
+  const service = createDemoService()
+  const { token } = await signIn(service, 'user')
+  service.store.siteVisits.length = 0
+  const headers = { referer: 'https://search.example/results?q=1' }
+  await service.fetch(`/site/${DEMO_IDS.user}/pages/about`, { headers })
+  await service.fetch(`/site/${DEMO_IDS.user}/pages/missing`)
+
+  expect((await call(service, 'GET', '/api/website/analytics', { token })).body).toMatchObject({
+    totals: { total: 1, human: 1 },
+    recent: [{ path: '/pages/about', source_type: 'referral', source_host: 'search.example' }],
+  })
 })
 
 test.each([

@@ -6,6 +6,7 @@ import { renderSite } from './rendering/render-site.ts'
 import { pageKey } from './rendering/site.ts'
 import { contentOf, ownerOf } from './site-content.ts'
 import { imageIdsOf } from './site-design.ts'
+import { countVisit } from './visits.ts'
 import { ownWebsite, type Website } from './website-records.ts'
 
 const KEPT_REVISIONS = 20
@@ -85,6 +86,7 @@ export function publicSites(store: Store) {
     const live = website?.published
     const key = c.req.param('page') ?? 'home'
     const html = live && renderSite(ownerOf(store, website), live.content, live.design, key)
+    if (html) countVisit(c, store, website.ownerId, key)
     // Sites share their origin with the console, whose storage holds the login.
     c.header('content-security-policy', "script-src 'none'; object-src 'none'; base-uri 'none'")
     return html

@@ -7,7 +7,7 @@ import { utf8 } from '../../support/bytes.ts'
 import { contentOf } from './site-content.ts'
 import { ownWebsite } from './website-records.ts'
 
-export const DNS_TARGET = 'sites.vyr.example'
+const DNS_TARGET = 'sites.vyr.example'
 export const PLATFORM_DOMAIN_SUFFIX = 'vyr-site.example'
 const MAX_BYTES = 2 * 1024 * 1024
 
