@@ -1,5 +1,5 @@
 import { MAX_IMAGE_BYTES } from '../../desktop/electron/publishing/content/publishing-images.ts'
-import { drawRipples } from '../../service/support/pictures.ts'
+import { drawPicture } from '../../service/support/pictures/pictures.ts'
 import { bindAccount } from '../../tests/client/accounts.ts'
 import { openGround } from '../../tests/client/ground.ts'
 import { addTask, Execution } from '../../tests/client/publishing.ts'
@@ -20,7 +20,7 @@ export async function longArticlePause(): Promise<number> {
     article.content += PARAGRAPH.repeat(Math.floor(room / PARAGRAPH.length))
     for (const [index, url] of article.imageUrls.entries()) {
       const bytes = new Uint8Array(MAX_IMAGE_BYTES / IMAGES)
-      bytes.set(drawRipples(index))
+      bytes.set(drawPicture(index))
       uploads.set(url.replace('/uploads/', ''), { type: 'image/png', bytes })
     }
     sites.faults.add('GET zhuanlan.zhihu.com/write', { kind: 'silent' })

@@ -4,6 +4,7 @@ import { resultsOf } from '../../service/families/monitoring/monitor-runs.ts'
 import type { Reply } from '../../sites/engines/chat-contract.ts'
 import { MINUTE } from '../../tests/client/clock.ts'
 import { openGround, type Ground } from '../../tests/client/ground.ts'
+import { usedBytes } from '../../tests/client/holdings.ts'
 import {
   addJob,
   checkEngines,
@@ -13,7 +14,6 @@ import {
 } from '../../tests/client/monitoring.ts'
 import { waitFor } from '../../tests/client/wait.ts'
 import { longestPause } from './host.ts'
-import { usedBytes } from './many-tasks.ts'
 
 /** A figure is good while it stays below its aim. */
 type Figure = [what: string, value: number, unit: string, aim: number]

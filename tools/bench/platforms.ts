@@ -27,11 +27,13 @@ export async function* roadTimes(): AsyncGenerator<RoadTimes> {
 
       const { id } = addTask(service, account, { images: IMAGES, ...kind?.wish })
       await client.ask('publishing', 'prepare', id)
-      const before = await sleptMs(client)
+      await client.evaluate(() => {
+        Object.assign(globalThis, { sleptMs: 0, countsFrom: performance.now() })
+      })
       const begun = performance.now()
       await client.ask('publishing', 'approve', id, { mode: 'automatic' })
       const wholeMs = performance.now() - begun
-      const waitsMs = (await sleptMs(client)) - before
+      const waitsMs = await sleptMs(client)
       yield { name: kind?.name ?? platformKey, waitsMs, restMs: wholeMs - waitsMs }
     }
   } finally {
@@ -50,12 +52,14 @@ function countSleep(_electron: unknown, clockFile: string): void {
   const { modules } = load(clockFile) as { modules: { 'node:timers/promises': Timers } }
   const timers = modules['node:timers/promises']
   const { setTimeout: sleep } = timers
-  const counter = Object.assign(globalThis, { sleptMs: 0 })
+  const counter = Object.assign(globalThis, { sleptMs: 0, countsFrom: 0 })
   let lastEnd = 0
   timers.setTimeout = async (...values) => {
     const begun = performance.now()
     // A time limit is called off before its end, and so never counts.
     const value = await sleep(...values)
+    // What was begun before the approval runs beside the road and holds nothing up.
+    if (begun < counter.countsFrom) return value
     // Pauses that overlap count once.
     counter.sleptMs += performance.now() - Math.max(begun, lastEnd)
     lastEnd = performance.now()

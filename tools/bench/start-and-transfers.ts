@@ -15,13 +15,11 @@ const UPLOAD_BYTES = 80 * MB
 
 /** The moment at which the sign-in page stood before the user, on the clock of this computer. */
 const SIGN_IN_SHOWN = `new Promise((resolve) => {
-  const look = () => {
-    if (!document.getElementById('login-user')) return setTimeout(look, 5)
-    new PerformanceObserver((paints) => {
-      resolve(performance.timeOrigin + paints.getEntries().at(-1).startTime)
-    }).observe({ type: 'largest-contentful-paint', buffered: true })
-  }
-  look()
+  new PerformanceObserver((paints) => {
+    // A placeholder that was painted before it doesn't count.
+    const card = paints.getEntries().find(({ element }) => element?.closest('.login-card'))
+    if (card) resolve(performance.timeOrigin + card.startTime)
+  }).observe({ type: 'largest-contentful-paint', buffered: true })
 })`
 
 const SCRIPTS = `performance.getEntriesByType('resource')

@@ -75,6 +75,7 @@ export async function reportPage({ apiBase = '', ownerId = '', token = '' }): Pr
     folder: inProfile('bench-outbox'),
     encryption: safeStorage,
     clientInfo: {},
+    detailFilters: {},
     fetch: httpFetch,
     schedule: false,
   })
@@ -103,6 +104,7 @@ export async function fetchUpdate({ apiBase = '', keys = {} }): Promise<void> {
     channel: 'linux-x64-appimage',
     confirm: async () => false,
     launch: async () => {},
+    getBlockReason: () => undefined,
     keys,
   })
   const { status } = await updater.check()
