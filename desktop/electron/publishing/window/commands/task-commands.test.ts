@@ -75,6 +75,22 @@ test('a window that does not get the focus gets no click', async () => {
   })
 })
 
+test.each([
+  ['once is outlasted', 1, true],
+  ['every time gets its way', Infinity, false],
+])('another window of the client that takes the focus %s', async (_case, thefts, isReady) => {
+  const [browser, other] = [await openEditor(), await openEditor()]
+  await vi.waitUntil(() => browser.prepareNativeInput())
+  other.window.focus()
+  let taken = 0
+  browser.window.on('focus', () => {
+    if (taken++ < thefts) queueMicrotask(() => other.window.focus())
+  })
+  const wasReady = await browser.prepareNativeInput()
+  // A busy machine may not paint in time, but the window has the focus then.
+  expect([wasReady || browser.window.isFocused(), taken]).toEqual([isReady, isReady ? 2 : 3])
+})
+
 test('a command waits while a person is needed, and takes the input slot back before it runs', async () => {
   const heard: unknown[] = []
   const hear = (news: unknown) => void heard.push(news)

@@ -1,4 +1,4 @@
-import type { WebContents } from 'electron'
+import { BrowserWindow, type WebContents } from 'electron'
 import { isTimeUp, within } from '../../../core/time-limit.ts'
 import type { RuntimeContext } from '../../adapter-contract.ts'
 import { callScript } from '../commands/command-scripts.ts'
@@ -8,6 +8,7 @@ import awaitFocus from '../page/await-focus.page.ts?page'
 import { publishingClick, type ClickPoint } from './click-policy.ts'
 
 const FOCUS_LIMIT_MS = 2000
+const FOCUS_TRIES = 3
 
 export interface NativeInputOptions {
   controlled: ControlledWindow
@@ -33,9 +34,29 @@ export class NativeInput {
 
   /** True when window and page have the focus; the browser promises input to no other. */
   async prepare(): Promise<boolean> {
+    await this.admit()
+    for (let tries = 1; ; tries++) {
+      if (await this.takeFocus()) return true
+      // An engine's window takes the focus when it opens and when it types, and knows no input slot.
+      const holder = BrowserWindow.getFocusedWindow()
+      if (!holder || holder === this.options.controlled.window || tries === FOCUS_TRIES)
+        return false
+    }
+  }
+
+  /** Where the answer of a command may be clicked in the window as it is now. */
+  pointOf(command: string, answer: unknown): ClickPoint | undefined {
+    const { controlled } = this.options
+    controlled.assertLive()
+    const { platformKey } = controlled.definition
+    const [width = 0, height = 0] = controlled.window.getContentSize()
+    const zoom = controlled.page.getZoomFactor()
+    return publishingClick(command, answer, { platformKey, width, height, zoom })
+  }
+
+  private async takeFocus(): Promise<boolean> {
     const { controlled } = this.options
     const { window, page } = controlled
-    await this.admit()
     controlled.bringToFront()
     page.focus()
     const painted = controlled.evaluate(callScript(awaitFocus))
@@ -47,16 +68,6 @@ export class NativeInput {
     )
     controlled.assertLive()
     return focused === true && window.isFocused() && page.isFocused()
-  }
-
-  /** Where the answer of a command may be clicked in the window as it is now. */
-  pointOf(command: string, answer: unknown): ClickPoint | undefined {
-    const { controlled } = this.options
-    controlled.assertLive()
-    const { platformKey } = controlled.definition
-    const [width = 0, height = 0] = controlled.window.getContentSize()
-    const zoom = controlled.page.getZoomFactor()
-    return publishingClick(command, answer, { platformKey, width, height, zoom })
   }
 }
 
