@@ -30,6 +30,8 @@ export interface TaskWish {
   link?: string
   /** The text of a paragraph before all else. Xiaohongshu makes its caption of it. */
   lead?: string
+  /** The markup lies in an `article` element, with each block in a line of its own. */
+  untidy?: boolean
   /** On Douyin: the note's background music. */
   music?: PublishTask['douyinMusic']
   /** On Douyin: a video in place of the article. */
@@ -77,14 +79,15 @@ export function addTask(
     }
   })
   const lead = wish.lead ? [wish.lead] : []
-  const content = [
+  const blocks = [
     ...lead.map((text) => `<p>${text}</p>`),
     '<h2>先看水质</h2>',
     `<p>水硬的地方选<strong>反渗透</strong> 💧，详见<a href="${link}">选购指南</a>。</p>`,
     '<ul><li>滤芯半年一换</li><li>出水要快</li></ul>',
     ...pictures.map(({ url, text }) => `<p>${text}</p><img src="${url}" alt="">`),
     '<p>祝你喝上好水。</p>',
-  ].join('')
+  ]
+  const content = wish.untidy ? `<article>\n${blocks.join('\n')}\n</article>\n` : blocks.join('')
   const reading = [
     ...lead,
     '先看水质',
