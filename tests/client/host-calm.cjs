@@ -18,7 +18,7 @@ function watchWork({ app, net }) {
   const { request } = net
   net.request = (...values) => {
     const sent = request.apply(net, values)
-    const end = begin()
+    const end = begin(`a request to ${values[0]?.url ?? values[0]}`)
     for (const event of ['error', 'abort']) sent.once(event, end)
     sent.once('response', (reply) => reply.once('end', end).once('close', end))
     return sent
@@ -41,6 +41,12 @@ async function whenCalm(work) {
   }
 }
 
+/** For a test that has to tell why nothing moves. */
+function unanswered() {
+  const secondsSince = (instant) => Math.round((performance.now() - instant) / 1000)
+  return [...running].map(({ what, begunAt }) => `${what}, for ${secondsSince(begunAt)} s`)
+}
+
 function isBusy() {
   return (
     [...running].some(({ begunAt }) => performance.now() - begunAt < HELD_UP_MS) ||
@@ -52,16 +58,16 @@ function watchCalls(owner, name) {
   const call = owner[name]
   owner[name] = (...values) => {
     const result = call.apply(owner, values)
-    const end = begin()
+    const end = begin(`${name}(${name === 'sendCommand' ? values[0] : ''})`)
     Promise.resolve(result).then(end, end)
     return result
   }
 }
 
-function begin() {
-  const work = { begunAt: performance.now() }
+function begin(what) {
+  const work = { what, begunAt: performance.now() }
   running.add(work)
   return () => void running.delete(work)
 }
 
-module.exports = { watchWork, whenCalm }
+module.exports = { unanswered, watchWork, whenCalm }

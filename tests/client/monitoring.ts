@@ -27,7 +27,7 @@ const ENGINE_NAMES: Record<EngineKey, string> = {
   yuanbao: '腾讯元宝',
 }
 
-/** The client would begin the demo's waiting evaluations by itself as soon as an engine is ready. */
+/** Leaves a test's own jobs the only ones that wait. */
 export function clearOpenJobs({ store }: DemoService): void {
   for (const [id, { status }] of store.monitorJobs) {
     if (status === 'queued' || status === 'running') store.monitorJobs.delete(id)
