@@ -5,7 +5,8 @@ import { defineConfig } from '@playwright/test'
 export default defineConfig({
   testDir: 'tests',
   outputDir: 'test-results',
-  workers: 3,
+  // A client is a host and a browser, but it spends much of its time in the roads' own waits.
+  workers: '75%',
   timeout: 180_000,
   // A busy machine takes its time; a fault stays one.
   expect: { timeout: 20_000 },

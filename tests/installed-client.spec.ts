@@ -188,7 +188,7 @@ test('an installed build verifies itself against the service that it ships for',
     { VYR_API: '', VYR_DESKTOP_USER_DATA: smoke, VYR_PACKAGE_REPORT: report },
     ['--vyr-package-smoke', '--vyr-publishing-pack-smoke', ...sites.switches],
   )
-  await expect.poll(() => client.process.exitCode).not.toBeNull()
+  await expect.poll(() => client.process.exitCode, { timeout: 120_000 }).not.toBeNull()
   expect([client.process.exitCode, client.output]).toEqual([0, ''])
   const { ok, checks, noAuthenticatedWrites } = JSON.parse(readFileSync(report, 'utf8')) as {
     ok: boolean
