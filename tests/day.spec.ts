@@ -10,7 +10,8 @@ import { expect } from './client/fixtures.ts'
 import { holdingsOf, type Holdings } from './client/holdings.ts'
 import { clearOpenJobs, signInToEngines } from './client/monitoring.ts'
 import { AUTOMATIC } from './client/publishing-queue.ts'
-import { installer, NEW, order, updated } from './client/update-fixtures.ts'
+import { installer, NEW, order, told, updated } from './client/update-fixtures.ts'
+import { waitFor } from './client/wait.ts'
 import { test, type Day } from './day/day-fixtures.ts'
 import { isIdle, workUntil } from './day/day-watch.ts'
 import { loginCookies, searchForSecrets } from './day/secrets.ts'
@@ -106,7 +107,12 @@ test("a day's work on twelve accounts and five engines happens once, and leaves 
     await publishRelease(store, 'linux-x64-appimage', release)
     await workUntil(day, 'the control channel', () => control.isConnected(DEMO_IDS.client))
     await order(service, 'update-client')
-    await workUntil(day, 'the client to make way', () => !client.running)
+    // Every look through the bridge would be work that the update waits for.
+    await waitFor(
+      () => `the client to make way; it has told ${JSON.stringify(told(service))}`,
+      () => !client.running,
+      5 * MINUTE,
+    )
     await updated(installation)
   })
 

@@ -224,8 +224,11 @@ export class DesktopUpdater {
     this.dialog?.abort()
   }
 
-  /** Installs the ready release on the service's order. Completes once the installer has started. */
-  async installRemote(installation: RemoteInstallation): Promise<void> {
+  /**
+   * Installs the ready release on the service's order. True once the installer has started; false,
+   * with nothing begun, when the client has work that the order must wait for.
+   */
+  async installRemote(installation: RemoteInstallation): Promise<boolean> {
     const { force, assertCurrent, prepare, beforeLaunch } = installation
     const { status, release } = this.state
     const ready = status === 'ready' && this.remotePending && !this.installing && !this.confirmation
@@ -238,7 +241,7 @@ export class DesktopUpdater {
     }
 
     await revalidate()
-    if (!force && this.getBlockReason()) throw new Error('update-blocked')
+    if (!force && this.getBlockReason()) return false
     this.installing = true
     try {
       await prepare()
@@ -246,6 +249,7 @@ export class DesktopUpdater {
       await beforeLaunch()
       assertCurrent()
       await this.launch(offered, true)
+      return true
     } catch (error) {
       this.installing = false
       this.enter('error')

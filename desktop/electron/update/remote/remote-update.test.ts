@@ -156,6 +156,17 @@ test('an order that was waiting goes on as soon as the client is free', async ()
   await vi.waitFor(() => expect(events).toContain('launch silently'))
 })
 
+test('work that begins at the last moment makes an order wait again, not fail', async () => {
+  const { remote } = await start()
+  const authorize = vi.fn(async () => {})
+  authorize.mockImplementationOnce(async () => void (blockReason = 'publishing'))
+  await remote.accept('idle', order({ authorize }))
+  await reaches(remote, 'waiting')
+  expect(events).toEqual([])
+  blockReason = undefined
+  await vi.waitFor(() => expect(events).toEqual(['fence', 'launch silently']))
+})
+
 test('an order that arrives again is admitted again and carried out once', async () => {
   const { remote } = await start()
   const context = order()

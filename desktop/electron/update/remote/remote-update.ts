@@ -244,7 +244,7 @@ export class RemoteUpdate {
   }
 
   private async carryOut(job: Job): Promise<void> {
-    const { updater, prepare } = this.options
+    const { updater } = this.options
     await updater.confirmation?.catch(() => {})
     this.assertCurrent(job)
     await this.enter(job, 'checking')
@@ -258,7 +258,7 @@ export class RemoteUpdate {
     if (status !== 'ready' || !release) throw new Error('no release is ready')
     job.receipt.targetRevision = release.revision
 
-    while (job.receipt.mode === 'idle' && updater.getBlockReason()) {
+    while (!(await this.installIfFree(job))) {
       // Begun first, so that an order that comes during the save isn't slept through.
       const pause = this.pause(job)
       await this.enter(job, 'waiting')
@@ -266,9 +266,15 @@ export class RemoteUpdate {
       await job.admission
       this.assertCurrent(job)
     }
+  }
+
+  /** Work may also begin while the service is being asked: the queue looks every few seconds. */
+  private async installIfFree(job: Job): Promise<boolean> {
+    const { updater, prepare } = this.options
+    if (job.receipt.mode === 'idle' && updater.getBlockReason()) return false
     await job.context.authorize()
     this.assertCurrent(job)
-    await updater.installRemote({
+    return updater.installRemote({
       force: job.receipt.mode === 'force',
       assertCurrent: () => this.assertCurrent(job),
       prepare: async () => {
