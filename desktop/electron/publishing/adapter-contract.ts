@@ -144,7 +144,7 @@ export interface ExecutionContext {
     capture: (signal: AbortSignal) => Promise<FailureDetails>,
   ) => (() => void) | undefined
   /** `retire` closes the window if it has been handed over, and says whether it did. */
-  registerRetainedWindow: (retire: () => boolean | Promise<boolean>) => void
+  registerRetainedWindow: (retire: () => boolean | Promise<boolean>, closed: AbortSignal) => void
   registerDeadline: (deadline: ActiveDeadline) => void
   /** Awaited before every page command and all native input: the host has one input slot. */
   beforeCommand: (name: string, input?: object) => void | Promise<void>

@@ -33,6 +33,8 @@ const endsExecution = oneOf(['CREDENTIAL_CHANGED', 'SESSION_CHANGED', 'EXECUTION
 export class AdapterCall {
   /** What is known of the adapter's window, in case it has to be left to the user. */
   readonly window: Pick<WindowHandoff, 'focus' | 'complete' | 'retire'> = {}
+  /** One for each window that the adapter has opened; it aborts when that window closes. */
+  readonly closings: AbortSignal[] = []
   manualObservation: ManualObservationSource | undefined
   private readonly run: TaskRun
   private readonly plan: ExecutionPlan
@@ -104,7 +106,10 @@ export class AdapterCall {
       submitEligible: () => automatic && oneOf(['preparing', 'executing'])(held.record.phase),
       ...assistanceAccess(held),
       registerScene: sceneRegistration(held, operation),
-      registerRetainedWindow: (retire) => void (this.window.retire = retire),
+      registerRetainedWindow: (retire, closed) => {
+        this.window.retire = retire
+        this.closings.push(closed)
+      },
       registerDeadline: run.registerDeadline,
       beforeCommand: run.beforeCommand,
       onExternalState: (state) => run.onStage(needsPerson(state) ? state : 'verification'),

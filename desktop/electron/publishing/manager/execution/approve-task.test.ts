@@ -390,7 +390,7 @@ test("a window belongs to its login, and an earlier attempt's is closed before t
   const { adapter, approve, manager, context, login, task } = await inReview()
   const retire = vi.fn(() => true)
   adapter.script = async ({ pageScripts }) => {
-    pageScripts.runtimeContext?.registerRetainedWindow?.(retire)
+    pageScripts.runtimeContext?.registerRetainedWindow?.(retire, new AbortController().signal)
     await manager.focus(login(), task.id)
     throw new Error('another login was shown the window')
   }
@@ -402,4 +402,23 @@ test("a window belongs to its login, and an earlier attempt's is closed before t
   expect(await manager.focus(login(), task.id)).toMatchObject({ canFocus: true })
   context.signOut()
   expect(await manager.status(login(), task.id)).toMatchObject({ canFocus: false })
+})
+
+test('a run is let go of once its last window has closed, and not before', async () => {
+  const { adapter, approve, manager, context, task } = await inReview()
+  const [editor, probe] = [new AbortController(), new AbortController()]
+  const focus = vi.fn(() => true)
+  adapter.script = async ({ pageScripts, onWindowReady }) => {
+    for (const { signal } of [editor, probe]) {
+      pageScripts.runtimeContext?.registerRetainedWindow?.(() => false, signal)
+    }
+    onWindowReady?.(focus)
+    throw new Error('the editor has changed')
+  }
+  await approve().catch(() => {})
+  probe.abort()
+  await manager.focus(context, task.id)
+  editor.abort()
+  await expect(manager.focus(context, task.id)).rejects.toThrow('平台窗口已关闭')
+  expect(focus).toHaveBeenCalledOnce()
 })

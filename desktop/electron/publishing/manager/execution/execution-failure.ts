@@ -8,6 +8,7 @@ import { reportFailure } from '../failure-report.ts'
 import type { HeldTask } from '../held-task.ts'
 import { newFollowup } from '../receipts/followup-schedule.ts'
 import { observeManualReceipt } from '../receipts/manual-observation.ts'
+import type { WindowHandoff } from '../task-operation.ts'
 import type { AdapterCall } from './adapter-call.ts'
 import type { TaskRun } from './task-run.ts'
 
@@ -51,11 +52,32 @@ function leavesWindow(error: unknown, signal: AbortSignal): boolean {
   return !signal.aborted && !isStop(failureCodeOf(error))
 }
 
-function handOver({ core, context, key, claim }: HeldTask, { window }: AdapterCall): void {
+function handOver(
+  { core, context, key, claim }: HeldTask,
+  { window, closings }: AdapterCall,
+): void {
   core.dropHandoff(key)
   const [oldest] = core.handoffs.keys()
   if (oldest !== undefined && core.handoffs.size >= MAX_HANDOFFS) core.dropHandoff(oldest)
-  core.handoffs.set(key, { context, attempt: claim.attempt, ...window })
+  const handoff = { context, attempt: claim.attempt, ...window }
+  core.handoffs.set(key, handoff)
+
+  const letGoIfClosed = () => {
+    if (closings.length > 0 && closings.every(({ aborted }) => aborted)) letGoOfWindow(handoff)
+  }
+  for (const closed of closings) closed.addEventListener('abort', letGoIfClosed, { once: true })
+  letGoIfClosed()
+}
+
+/** A window's functions hold their whole run, with the article's images. The handoff outlives them. */
+function letGoOfWindow(handoff: WindowHandoff): void {
+  handoff.focus &&= isNoLongerThere
+  handoff.complete = undefined
+  handoff.retire = undefined
+}
+
+function isNoLongerThere(): boolean {
+  return false
 }
 
 function followupAfter(held: HeldTask, error: unknown): ReceiptFollowup | undefined {

@@ -107,5 +107,5 @@ function registerWithTask(
     if (!controlled.isRetained) return false
     await wipe()
     return true
-  })
+  }, controlled.closed)
 }
