@@ -29,6 +29,21 @@ export async function longestPause(client: Client, work: () => Promise<unknown>)
   })
 }
 
+/**
+ * Begins to watch the host's memory; the answer tells how far it has grown at the most. The system's
+ * own peak won't do: a process inherits it from its parent, and the bench holds whole videos.
+ */
+export async function watchMemory(client: Client): Promise<() => Promise<number>> {
+  await client.evaluate(() => {
+    const before = process.memoryUsage.rss()
+    const watch = Object.assign(globalThis, { grownBytes: 0 })
+    setInterval(() => {
+      watch.grownBytes = Math.max(watch.grownBytes, process.memoryUsage.rss() - before)
+    }, 10).unref()
+  })
+  return () => client.evaluate(() => Number(Reflect.get(globalThis, 'grownBytes')))
+}
+
 /** The host's heaviest work, each with the longest pause that it caused. */
 export async function* hostPauses(): AsyncGenerator<readonly [work: string, pauseMs: number]> {
   const folder = mkdtempSync(join(tmpdir(), 'vyr-bench-'))

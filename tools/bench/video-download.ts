@@ -5,7 +5,7 @@ import { VIDEO_MAX_BYTES } from '../../bridge/video-upload-channel.ts'
 import { bindAccount } from '../../tests/client/accounts.ts'
 import { openGround } from '../../tests/client/ground.ts'
 import { addTask, closePlatformWindows, Execution } from '../../tests/client/publishing.ts'
-import { longestPause } from './host.ts'
+import { longestPause, watchMemory } from './host.ts'
 
 /** What it costs the host to fetch the largest video for a Douyin task. */
 export async function videoDownloadCosts() {
@@ -24,13 +24,13 @@ export async function videoDownloadCosts() {
     await closePlatformWindows(client)
 
     const task = addTask(service, account, { video: { bytes: VIDEO_MAX_BYTES } })
-    const before = await client.evaluate(() => process.memoryUsage.rss())
+    const growth = await watchMemory(client)
     const pauseMs = await longestPause(client, () => download(task))
-    const peak = await client.evaluate(() => process.resourceUsage().maxRSS * 1024)
+    const grownBytes = await growth()
     await closePlatformWindows(client)
     await client.stop()
     const filesLeft = readdirSync(folder).filter((name) => name.startsWith('vyr-dyc-')).length
-    return { pauseMs, grownBytes: peak - before, filesLeft }
+    return { pauseMs, grownBytes, filesLeft }
   } finally {
     await close()
     rmSync(folder, { recursive: true, force: true })

@@ -7,7 +7,7 @@ import { prepareVideoUpload } from '../../service/families/media/video-uploads.t
 import { listen } from '../../service/listen.ts'
 import { Client } from '../../tests/client/client.ts'
 import { uploadVideo } from '../../tests/client/videos.ts'
-import { longestPause, signIn } from './host.ts'
+import { longestPause, signIn, watchMemory } from './host.ts'
 
 /** What the upload of the largest video costs the host. */
 export async function videoUploadCosts(): Promise<{ pauseMs: number; grownBytes: number }> {
@@ -29,13 +29,13 @@ export async function videoUploadCosts(): Promise<{ pauseMs: number; grownBytes:
       filename: 'video.mp4',
       title: '宣传片',
     })
-    const before = await client.evaluate(() => process.memoryUsage.rss())
+    const growth = await watchMemory(client)
     const pauseMs = await longestPause(client, async () => {
       const { reply } = await uploadVideo(client, path, session)
       if (!reply.ok) throw new Error(`the video did not arrive: ${reply.code}`)
     })
-    const peak = await client.evaluate(() => process.resourceUsage().maxRSS * 1024)
-    return { pauseMs, grownBytes: peak - before }
+    const grownBytes = await growth()
+    return { pauseMs, grownBytes }
   } finally {
     await client.stop()
     await close()
