@@ -1,5 +1,6 @@
 import type { Step } from '../session/session-scope.ts'
 import { ApiError } from './request.ts'
+import { isDefiniteRefusal, isRuling } from './write-outcome.ts'
 
 /**
  * A request that must not happen twice, such as a paid one. It is kept before it is sent, and only
@@ -33,12 +34,6 @@ export interface AttemptRules<A, S> {
  */
 export type AttemptMode = 'send' | 'recover' | 'read'
 
-/** These speak of the connection or the login, and say nothing of what the first request did. */
-const OPEN_STATUSES = [401, 408, 425, 429]
-
-/** The service knows the key, or is still at work. */
-const OPEN_CODES = ['IDEMPOTENCY_CONFLICT', 'GENERATION_PENDING']
-
 /** Gives the request's state, or throws. `step` is that of `useAction` or `usePolling`. */
 export async function runAttempt<A extends Attempt, S>(
   step: Step,
@@ -53,24 +48,9 @@ export async function runAttempt<A extends Attempt, S>(
     if (!isPending(attempt, state)) keep(undefined)
     return state
   } catch (error) {
-    if (mayRefuse(error) && isRefusal(error)) keep(undefined)
+    if (isRuling(error) && isRefusal(error)) keep(undefined)
     throw error
   }
-}
-
-/** Whether the service has said that the request did nothing and never will. */
-export function isDefiniteRefusal(
-  error: unknown,
-  keptCodes: readonly string[] = OPEN_CODES,
-): boolean {
-  if (!mayRefuse(error)) return false
-  const { status, details } = error
-  if (details.terminal) return true
-  return status >= 400 && status < 500 && !keptCodes.includes(details.code ?? '')
-}
-
-function mayRefuse(error: unknown): error is ApiError {
-  return error instanceof ApiError && !OPEN_STATUSES.includes(error.status)
 }
 
 async function fetchState<A extends Attempt, S>(

@@ -1,5 +1,6 @@
 import { hasOnlyKeys, isRecord, oneOf } from '#bridge/shapes.ts'
 import { apiRequest, articleKeyInit, jsonBody } from './request.ts'
+import { noteWriteFailure } from './write-outcome.ts'
 
 /** What a caller may decide about any request. */
 export interface CallOptions {
@@ -28,10 +29,10 @@ interface CallParts extends CallOptions {
 /**
  * One request of the service table. The entries of a family file all look alike:
  *
- *     updateArticle: (articleId: string, edit: ArticleEdit, idempotencyKey?: string) =>
- *       call('PUT', path`/generation/${articleId}`, { body: edit, idempotencyKey }).then(
- *         parseArticleRecord,
- *       ),
+ *     getArticle: (articleId: string) =>
+ *       call('GET', path`/generation/${articleId}`).then(parseArticleRecord),
+ *
+ * What changes something is a `write`. A POST that only asks is a `call`.
  */
 export function call(
   verb: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE',
@@ -48,6 +49,32 @@ export function call(
     body: body === undefined || body instanceof FormData ? body : jsonBody(body),
   })
   return checksReply ? reply : reply.then(requireAnswer)
+}
+
+/**
+ * A request that changes something. Whoever sees it fail can ask `mayHaveHappened`: also a reply that
+ * can't be read says nothing of what was done.
+ *
+ *     updateArticle: (articleId: string, edit: ArticleEdit, idempotencyKey?: string) =>
+ *       write(
+ *         'PUT',
+ *         path`/generation/${articleId}`,
+ *         { body: edit, idempotencyKey },
+ *         parseArticleRecord,
+ *       ),
+ */
+export async function write<T = unknown>(
+  verb: 'POST' | 'PUT' | 'PATCH' | 'DELETE',
+  address: string,
+  parts?: CallParts,
+  parse: (reply: unknown) => T = (reply) => reply as T,
+): Promise<T> {
+  try {
+    return parse(await call(verb, address, parts))
+  } catch (error) {
+    noteWriteFailure(error)
+    throw error
+  }
 }
 
 /** An address whose inserted values can't add segments or parameters to it. */

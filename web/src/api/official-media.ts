@@ -1,4 +1,4 @@
-import { call, path } from './call.ts'
+import { call, path, write } from './call.ts'
 
 type Query = Readonly<Record<string, string | number | boolean | undefined>>
 
@@ -13,10 +13,11 @@ export const OfficialMediaApi = {
 
   articles: (keyword: string, signal: AbortSignal) => read(`${BASE}/articles`, signal, { keyword }),
 
-  quote: (request: object, signal: AbortSignal) => write('POST', `${BASE}/quotes`, request, signal),
+  quote: (request: object, signal: AbortSignal) =>
+    call('POST', `${BASE}/quotes`, { body: request, ...options(signal) }),
 
   submit: (body: object, requestId: string, signal: AbortSignal) =>
-    write('POST', `${BASE}/submit`, body, signal, requestId),
+    change('POST', `${BASE}/submit`, body, signal, requestId),
 
   orders: (query: Query, signal: AbortSignal, admin: boolean) =>
     read(`${admin ? ADMIN : BASE}/orders`, signal, query),
@@ -24,39 +25,39 @@ export const OfficialMediaApi = {
   detail: (orderId: string, signal: AbortSignal) => read(BASE + path`/orders/${orderId}`, signal),
 
   action: (itemId: string, body: object, requestId: string, signal: AbortSignal) =>
-    write('POST', BASE + path`/items/${itemId}/action`, body, signal, requestId),
+    change('POST', BASE + path`/items/${itemId}/action`, body, signal, requestId),
 
   supplierCommand: (itemId: string, body: object, requestId: string, signal: AbortSignal) =>
-    write('POST', BASE + path`/items/${itemId}/supplier-command`, body, signal, requestId),
+    change('POST', BASE + path`/items/${itemId}/supplier-command`, body, signal, requestId),
 
   resources: (query: Query, signal: AbortSignal) => read(`${ADMIN}/resources`, signal, query),
 
   importCatalog: (body: object, signal: AbortSignal) =>
-    write('POST', `${ADMIN}/catalog-import`, body, signal),
+    change('POST', `${ADMIN}/catalog-import`, body, signal),
 
   syncCatalog: (body: object, signal: AbortSignal) =>
-    write('POST', `${ADMIN}/catalog-sync`, body, signal),
+    change('POST', `${ADMIN}/catalog-sync`, body, signal),
 
   enableDeliverable: (body: { category: string }, signal: AbortSignal) =>
-    call('POST', `${ADMIN}/resources/enable-deliverable`, { body, signal, retainSession: true }),
+    write('POST', `${ADMIN}/resources/enable-deliverable`, { body, signal, retainSession: true }),
 
   saveResource: (id: string | null, body: object, signal: AbortSignal) =>
     id === null
-      ? write('POST', `${ADMIN}/resources`, body, signal)
-      : write('PATCH', ADMIN + path`/resources/${id}`, body, signal),
+      ? change('POST', `${ADMIN}/resources`, body, signal)
+      : change('PATCH', ADMIN + path`/resources/${id}`, body, signal),
 
   saveMarkup: (id: string, body: object, signal: AbortSignal) =>
-    write('POST', ADMIN + path`/resources/${id}/markup`, body, signal),
+    change('POST', ADMIN + path`/resources/${id}/markup`, body, signal),
 
   previewPrices: (rule: object, signal: AbortSignal) =>
-    write('POST', `${ADMIN}/pricing/preview`, rule, signal),
+    call('POST', `${ADMIN}/pricing/preview`, { body: rule, ...options(signal) }),
 
   applyPrices: (body: object, signal: AbortSignal) =>
-    write('POST', `${ADMIN}/pricing/apply`, body, signal),
+    change('POST', `${ADMIN}/pricing/apply`, body, signal),
 
   settings: (signal: AbortSignal) => read(SETTINGS, signal),
 
-  saveSettings: (body: object, signal: AbortSignal) => write('PUT', SETTINGS, body, signal),
+  saveSettings: (body: object, signal: AbortSignal) => change('PUT', SETTINGS, body, signal),
 
   providerBalance: (signal: AbortSignal) => read(`${SETTINGS}/balance`, signal),
 
@@ -74,18 +75,14 @@ function read(address: string, signal: AbortSignal, filters: Query = {}): Promis
 }
 
 /** A 401 leaves the user signed in: the page must go on showing that the outcome is open. */
-function write(
+const options = (signal: AbortSignal) => ({ signal, retainSession: true, checksReply: true })
+
+function change(
   verb: 'POST' | 'PUT' | 'PATCH',
   address: string,
   body: object,
   signal: AbortSignal,
   idempotencyKey?: string,
 ): Promise<unknown> {
-  return call(verb, address, {
-    body,
-    signal,
-    idempotencyKey,
-    retainSession: true,
-    checksReply: true,
-  })
+  return write(verb, address, { body, idempotencyKey, ...options(signal) })
 }

@@ -1,17 +1,17 @@
-import { call, path } from './call.ts'
+import { call, path, write } from './call.ts'
 
 /** The requests that design, preview and publish the website. Callers read the replies. */
 export const WebsiteDesignApi = {
   load: () => call('GET', '/website/design'),
 
   save: (body: object, idempotencyKey: string) =>
-    call('PUT', '/website/design/draft', { body, idempotencyKey }),
+    write('PUT', '/website/design/draft', { body, idempotencyKey }),
 
   restore: (body: object, idempotencyKey: string) =>
-    call('POST', '/website/design/restore', { body, idempotencyKey }),
+    write('POST', '/website/design/restore', { body, idempotencyKey }),
 
   generate: (body: object | undefined, idempotencyKey: string) =>
-    call('POST', '/website/design/generate', { body, idempotencyKey }),
+    write('POST', '/website/design/generate', { body, idempotencyKey }),
 
   generationState: (requestId: string) => call('GET', path`/website/design/requests/${requestId}`),
 
@@ -27,5 +27,5 @@ export const WebsiteDesignApi = {
 
   /** The service publishes what the token's preview showed, or nothing. */
   publish: (previewToken: string, idempotencyKey: string) =>
-    call('POST', '/website/publish', { body: { previewToken }, idempotencyKey }),
+    write('POST', '/website/publish', { body: { previewToken }, idempotencyKey }),
 }

@@ -1,32 +1,35 @@
 import { parseAlbumDescriptionState } from '../../contracts/media/album-description.ts'
-import { call, filesForm, path, type RecyclePurge } from '../call.ts'
+import { call, filesForm, path, type RecyclePurge, write } from '../call.ts'
 import { parseEach } from '../replies.ts'
 
 export const album = {
   albumCategories: () => call('GET', '/album/categories'),
-  createAlbumCategory: (name: string) => call('POST', '/album/categories', { body: { name } }),
+  createAlbumCategory: (name: string) => write('POST', '/album/categories', { body: { name } }),
   deleteAlbumCategory: (categoryId: string) =>
-    call('DELETE', path`/album/categories/${categoryId}`),
+    write('DELETE', path`/album/categories/${categoryId}`),
 
   albumList: () => call('GET', '/album/list'),
   albumCapacity: () => call('GET', '/album/capacity'),
   uploadAlbum: (files: readonly File[], category?: string, idempotencyKey?: string) => {
     const form = filesForm('files', files)
     if (category) form.append('category', category)
-    return call('POST', '/album/upload', { body: form, idempotencyKey })
+    return write('POST', '/album/upload', { body: form, idempotencyKey })
   },
-  deleteAlbum: (imageId: string) => call('DELETE', path`/album/${imageId}`),
+  deleteAlbum: (imageId: string) => write('DELETE', path`/album/${imageId}`),
 
   albumBatchTags: (ids: readonly string[], tags: readonly string[]) =>
-    call('POST', '/album/batch/tags', { body: { ids, tags } }),
+    write('POST', '/album/batch/tags', { body: { ids, tags } }),
   albumBatchCategory: (ids: readonly string[], categoryId: string) =>
-    call('POST', '/album/batch/category', { body: { ids, categoryId } }),
-  albumMaterial: (request: object) => call('POST', '/album/batch/material', { body: request }),
+    write('POST', '/album/batch/category', { body: { ids, categoryId } }),
+  albumMaterial: (request: object) => write('POST', '/album/batch/material', { body: request }),
   albumRecyclePurge: (request: RecyclePurge) =>
-    call('POST', '/album/recycle-purge', { body: request }),
+    write('POST', '/album/recycle-purge', { body: request }),
 
   albumDescribe: (ids: readonly string[], idempotencyKey: string, expectedUnitCost?: number) =>
-    call('POST', '/album/descriptions', { body: { ids, expectedUnitCost }, idempotencyKey }).then(
+    write(
+      'POST',
+      '/album/descriptions',
+      { body: { ids, expectedUnitCost }, idempotencyKey },
       parseAlbumDescriptionState,
     ),
   albumDescriptionRequest: (requestId: string) =>

@@ -1,15 +1,15 @@
-import { call, path, type CallOptions } from '../call.ts'
+import { call, type CallOptions, path, write } from '../call.ts'
 
 /** Keys with which other systems read the account's articles or monitoring tasks. */
 function keysAt(address: '/generation/api-keys' | '/monitor/api-keys') {
   return {
     list: (options?: CallOptions) => call('GET', address, options),
     create: (name: string, { expiresAt, ...options }: CallOptions & { expiresAt?: string } = {}) =>
-      call('POST', address, { ...options, body: { name, expiresAt: expiresAt || undefined } }),
+      write('POST', address, { ...options, body: { name, expiresAt: expiresAt || undefined } }),
     update: (keyId: string, status: string, options?: CallOptions) =>
-      call('PUT', address + path`/${keyId}`, { ...options, body: { status } }),
+      write('PUT', address + path`/${keyId}`, { ...options, body: { status } }),
     delete: (keyId: string, options?: CallOptions) =>
-      call('DELETE', address + path`/${keyId}`, options),
+      write('DELETE', address + path`/${keyId}`, options),
   }
 }
 

@@ -5,20 +5,26 @@ import type {
 } from '../../contracts/content/generation-request.ts'
 import { parseGenerationState } from '../../contracts/content/generation-state.ts'
 import { parseKnowledgeExtract } from '../../contracts/brand/knowledge.ts'
-import { call, path } from '../call.ts'
+import { call, path, write } from '../call.ts'
 import { parseEach } from '../replies.ts'
 
 export const articleGeneration = {
   generateByTemplates: (request: CommandGeneration, idempotencyKey: string) =>
-    call('POST', '/command/generate', { body: request, idempotencyKey }).then(parseGenerationState),
+    write('POST', '/command/generate', { body: request, idempotencyKey }, parseGenerationState),
   quickGenerate: (request: QuickGeneration, idempotencyKey: string) =>
-    call('POST', '/command/quick-generate', { body: request, idempotencyKey }).then(
+    write(
+      'POST',
+      '/command/quick-generate',
+      { body: request, idempotencyKey },
       parseGenerationState,
     ),
   biomimicExtract: (sourceUrl: string) =>
     call('POST', '/command/biomimic-extract', { body: { sourceUrl } }).then(parseKnowledgeExtract),
   biomimicGenerate: (request: BiomimicGeneration, idempotencyKey: string) =>
-    call('POST', '/command/biomimic-generate', { body: request, idempotencyKey }).then(
+    write(
+      'POST',
+      '/command/biomimic-generate',
+      { body: request, idempotencyKey },
       parseGenerationState,
     ),
 

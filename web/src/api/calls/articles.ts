@@ -11,7 +11,7 @@ import {
 } from '../../contracts/content/article.ts'
 import { ensure, listOf, type Test } from '../../contracts/readers.ts'
 import { CONTROL_OR_DELETE } from '../../contracts/text-rules.ts'
-import { call, path } from '../call.ts'
+import { call, path, write } from '../call.ts'
 
 const CATALOGUE = { summary: '1', view: 'catalog' }
 
@@ -35,30 +35,36 @@ export const articles = {
 
   /** A refused token doesn't end the session: the writer would lose sight of the draft. */
   createManualArticle: (article: ManualArticle, idempotencyKey: string) =>
-    call('POST', '/generation/manual', { body: article, idempotencyKey, retainSession: true }).then(
+    write(
+      'POST',
+      '/generation/manual',
+      { body: article, idempotencyKey, retainSession: true },
       parseArticleRecord,
     ),
   getArticle: (articleId: string) =>
     call('GET', path`/generation/${articleId}`).then(parseArticleRecord),
   updateArticle: (articleId: string, edit: ArticleEdit, idempotencyKey?: string) =>
-    call('PUT', path`/generation/${articleId}`, { body: edit, idempotencyKey }).then(
+    write(
+      'PUT',
+      path`/generation/${articleId}`,
+      { body: edit, idempotencyKey },
       parseArticleRecord,
     ),
-  deleteArticle: (articleId: string) => call('DELETE', path`/generation/${articleId}`),
+  deleteArticle: (articleId: string) => write('DELETE', path`/generation/${articleId}`),
   batchDeleteArticles: (ids: readonly string[]) =>
-    call('DELETE', '/generation/batch/delete', { body: { ids } }),
+    write('DELETE', '/generation/batch/delete', { body: { ids } }),
 
   /** Confirmed articles are offered to desktop clients. */
   confirmArticle: (articleId: string) =>
-    call('POST', path`/generation/${articleId}/confirm-client`),
+    write('POST', path`/generation/${articleId}/confirm-client`),
   unconfirmArticle: (articleId: string) =>
-    call('POST', path`/generation/${articleId}/unconfirm-client`),
+    write('POST', path`/generation/${articleId}/unconfirm-client`),
   batchConfirm: (ids: readonly string[]) =>
-    call('POST', '/generation/confirm-client', { body: { ids } }),
+    write('POST', '/generation/confirm-client', { body: { ids } }),
 
-  pushWebsite: (articleId: string) => call('POST', path`/generation/${articleId}/push-website`),
+  pushWebsite: (articleId: string) => write('POST', path`/generation/${articleId}/push-website`),
   unpublishWebsite: (articleId: string) =>
-    call('POST', path`/generation/${articleId}/unpublish-website`),
+    write('POST', path`/generation/${articleId}/unpublish-website`),
 }
 
 const isArticleId: Test<string> = (value): value is string =>

@@ -1,4 +1,4 @@
-import { call, filesForm, type CallOptions } from '../call.ts'
+import { call, type CallOptions, filesForm, write } from '../call.ts'
 
 /** How the console presents itself on one host. */
 interface PlatformBrandChange {
@@ -13,20 +13,20 @@ type Options = Pick<CallOptions, 'signal'>
 export const brand = {
   platformBrand: () => call('GET', '/settings/platform-brand', { retainSession: true }),
   savePlatformBrand: (change: PlatformBrandChange) =>
-    call('PUT', '/settings/platform-brand', { body: change }),
+    write('PUT', '/settings/platform-brand', { body: change }),
 
   brand: (options?: Options) => call('GET', '/settings/brand', options),
   saveBrand: (profile: object, options?: Options) =>
-    call('PUT', '/settings/brand', { ...options, body: profile }),
+    write('PUT', '/settings/brand', { ...options, body: profile }),
 
   uploadBrandLogo: (file: File, idempotencyKey: string, options?: Options) =>
-    call('POST', '/settings/brand-logo', {
+    write('POST', '/settings/brand-logo', {
       ...options,
       body: filesForm('file', [file]),
       idempotencyKey,
     }),
   uploadBrandWechatQr: (file: File, idempotencyKey: string, options?: Options) =>
-    call('POST', '/settings/brand-wechat-qr', {
+    write('POST', '/settings/brand-wechat-qr', {
       ...options,
       body: filesForm('file', [file]),
       idempotencyKey,

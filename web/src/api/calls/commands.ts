@@ -8,7 +8,7 @@ import {
   type CommandFields,
   type CommandTemplateSave,
 } from '../../contracts/content/command-template.ts'
-import { call, path, type Version } from '../call.ts'
+import { call, path, type Version, write } from '../call.ts'
 
 /** Whose prompt template: the account's own, or the one for all that have none. */
 type PromptScope = 'account' | 'platform'
@@ -19,19 +19,18 @@ export const commands = {
   getTemplate: (templateId: string) =>
     call('GET', path`/command/templates/${templateId}`).then(parseCommandTemplate),
   createTemplate: (template: CommandTemplateSave, idempotencyKey: string) =>
-    call('POST', '/command/templates', { body: template, idempotencyKey }).then(
-      parseCommandTemplate,
-    ),
+    write('POST', '/command/templates', { body: template, idempotencyKey }, parseCommandTemplate),
   updateTemplate: (templateId: string, template: CommandTemplateSave, idempotencyKey: string) =>
-    call('PUT', path`/command/templates/${templateId}`, { body: template, idempotencyKey }).then(
+    write(
+      'PUT',
+      path`/command/templates/${templateId}`,
+      { body: template, idempotencyKey },
       parseCommandTemplate,
     ),
-  deleteTemplate: (templateId: string) => call('DELETE', path`/command/templates/${templateId}`),
+  deleteTemplate: (templateId: string) => write('DELETE', path`/command/templates/${templateId}`),
 
   generatePrompt: (request: CommandFields, idempotencyKey: string) =>
-    call('POST', '/command/generate-prompt', { body: request, idempotencyKey }).then(
-      parsePromptResult,
-    ),
+    write('POST', '/command/generate-prompt', { body: request, idempotencyKey }, parsePromptResult),
   commandPromptRequest: (requestId: string) =>
     call('GET', path`/command/prompt-requests/${requestId}`).then(parsePromptRequestState),
 
@@ -42,11 +41,11 @@ export const commands = {
     scope: PromptScope = 'account',
     expectedVersion: Version,
   ) =>
-    call('PUT', path`/command/prompt-template?scope=${scope}`, {
+    write('PUT', path`/command/prompt-template?scope=${scope}`, {
       body: { prompt_template: promptTemplate, expectedVersion },
     }),
   resetPromptTemplate: (scope: PromptScope = 'account', expectedVersion: Version) =>
-    call('DELETE', path`/command/prompt-template?scope=${scope}`, {
+    write('DELETE', path`/command/prompt-template?scope=${scope}`, {
       body: { expectedVersion },
     }),
 }

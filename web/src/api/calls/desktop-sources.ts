@@ -2,7 +2,7 @@ import {
   parseArticleSyncSettings,
   parseMonitorSettings,
 } from '../../contracts/settings/key-settings.ts'
-import { call } from '../call.ts'
+import { call, write } from '../call.ts'
 
 /** What a desktop client works with, and the API keys by which it may read it. */
 export const desktopSources = {
@@ -15,15 +15,15 @@ export const desktopSources = {
   desktopArticleSettings: (articleKey?: string) =>
     call('GET', '/desktop/article-settings', { articleKey }).then(parseArticleSyncSettings),
   saveArticleSettings: (key: string) =>
-    call('PUT', '/desktop/article-settings', { body: { key } }).then(parseArticleSyncSettings),
+    write('PUT', '/desktop/article-settings', { body: { key } }, parseArticleSyncSettings),
   clearArticleSettings: () =>
-    call('DELETE', '/desktop/article-settings').then(parseArticleSyncSettings),
+    write('DELETE', '/desktop/article-settings', {}, parseArticleSyncSettings),
 
   monitorSettings: () => call('GET', '/desktop/monitor-settings').then(parseMonitorSettings),
   saveMonitorSettings: (key: string) =>
-    call('PUT', '/desktop/monitor-settings', { body: { key } }).then(parseMonitorSettings),
+    write('PUT', '/desktop/monitor-settings', { body: { key } }, parseMonitorSettings),
   clearMonitorSettings: () =>
-    call('DELETE', '/desktop/monitor-settings').then(parseMonitorSettings),
+    write('DELETE', '/desktop/monitor-settings', {}, parseMonitorSettings),
 
   desktopMonitorList: (monitorApiKey: string) =>
     call('POST', '/desktop/monitor-tasks/list', { body: { monitorApiKey } }),

@@ -1,19 +1,19 @@
-import { call, path, type Version } from '../call.ts'
+import { call, path, type Version, write } from '../call.ts'
 
 /** The website's address and filing number; the operator reviews each wish for a domain. */
 export const domains = {
   getFiling: () => call('GET', '/website/filing-number'),
   saveFiling: (filingNumber: string) =>
-    call('PUT', '/website/filing-number', { body: { filingNumber } }),
-  saveWebsiteDomain: (domain: string) => call('PUT', '/website/domain', { body: { domain } }),
+    write('PUT', '/website/filing-number', { body: { filingNumber } }),
+  saveWebsiteDomain: (domain: string) => write('PUT', '/website/domain', { body: { domain } }),
 
   domainRequests: () => call('GET', '/website/domain-requests'),
   createDomainRequest: (domain: string, requestNote: string, requestType?: string) =>
-    call('POST', '/website/domain-requests', {
+    write('POST', '/website/domain-requests', {
       body: { domain, requestNote, requestType: requestType || undefined },
     }),
   openPlatformSubdomain: (prefix: string) =>
-    call('POST', '/website/domain-requests/platform', { body: { prefix } }),
+    write('POST', '/website/domain-requests/platform', { body: { prefix } }),
 
   domainAdmin: () => call('GET', '/domain-requests'),
   reviewDomainAdmin: (
@@ -22,7 +22,7 @@ export const domains = {
     adminNote: string,
     expectedVersion: Version,
   ) =>
-    call('PUT', path`/domain-requests/${domainRequestId}`, {
+    write('PUT', path`/domain-requests/${domainRequestId}`, {
       body: { status, adminNote, expectedVersion },
     }),
 }

@@ -4,7 +4,7 @@ import {
   parseDouyinWorkShare,
   parseDouyinWorkShares,
 } from '../../contracts/media/douyin-share.ts'
-import { call, path } from '../call.ts'
+import { call, path, write } from '../call.ts'
 
 interface NewDouyinShare {
   title: string
@@ -17,24 +17,32 @@ interface NewDouyinShare {
 export const douyinShares = {
   douyinShareSettings: () => call('GET', '/settings/douyin-share').then(parseDouyinShareSettings),
   saveDouyinShareSettings: (settings: object) =>
-    call('PUT', '/settings/douyin-share', { body: settings }).then(parseDouyinShareSettings),
+    write('PUT', '/settings/douyin-share', { body: settings }, parseDouyinShareSettings),
   probeDouyinShareSettings: () =>
-    call('POST', '/settings/douyin-share/probe', { body: {} }).then(parseDouyinShareProbe),
+    write('POST', '/settings/douyin-share/probe', { body: {} }, parseDouyinShareProbe),
 
   douyinWorkShares: (workId: string) =>
     call('GET', path`/image-text/works/${workId}/douyin-shares`).then(parseDouyinWorkShares),
   createDouyinWorkShare: (workId: string, share: NewDouyinShare, idempotencyKey: string) =>
-    call('POST', path`/image-text/works/${workId}/douyin-shares`, {
-      body: share,
-      idempotencyKey,
-    }).then(parseDouyinWorkShare),
+    write(
+      'POST',
+      path`/image-text/works/${workId}/douyin-shares`,
+      {
+        body: share,
+        idempotencyKey,
+      },
+      parseDouyinWorkShare,
+    ),
 
   douyinShareDetail: (shareId: string) =>
     call('GET', path`/douyin-shares/${shareId}`).then(parseDouyinWorkShare),
   confirmDouyinShareManual: (shareId: string) =>
-    call('POST', path`/douyin-shares/${shareId}/confirm-manual`, { body: {} }).then(
+    write(
+      'POST',
+      path`/douyin-shares/${shareId}/confirm-manual`,
+      { body: {} },
       parseDouyinWorkShare,
     ),
   cancelDouyinShare: (shareId: string) =>
-    call('POST', path`/douyin-shares/${shareId}/cancel`, { body: {} }).then(parseDouyinWorkShare),
+    write('POST', path`/douyin-shares/${shareId}/cancel`, { body: {} }, parseDouyinWorkShare),
 }

@@ -1,5 +1,5 @@
 import type { WalletAsset } from '../../session/wallet-refresh.ts'
-import { call } from '../call.ts'
+import { call, write } from '../call.ts'
 
 export const FUNDS_ACTIONS = [
   'recharge',
@@ -36,7 +36,7 @@ export const funds = {
 
   accountFundsOperation: (request: FundsRequest, signal?: AbortSignal) => {
     const { requestId, action, targetId, amount, reason, expiryDays } = request
-    return call('POST', ADDRESSES[action], {
+    return write('POST', ADDRESSES[action], {
       body: {
         [action === 'media-transfer' ? 'toUserId' : 'userId']: targetId,
         amount,
@@ -57,16 +57,16 @@ export const funds = {
 
   creditCosts: (signal?: AbortSignal) => call('GET', '/credits/costs', { signal }),
 
-  saveCreditCosts: (costs: object) => call('PUT', '/credits/costs', { body: costs }),
+  saveCreditCosts: (costs: object) => write('PUT', '/credits/costs', { body: costs }),
 
   expiryOptions: (signal?: AbortSignal) => call('GET', '/credits/expiry-options', { signal }),
 
   recharge: (userId: string, amount: number, idempotencyKey: string, expiryDays?: number) =>
-    call('POST', '/credits/recharge', { body: { userId, amount, expiryDays }, idempotencyKey }),
+    write('POST', '/credits/recharge', { body: { userId, amount, expiryDays }, idempotencyKey }),
 
   deduct: (userId: string, amount: number, idempotencyKey: string, reason?: string) =>
-    call('POST', '/credits/deduct', { body: { userId, amount, reason }, idempotencyKey }),
+    write('POST', '/credits/deduct', { body: { userId, amount, reason }, idempotencyKey }),
 
   mediaTransfer: (toUserId: string, amount: number, idempotencyKey: string) =>
-    call('POST', '/media-balance/transfer', { body: { toUserId, amount }, idempotencyKey }),
+    write('POST', '/media-balance/transfer', { body: { toUserId, amount }, idempotencyKey }),
 }

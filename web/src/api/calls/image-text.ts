@@ -4,12 +4,12 @@ import {
   parseImageTextWork,
   parseImageTextWorks,
 } from '../../contracts/content/image-text.ts'
-import { call, path } from '../call.ts'
+import { call, path, write } from '../call.ts'
 import { unwrap } from '../replies.ts'
 
 export const imageText = {
   createImageTextGeneration: (request: ImageTextRequest, idempotencyKey: string) =>
-    call('POST', '/image-text/generations', { body: request, idempotencyKey }).then(readGeneration),
+    write('POST', '/image-text/generations', { body: request, idempotencyKey }, readGeneration),
   imageTextGeneration: (generationId: string) =>
     call('GET', path`/image-text/generations/${generationId}`).then(readGeneration),
 
@@ -17,7 +17,7 @@ export const imageText = {
   imageTextWork: (workId: string) =>
     call('GET', path`/image-text/works/${workId}`).then(parseImageTextWork),
   createImageTextDraft: (workId: string) =>
-    call('POST', path`/image-text/works/${workId}/xiaohongshu-draft`, { body: {} }),
+    write('POST', path`/image-text/works/${workId}/xiaohongshu-draft`, { body: {} }),
 }
 
 function readGeneration(reply: unknown) {

@@ -3,7 +3,7 @@ import {
   parseQuestionGenerationState,
 } from '../../contracts/brand/question-generation.ts'
 import type { QuestionGenerationRequest } from '../../contracts/brand/question-request.ts'
-import { call, path } from '../call.ts'
+import { call, path, write } from '../call.ts'
 
 /** `expectedQuestion` is the question as the user sees it. */
 type QuestionChange = ({ question: string } | { goalAchieved: boolean }) & {
@@ -16,13 +16,13 @@ const GENERATION_LIMIT_MS = 45_000
 export const keywords = {
   keywords: () => call('GET', '/brand-keywords'),
   createKeyword: (keyword: string, idempotencyKey: string, expectedCost?: number) =>
-    call('POST', '/brand-keywords', {
+    write('POST', '/brand-keywords', {
       body: { keyword, longTailKeywords: [], expectedCost },
       idempotencyKey,
     }),
   deleteCheckKeyword: (keywordId: string) =>
     call('GET', path`/brand-keywords/${keywordId}/delete-check`),
-  deleteKeyword: (keywordId: string) => call('DELETE', path`/brand-keywords/${keywordId}`),
+  deleteKeyword: (keywordId: string) => write('DELETE', path`/brand-keywords/${keywordId}`),
 
   questions: () => call('GET', '/brand-keywords/questions'),
   addQuestions: (
@@ -31,30 +31,35 @@ export const keywords = {
     direction?: string,
     generationRequestId?: string,
   ) =>
-    call('POST', '/brand-keywords/questions', {
+    write('POST', '/brand-keywords/questions', {
       body: { keywordIds, questions, direction, generationRequestId },
     }),
   updateQuestion: (questionId: string, changes: QuestionChange) =>
-    call('PUT', path`/brand-keywords/questions/${questionId}`, { body: changes }),
+    write('PUT', path`/brand-keywords/questions/${questionId}`, { body: changes }),
   batchQuestionStatus: (ids: readonly string[], goalAchieved: boolean) =>
-    call('POST', '/brand-keywords/questions/batch-status', { body: { ids, goalAchieved } }),
+    write('POST', '/brand-keywords/questions/batch-status', { body: { ids, goalAchieved } }),
   batchDeleteQuestions: (ids: readonly string[]) =>
-    call('POST', '/brand-keywords/questions/batch-delete', { body: { ids } }),
+    write('POST', '/brand-keywords/questions/batch-delete', { body: { ids } }),
   deleteCheckQuestion: (questionId: string) =>
     call('GET', path`/brand-keywords/questions/${questionId}/delete-check`),
   deleteQuestion: (questionId: string) =>
-    call('DELETE', path`/brand-keywords/questions/${questionId}`),
+    write('DELETE', path`/brand-keywords/questions/${questionId}`),
 
   /** Gives up after a while. `keywordGeneration` then tells what became of the request. */
   generateQuestions: (
     request: QuestionGenerationRequest & { expectedCost?: number },
     idempotencyKey: string,
   ) =>
-    call('POST', '/generation/keywords/generate', {
-      body: request,
-      idempotencyKey,
-      signal: AbortSignal.timeout(GENERATION_LIMIT_MS),
-    }).then(parseQuestionGenerationResult),
+    write(
+      'POST',
+      '/generation/keywords/generate',
+      {
+        body: request,
+        idempotencyKey,
+        signal: AbortSignal.timeout(GENERATION_LIMIT_MS),
+      },
+      parseQuestionGenerationResult,
+    ),
   keywordGeneration: (requestId: string) =>
     call('GET', path`/generation/keywords/requests/${requestId}`).then(
       parseQuestionGenerationState,

@@ -5,7 +5,7 @@ import {
   parseKnowledgeSummaries,
   type KnowledgeItem,
 } from '../../contracts/brand/knowledge.ts'
-import { call, filesForm, path } from '../call.ts'
+import { call, filesForm, path, write } from '../call.ts'
 
 type PricedItem = KnowledgeItem & { expectedCost?: number }
 
@@ -24,13 +24,16 @@ export const knowledge = {
     call('GET', path`/settings/knowledge/${knowledgeId}`).then(parseKnowledgeItem),
 
   addKnowledge: (item: PricedItem, idempotencyKey?: string) =>
-    call('POST', '/settings/knowledge', { body: item, idempotencyKey }).then(parseKnowledgeItem),
+    write('POST', '/settings/knowledge', { body: item, idempotencyKey }, parseKnowledgeItem),
   updateKnowledge: (knowledgeId: string, item: KnowledgeChange, idempotencyKey?: string) =>
-    call('PUT', path`/settings/knowledge/${knowledgeId}`, { body: item, idempotencyKey }).then(
+    write(
+      'PUT',
+      path`/settings/knowledge/${knowledgeId}`,
+      { body: item, idempotencyKey },
       parseKnowledgeItem,
     ),
   deleteKnowledge: (knowledgeId: string) =>
-    call('DELETE', path`/settings/knowledge/${knowledgeId}`),
+    write('DELETE', path`/settings/knowledge/${knowledgeId}`),
 
   fetchKnowledgeUrl: (url: string) =>
     call('POST', '/settings/knowledge/fetch-url', { body: { url } }).then(parseKnowledgeExtract),

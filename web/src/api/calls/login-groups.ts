@@ -1,4 +1,4 @@
-import { call, path, type Version } from '../call.ts'
+import { call, path, type Version, write } from '../call.ts'
 
 /** Client accounts that sign in with the name and password of one web user. */
 interface LoginGroupChange {
@@ -20,15 +20,15 @@ export const loginGroups = {
     call('GET', path`/auth/accounts/${accountId}/login-group`, { signal }),
 
   saveLoginGroup: (accountId: string, group: LoginGroupChange) =>
-    call('PUT', path`/auth/accounts/${accountId}/login-group`, { body: group }),
+    write('PUT', path`/auth/accounts/${accountId}/login-group`, { body: group }),
 
   assignLoginDevice: (accountId: string, deviceId: string, assignment: LoginDeviceAssignment) =>
-    call('PATCH', path`/auth/accounts/${accountId}/login-group/devices/${deviceId}`, {
+    write('PATCH', path`/auth/accounts/${accountId}/login-group/devices/${deviceId}`, {
       body: assignment,
     }),
 
   desktopCommand: (accountId: string, deviceId: string, command: object, signal?: AbortSignal) =>
-    call('POST', path`/auth/accounts/${accountId}/login-group/devices/${deviceId}/commands`, {
+    write('POST', path`/auth/accounts/${accountId}/login-group/devices/${deviceId}/commands`, {
       body: command,
       signal,
     }),

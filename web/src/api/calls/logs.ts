@@ -1,4 +1,4 @@
-import { call, path, type Version } from '../call.ts'
+import { call, path, type Version, write } from '../call.ts'
 
 interface LogFilters {
   page?: number
@@ -25,15 +25,15 @@ export const logs = {
     call('GET', '/operation-logs', { query: logQuery(filters) }),
   operationLogStats: () => call('GET', '/operation-logs/stats'),
   recordDesktopClick: (click: DesktopClick) =>
-    call('POST', '/operation-logs/desktop-click', { body: click }),
+    write('POST', '/operation-logs/desktop-click', { body: click }),
 
   errorLogs: ({ status, ...filters }: LogFilters & { status?: string } = {}) =>
     call('GET', '/error-logs', { query: { ...logQuery(filters), status: status || undefined } }),
   errorLog: (logId: string) => call('GET', path`/error-logs/${logId}`),
   errorLogBundle: (logId: string) => call('GET', path`/error-logs/${logId}/bundle`),
-  createErrorLog: (report: object) => call('POST', '/error-logs', { body: report }),
+  createErrorLog: (report: object) => write('POST', '/error-logs', { body: report }),
   updateErrorLog: (logId: string, changes: ErrorLogChange) =>
-    call('PATCH', path`/error-logs/${logId}`, { body: changes }),
+    write('PATCH', path`/error-logs/${logId}`, { body: changes }),
 }
 
 function logQuery({ page, pageSize, category, search }: LogFilters = {}) {

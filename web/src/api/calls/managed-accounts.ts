@@ -1,6 +1,6 @@
 import { parseAccountDirectory } from '../../contracts/accounts/account-directory.ts'
 import { requireUserRecord } from '../../contracts/accounts/user-record.ts'
-import { call, path } from '../call.ts'
+import { call, path, write } from '../call.ts'
 
 /** The `dryRun` tells how many accounts the confirmed run would change. */
 type ModelMarkClearing = ({ dryRun: true } | { confirm: true }) & { agentId?: string }
@@ -17,14 +17,14 @@ export const managedAccounts = {
     call('GET', '/auth/accounts', { signal }).then(parseAccountDirectory),
 
   createManagedAccount: (account: object) =>
-    call('POST', '/auth/accounts', { body: account }).then(requireUserRecord),
+    write('POST', '/auth/accounts', { body: account }, requireUserRecord),
 
   updateManagedAccount: (accountId: string, changes: object) =>
-    call('PATCH', path`/auth/accounts/${accountId}`, { body: changes }).then(requireUserRecord),
+    write('PATCH', path`/auth/accounts/${accountId}`, { body: changes }, requireUserRecord),
 
   clearIndependentModelMarks: (request: ModelMarkClearing) =>
-    call('POST', '/auth/accounts/clear-independent-model-marks', { body: request }),
+    write('POST', '/auth/accounts/clear-independent-model-marks', { body: request }),
 
   migrateManagedAccount: (request: AccountMigration) =>
-    call('POST', '/auth/migrate-account', { body: request }),
+    write('POST', '/auth/migrate-account', { body: request }),
 }

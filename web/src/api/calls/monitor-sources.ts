@@ -1,4 +1,4 @@
-import { call, path } from '../call.ts'
+import { call, path, write } from '../call.ts'
 
 /** Who and what answer engines name beside the brand. */
 export const monitorSources = {
@@ -8,11 +8,11 @@ export const monitorSources = {
   competitorBlacklist: () => call('GET', '/monitor/competitors/blacklist'),
   /** Deleting a competitor is what puts it on the blacklist. */
   addCompetitorBlacklist: (competitorName: string) =>
-    call('DELETE', path`/monitor/competitors/${competitorName}`),
+    write('DELETE', path`/monitor/competitors/${competitorName}`),
   removeCompetitorBlacklist: (competitorName: string) =>
-    call('DELETE', path`/monitor/competitors/blacklist/${competitorName}`),
+    write('DELETE', path`/monitor/competitors/blacklist/${competitorName}`),
 
   citationStats: () => call('GET', '/monitor/citation-source-stats'),
   deleteCitationStats: (sourceIds: readonly string[], signal?: AbortSignal) =>
-    call('DELETE', '/monitor/citation-source-stats', { body: { sourceIds }, signal }),
+    write('DELETE', '/monitor/citation-source-stats', { body: { sourceIds }, signal }),
 }

@@ -1,4 +1,4 @@
-import { call, path } from '../call.ts'
+import { call, path, write } from '../call.ts'
 
 export const monitorTraining = {
   monitorTrainingQuote: () => call('GET', '/monitor-training/quote'),
@@ -10,11 +10,11 @@ export const monitorTraining = {
 
   monitorTrainingTasks: () => call('GET', '/monitor-training/tasks'),
   createMonitorTrainingTask: (task: object) =>
-    call('POST', '/monitor-training/tasks', { body: task }),
+    write('POST', '/monitor-training/tasks', { body: task }),
   updateMonitorTrainingTask: (taskId: string, task: object) =>
-    call('PUT', path`/monitor-training/tasks/${taskId}`, { body: task }),
+    write('PUT', path`/monitor-training/tasks/${taskId}`, { body: task }),
   deleteMonitorTrainingTask: (taskId: string) =>
-    call('DELETE', path`/monitor-training/tasks/${taskId}`),
+    write('DELETE', path`/monitor-training/tasks/${taskId}`),
   monitorTrainingRuns: (taskId?: string) =>
     call('GET', taskId ? path`/monitor-training/runs?taskId=${taskId}` : '/monitor-training/runs'),
 }

@@ -1,6 +1,6 @@
 import { parsePublicMonitorReport } from '../../contracts/monitoring/monitor-report.ts'
 import { parseMonitorShareState } from '../../contracts/monitoring/report-share.ts'
-import { call, path, type CallOptions, type Version } from '../call.ts'
+import { call, type CallOptions, path, type Version, write } from '../call.ts'
 import { publicApiRequest } from '../request.ts'
 
 interface MonitorTask {
@@ -13,10 +13,10 @@ type RetestStep = 'create' | 'submit' | 'finalize'
 /** Monitoring tasks: what answer engines say about a brand. */
 export const monitor = {
   monitor: () => call('GET', '/monitor'),
-  createMonitor: (task: MonitorTask) => call('POST', '/monitor', { body: task }),
+  createMonitor: (task: MonitorTask) => write('POST', '/monitor', { body: task }),
   getMonitor: (taskId: string) => call('GET', path`/monitor/${taskId}`),
   updateMonitor: (taskId: string, changes: object) =>
-    call('PUT', path`/monitor/${taskId}`, { body: changes }),
+    write('PUT', path`/monitor/${taskId}`, { body: changes }),
   engineLoginStatus: () => call('GET', '/monitor/engines/login-status'),
 
   executeMonitor: (
@@ -25,29 +25,29 @@ export const monitor = {
     engines: readonly string[],
     idempotencyKey: string,
   ) =>
-    call('POST', path`/monitor/${taskId}/execute`, {
+    write('POST', path`/monitor/${taskId}/execute`, {
       body: { questionIds, engines },
       idempotencyKey,
     }),
   monitorJobs: (taskId: string) => call('GET', path`/monitor/${taskId}/jobs`),
   cancelMonitorJob: (taskId: string, jobId: string) =>
-    call('POST', path`/monitor/${taskId}/jobs/${jobId}/cancel`, { body: {} }),
+    write('POST', path`/monitor/${taskId}/jobs/${jobId}/cancel`, { body: {} }),
 
   monitorResults: (taskId: string, startDate?: string, endDate?: string) =>
     call('GET', path`/monitor/${taskId}/results`, {
       query: { startDate: startDate || undefined, endDate: endDate || undefined },
     }),
   deleteMonitorResult: (taskId: string, resultId: string) =>
-    call('DELETE', path`/monitor/${taskId}/results/${resultId}`),
+    write('DELETE', path`/monitor/${taskId}/results/${resultId}`),
   monitorReport: (taskId: string) => call('GET', path`/monitor/${taskId}/report`),
   deleteMonitorCitation: (taskId: string, citationId: string) =>
-    call('DELETE', path`/monitor/${taskId}/citation-sources/${citationId}`),
+    write('DELETE', path`/monitor/${taskId}/citation-sources/${citationId}`),
 
   monitorPlans: (taskId: string) => call('GET', path`/monitor/${taskId}/plans`),
   createMonitorPlan: (taskId: string, plan: object) =>
-    call('POST', path`/monitor/${taskId}/plans`, { body: plan }),
+    write('POST', path`/monitor/${taskId}/plans`, { body: plan }),
   changeMonitorPlan: (taskId: string, planId: string, decision: string, expectedVersion: Version) =>
-    call('PATCH', path`/monitor/${taskId}/plans/${planId}`, {
+    write('PATCH', path`/monitor/${taskId}/plans/${planId}`, {
       body: { decision, expectedVersion },
     }),
 
@@ -65,9 +65,9 @@ export const monitor = {
   monitorShare: (taskId: string) =>
     call('GET', path`/monitor/${taskId}/share`).then(parseMonitorShareState),
   createMonitorShare: (taskId: string) =>
-    call('POST', path`/monitor/${taskId}/share`, { body: {} }).then(parseMonitorShareState),
+    write('POST', path`/monitor/${taskId}/share`, { body: {} }, parseMonitorShareState),
   revokeMonitorShare: (taskId: string) =>
-    call('DELETE', path`/monitor/${taskId}/share`).then(parseMonitorShareState),
+    write('DELETE', path`/monitor/${taskId}/share`, {}, parseMonitorShareState),
   publicMonitorReport: (shareToken: string, { signal }: Pick<CallOptions, 'signal'> = {}) =>
     publicApiRequest(path`/public/monitor-report/${shareToken}`, { signal }).then(
       parsePublicMonitorReport,

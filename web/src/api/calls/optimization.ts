@@ -2,7 +2,7 @@ import {
   parseOptimizationState,
   type OptimizationRequest,
 } from '../../contracts/content/optimization.ts'
-import { call, path } from '../call.ts'
+import { call, path, write } from '../call.ts'
 import { parseEach } from '../replies.ts'
 
 /** Better versions of an article, which the user may take over. */
@@ -11,7 +11,10 @@ export const optimization = {
     call('GET', path`/optimization/quote?articleId=${articleId}`, { signal }),
 
   analyzeArticle: (request: OptimizationRequest, idempotencyKey: string) =>
-    call('POST', '/optimization/analyze', { body: request, idempotencyKey }).then(
+    write(
+      'POST',
+      '/optimization/analyze',
+      { body: request, idempotencyKey },
       parseOptimizationState,
     ),
 
@@ -24,7 +27,7 @@ export const optimization = {
     ),
 
   applySuggestion: (suggestionId: string, expectedUpdatedAt: string, idempotencyKey: string) =>
-    call('POST', path`/optimization/suggestions/${suggestionId}/apply`, {
+    write('POST', path`/optimization/suggestions/${suggestionId}/apply`, {
       body: { expectedUpdatedAt },
       idempotencyKey,
     }),

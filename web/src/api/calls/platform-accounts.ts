@@ -1,9 +1,9 @@
 import { parsePlatformAccounts } from '../../contracts/media/platform-account.ts'
-import { call, path } from '../call.ts'
+import { call, path, write } from '../call.ts'
 
 export const platformAccounts = {
   platformAccounts: () => call('GET', '/platform-accounts').then(parsePlatformAccounts),
 
   accountUnbind: (platformAccountId: string) =>
-    call('POST', path`/platform-accounts/${platformAccountId}/unbind`),
+    write('POST', path`/platform-accounts/${platformAccountId}/unbind`),
 }

@@ -1,6 +1,6 @@
 import { parseAccessCheck } from '../../contracts/publishing/access-check.ts'
 import { asObject } from '../../contracts/readers.ts'
-import { call, path } from '../call.ts'
+import { call, path, write } from '../call.ts'
 
 /** The task as the user sees it. The service refuses to act on one that has moved on. */
 export interface ExpectedTask {
@@ -59,13 +59,13 @@ export const publishTasks = {
     }),
 
   confirmPublishResult: (taskId: string, result: ManualResult) =>
-    call('POST', path`/desktop/publish-queue/${taskId}/manual-result`, { body: result }),
+    write('POST', path`/desktop/publish-queue/${taskId}/manual-result`, { body: result }),
 
   cancelPublishTask: (taskId: string, expected?: ExpectedTask) =>
-    call('POST', path`/desktop/publish-queue/${taskId}/cancel`, { body: expected ?? {} }),
+    write('POST', path`/desktop/publish-queue/${taskId}/cancel`, { body: expected ?? {} }),
 
   managePublishTask: (taskId: string, action: TaskManagement) =>
-    call('POST', path`/desktop/publish-queue/${taskId}/manage`, { body: action }),
+    write('POST', path`/desktop/publish-queue/${taskId}/manage`, { body: action }),
 
   /** Without a schedule the task waits for its turn as before. */
   retryPublishTask: (
@@ -74,18 +74,21 @@ export const publishTasks = {
     expected: ExpectedTask,
     schedule?: PublishMoment,
   ) =>
-    call('POST', path`/desktop/publish-queue/${taskId}/retry`, {
+    write('POST', path`/desktop/publish-queue/${taskId}/retry`, {
       body: { acknowledgeDuplicateRisk, ...expected, ...schedule },
     }),
 
   archiveAttentionPublishTasks: (requestId: string) =>
-    call('POST', '/desktop/publish-tasks/archive-attention', { body: { requestId } }),
+    write('POST', '/desktop/publish-tasks/archive-attention', { body: { requestId } }),
 
   latestPublicationAccess: (taskId: string) =>
     call('GET', path`/publishing/tasks/${taskId}/access-check`).then(readAccessCheck),
 
   inspectPublicationAccess: (taskId: string, requestId: string) =>
-    call('POST', path`/publishing/tasks/${taskId}/access-check`, { body: { requestId } }).then(
+    write(
+      'POST',
+      path`/publishing/tasks/${taskId}/access-check`,
+      { body: { requestId } },
       readAccessCheck,
     ),
 }

@@ -3,7 +3,7 @@ import {
   parsePublishTasks,
   type PublishTaskRecord,
 } from '../../contracts/publishing/publishing-task.ts'
-import { call, path } from '../call.ts'
+import { call, path, write } from '../call.ts'
 import type { ExpectedTask, PublishMoment } from './publish-tasks.ts'
 
 interface AccountReplacement extends ExpectedTask {
@@ -16,18 +16,18 @@ export const publishing = {
     call('POST', '/publishing/material-preflight', { body: request }).then(parseMaterialPreflight),
 
   desktopPublishQueue: (body: object, requestId: string) =>
-    call('POST', '/desktop/publish-queue', { body, idempotencyKey: requestId }),
+    write('POST', '/desktop/publish-queue', { body, idempotencyKey: requestId }),
 
   schedulePublish: (body: object, requestId: string) =>
-    call('POST', '/publishing/schedule', { body, idempotencyKey: requestId }),
+    write('POST', '/publishing/schedule', { body, idempotencyKey: requestId }),
 
   reschedulePublishTask: (taskId: string, change: PublishMoment & ExpectedTask) =>
-    call('PUT', path`/publishing/scheduled/${taskId}`, { body: change }).then(readTask),
+    write('PUT', path`/publishing/scheduled/${taskId}`, { body: change }, readTask),
 
-  runScheduled: (taskId: string) => call('POST', path`/publishing/scheduled/${taskId}/run`),
+  runScheduled: (taskId: string) => write('POST', path`/publishing/scheduled/${taskId}/run`),
 
   replacePublishAccount: (taskId: string, body: AccountReplacement, requestId: string) =>
-    call('POST', path`/desktop/publish-queue/${taskId}/replace-account`, {
+    write('POST', path`/desktop/publish-queue/${taskId}/replace-account`, {
       body,
       idempotencyKey: requestId,
     }),
@@ -36,7 +36,7 @@ export const publishing = {
     call('GET', '/publishing/douyin-videos/context', { articleKey }),
 
   publishDouyinVideos: (body: object, idempotencyKey: string, articleKey?: string) =>
-    call('POST', '/publishing/douyin-videos', { body, idempotencyKey, articleKey }),
+    write('POST', '/publishing/douyin-videos', { body, idempotencyKey, articleKey }),
 }
 
 function readTask(reply: unknown): PublishTaskRecord {

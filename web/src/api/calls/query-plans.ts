@@ -1,6 +1,6 @@
 import type { QueryPlanRequest } from '../../contracts/monitoring/query-plan-form.ts'
 import { parseQueryPlan, parseQueryPlanList } from '../../contracts/monitoring/query-plans.ts'
-import { call, path } from '../call.ts'
+import { call, path, write } from '../call.ts'
 import { unwrap } from '../replies.ts'
 
 interface QueryPlanChange {
@@ -13,9 +13,9 @@ interface QueryPlanChange {
 export const queryPlans = {
   queryPlans: () => call('GET', '/monitor/query-plans').then(parseQueryPlanList),
   createQueryPlan: (plan: QueryPlanRequest) =>
-    call('POST', '/monitor/query-plans', { body: plan }).then(readPlan),
+    write('POST', '/monitor/query-plans', { body: plan }, readPlan),
   changeQueryPlan: (planId: string, change: QueryPlanChange) =>
-    call('PATCH', path`/monitor/query-plans/${planId}`, { body: change }).then(readPlan),
+    write('PATCH', path`/monitor/query-plans/${planId}`, { body: change }, readPlan),
 }
 
 function readPlan(reply: unknown) {

@@ -1,4 +1,4 @@
-import { call } from '../call.ts'
+import { call, write } from '../call.ts'
 
 interface DesktopUpdateChange {
   enabled: boolean
@@ -21,17 +21,17 @@ export interface AiAssistPolicy {
 export const settings = {
   desktopUpdateSettings: () => call('GET', '/settings/desktop-update'),
   saveDesktopUpdateSettings: (change: DesktopUpdateChange) =>
-    call('PUT', '/settings/desktop-update', { body: change }),
+    write('PUT', '/settings/desktop-update', { body: change }),
 
   aiAssistStatus: (signal?: AbortSignal) => call('GET', '/settings/desktop-ai-assist', { signal }),
   saveAiAssistPolicy: (policy: AiAssistPolicy) =>
-    call('PUT', '/settings/desktop-ai-assist', { body: policy }),
+    write('PUT', '/settings/desktop-ai-assist', { body: policy }),
 
   llm: () => call('GET', '/settings/llm'),
-  saveLlm: (change: object) => call('PUT', '/settings/llm', { body: change }),
+  saveLlm: (change: object) => write('PUT', '/settings/llm', { body: change }),
 
   oss: () => call('GET', '/settings/oss'),
-  saveOss: (change: object) => call('PUT', '/settings/oss', { body: change }),
-  testOss: () => call('POST', '/settings/oss/test'),
-  setupOss: () => call('POST', '/settings/oss/setup'),
+  saveOss: (change: object) => write('PUT', '/settings/oss', { body: change }),
+  testOss: () => write('POST', '/settings/oss/test'),
+  setupOss: () => write('POST', '/settings/oss/setup'),
 }

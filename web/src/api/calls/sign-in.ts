@@ -1,24 +1,34 @@
 import { parseLoginReply } from '../../contracts/accounts/user-record.ts'
 import { desktopDeviceId } from '../../session/session-store.ts'
-import { call, type CallOptions } from '../call.ts'
+import { call, type CallOptions, write } from '../call.ts'
 
 export const signIn = {
   login: (username: string, password: string, options?: CallOptions) =>
-    call('POST', '/auth/login', {
-      ...options,
-      body: { username, password },
-      checksReply: true,
-    }).then(parseLoginReply),
+    write(
+      'POST',
+      '/auth/login',
+      {
+        ...options,
+        body: { username, password },
+        checksReply: true,
+      },
+      parseLoginReply,
+    ),
 
   loginClient: (username: string, password: string) =>
-    call('POST', '/client-auth/login', {
-      body: { username, password, desktopDeviceId: desktopDeviceId() },
-      checksReply: true,
-    }).then(parseLoginReply),
+    write(
+      'POST',
+      '/client-auth/login',
+      {
+        body: { username, password, desktopDeviceId: desktopDeviceId() },
+        checksReply: true,
+      },
+      parseLoginReply,
+    ),
 
   me: (options?: CallOptions) => call('GET', '/auth/me', options),
 
   /** A wrong password is answered with 401, which must not sign the user out. */
   changePassword: (oldPassword: string, newPassword: string) =>
-    call('PUT', '/auth/password', { body: { oldPassword, newPassword }, retainSession: true }),
+    write('PUT', '/auth/password', { body: { oldPassword, newPassword }, retainSession: true }),
 }

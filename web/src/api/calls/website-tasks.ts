@@ -1,12 +1,12 @@
-import { call, path, type Version } from '../call.ts'
+import { call, path, type Version, write } from '../call.ts'
 
 /** Articles that the website gets by itself. */
 export const websiteTasks = {
   websiteTasks: () => call('GET', '/website/tasks'),
   createWebsiteTask: (task: object, idempotencyKey: string) =>
-    call('POST', '/website/tasks', { body: task, idempotencyKey }),
+    write('POST', '/website/tasks', { body: task, idempotencyKey }),
   updateWebsiteTask: (taskId: string, task: object, idempotencyKey: string) =>
-    call('PUT', path`/website/tasks/${taskId}`, { body: task, idempotencyKey }),
+    write('PUT', path`/website/tasks/${taskId}`, { body: task, idempotencyKey }),
   toggleWebsiteTask: (
     taskId: string,
     enabled: boolean,
@@ -14,10 +14,10 @@ export const websiteTasks = {
     idempotencyKey: string,
     expectedUnitCost?: number,
   ) =>
-    call('PATCH', path`/website/tasks/${taskId}/enabled`, {
+    write('PATCH', path`/website/tasks/${taskId}/enabled`, {
       body: { enabled, expectedVersion, expectedUnitCost },
       idempotencyKey,
     }),
   deleteWebsiteTask: (taskId: string, expectedVersion: Version, idempotencyKey: string) =>
-    call('DELETE', path`/website/tasks/${taskId}`, { body: { expectedVersion }, idempotencyKey }),
+    write('DELETE', path`/website/tasks/${taskId}`, { body: { expectedVersion }, idempotencyKey }),
 }

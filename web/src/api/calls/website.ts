@@ -1,4 +1,4 @@
-import { call, path, type Version } from '../call.ts'
+import { call, path, type Version, write } from '../call.ts'
 
 /** The brand's website and what stands on it. */
 export const website = {
@@ -8,9 +8,12 @@ export const website = {
 
   websiteProfile: () => call('GET', '/website/company-profile'),
   saveWebsiteProfile: (content: string, expectedVersion: Version, idempotencyKey: string) =>
-    call('PUT', '/website/company-profile', { body: { content, expectedVersion }, idempotencyKey }),
+    write('PUT', '/website/company-profile', {
+      body: { content, expectedVersion },
+      idempotencyKey,
+    }),
   generateProfile: (expectedVersion: Version, idempotencyKey: string, expectedCost?: number) =>
-    call('POST', '/website/generate-profile', {
+    write('POST', '/website/generate-profile', {
       body: { expectedVersion, expectedCost },
       idempotencyKey,
     }),
@@ -19,27 +22,28 @@ export const website = {
 
   websiteBanners: () => call('GET', '/website/banners'),
   saveBanners: (banners: readonly object[]) =>
-    call('PUT', '/website/banners', { body: { banners } }),
+    write('PUT', '/website/banners', { body: { banners } }),
   websiteLinks: () => call('GET', '/website/links'),
-  saveLinks: (links: readonly object[]) => call('PUT', '/website/links', { body: { links } }),
+  saveLinks: (links: readonly object[]) => write('PUT', '/website/links', { body: { links } }),
 
   websiteCategories: () => call('GET', '/website/categories'),
   availableCategories: () => call('GET', '/website/available-categories'),
-  saveWebsiteCategories: (payload: object) => call('PUT', '/website/categories', { body: payload }),
+  saveWebsiteCategories: (payload: object) =>
+    write('PUT', '/website/categories', { body: payload }),
   generateProductPage: (
     categoryKey: string,
     categoryName: string,
     knowledgeIds?: readonly string[],
     coverImageId?: string,
   ) =>
-    call('POST', '/website/generate-product-page', {
+    write('POST', '/website/generate-product-page', {
       body: { categoryKey, categoryName, knowledgeIds, coverImageId: coverImageId || undefined },
     }),
 
   websiteGallery: () => call('GET', '/website/gallery-albums'),
   galleryConfig: () => call('GET', '/website/gallery-config'),
-  saveGallery: (config: object) => call('PUT', '/website/gallery-config', { body: config }),
+  saveGallery: (config: object) => write('PUT', '/website/gallery-config', { body: config }),
   websiteVideos: () => call('GET', '/website/videos'),
   saveWebsiteVideos: (videos: readonly object[]) =>
-    call('PUT', '/website/videos', { body: { videos } }),
+    write('PUT', '/website/videos', { body: { videos } }),
 }

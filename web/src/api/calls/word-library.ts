@@ -4,32 +4,26 @@ import {
   type WordLibraryClear,
 } from '../../contracts/brand/word-library.ts'
 import { parseWordAddResult } from '../../contracts/brand/words.ts'
-import { call, path } from '../call.ts'
+import { call, path, write } from '../call.ts'
 
 /** Words that are put before and after keywords. */
 export const wordLibrary = {
   prefixes: () => call('GET', '/brand-keywords/prefixes'),
   addPrefixes: (words: readonly string[]) =>
-    call('POST', '/brand-keywords/prefixes', { body: { prefixes: words } }).then(
-      parseWordAddResult,
-    ),
-  generatePrefixes: () => call('POST', '/brand-keywords/prefixes/generate'),
-  deletePrefix: (prefixId: string) => call('DELETE', path`/brand-keywords/prefixes/${prefixId}`),
+    write('POST', '/brand-keywords/prefixes', { body: { prefixes: words } }, parseWordAddResult),
+  generatePrefixes: () => write('POST', '/brand-keywords/prefixes/generate'),
+  deletePrefix: (prefixId: string) => write('DELETE', path`/brand-keywords/prefixes/${prefixId}`),
 
   suffixes: () => call('GET', '/brand-keywords/suffixes'),
   addSuffixes: (words: readonly string[]) =>
-    call('POST', '/brand-keywords/suffixes', { body: { suffixes: words } }).then(
-      parseWordAddResult,
-    ),
-  generateSuffixes: () => call('POST', '/brand-keywords/suffixes/generate'),
-  deleteSuffix: (suffixId: string) => call('DELETE', path`/brand-keywords/suffixes/${suffixId}`),
+    write('POST', '/brand-keywords/suffixes', { body: { suffixes: words } }, parseWordAddResult),
+  generateSuffixes: () => write('POST', '/brand-keywords/suffixes/generate'),
+  deleteSuffix: (suffixId: string) => write('DELETE', path`/brand-keywords/suffixes/${suffixId}`),
 
   wordLibraryClearPreview: (scope: WordLibraryClear['scope']) =>
     call('GET', path`/brand-keywords/library-clear/preview?scope=${scope}`).then(
       parseWordLibraryClearPreview,
     ),
   clearWordLibrary: (request: WordLibraryClear) =>
-    call('POST', '/brand-keywords/library-clear', { body: request }).then(
-      parseWordLibraryClearReceipt,
-    ),
+    write('POST', '/brand-keywords/library-clear', { body: request }, parseWordLibraryClearReceipt),
 }

@@ -11,7 +11,7 @@ import {
 } from '../../features/album/album-categories.ts'
 import { AlbumCategoryForm } from './AlbumCategoryForm.tsx'
 import { focusOnMount } from '../../ui/focus/focus-on-mount.ts'
-import { useAction } from '../../ui/hooks/use-action.ts'
+import { NOT_SAID, useAction } from '../../ui/hooks/use-action.ts'
 
 const ALBUM = '/enterprise-album'
 
@@ -20,7 +20,7 @@ export function AlbumCategoryNav() {
   const navigate = useNavigate()
   const { pathname, search } = useLocation()
   const categories = useAlbumCategories()
-  const { busy, error, run, dismiss } = useAction()
+  const { busy, error, run, dismiss } = useAction(NOT_SAID)
   const { confirm, dialog } = useConfirm()
   /** Undefined until the form was opened once: closing it gives the focus back to its button. */
   const [naming, setNaming] = useState<boolean>()

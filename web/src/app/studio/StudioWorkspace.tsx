@@ -18,7 +18,7 @@ import { PageOutlet } from '../routing/PageOutlet.tsx'
 import { useStudioBrand } from './studio-brand.ts'
 import { StudioBrand } from './StudioBrand.tsx'
 import { ThemeButton } from '../branding/ThemeButton.tsx'
-import { useAction, type Action } from '../../ui/hooks/use-action.ts'
+import { type Action, NOT_SAID, useAction } from '../../ui/hooks/use-action.ts'
 
 const PAGES = [
   { to: '/studio', name: '图文创作', icon: 'image' },
@@ -76,7 +76,7 @@ export function StudioWorkspace({ user }: { user: UserRecord }) {
 
 function useStudioSignOut() {
   const navigate = useNavigate()
-  const { busy, run } = useAction()
+  const { busy, run } = useAction(NOT_SAID)
 
   const leave = async () => {
     dropOperatorSession()

@@ -4,13 +4,13 @@ import { Button } from '../../ui/controls/Button.tsx'
 import { Card } from '../../ui/layout/Card.tsx'
 import { Field, Input } from '../../ui/controls/Field.tsx'
 import { InlineMessage } from '../../ui/status/InlineMessage.tsx'
-import { useAction } from '../../ui/hooks/use-action.ts'
+import { NOT_SAID, useAction } from '../../ui/hooks/use-action.ts'
 
 /** The service decides which passwords it takes. This sign-in stays valid, all others end. */
 export function ChangePasswordForm() {
   const [oldPassword, setOldPassword] = useState('')
   const [newPassword, setNewPassword] = useState('')
-  const { busy, message, run } = useAction()
+  const { busy, message, run } = useAction(NOT_SAID)
 
   const change = () =>
     run('密码修改失败', async (step) => {

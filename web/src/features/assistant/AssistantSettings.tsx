@@ -3,7 +3,7 @@ import { Link } from 'react-router'
 import { beijingDay } from '../../domain/time/beijing-time.ts'
 import { CheckBox } from '../../ui/controls/CheckBox.tsx'
 import { Input } from '../../ui/controls/Field.tsx'
-import { useAction } from '../../ui/hooks/use-action.ts'
+import { NOT_SAID, useAction } from '../../ui/hooks/use-action.ts'
 import { Icon } from '../../ui/Icon.tsx'
 import { Choice } from '../../ui/controls/Radio.tsx'
 import { usePublishingQueue } from '../publishing-queue/publishing-queue.tsx'
@@ -81,7 +81,7 @@ interface ControlProps {
 const SAVE_FAILURE = '未能保存发布确认设置，请稍后重试'
 
 function ReviewSwitch({ choices, locked }: ControlProps) {
-  const saving = useAction()
+  const saving = useAction(NOT_SAID)
 
   const save = (required: boolean) =>
     saving.run(SAVE_FAILURE, async (step) => {

@@ -5,7 +5,7 @@ import { asObject, keyOf, textOr } from '../../contracts/readers.ts'
 import { Button } from '../../ui/controls/Button.tsx'
 import { Field, TextArea } from '../../ui/controls/Field.tsx'
 import { useSessionIdentity } from '../../ui/hooks/session-identity.ts'
-import { useAction } from '../../ui/hooks/use-action.ts'
+import { NOT_SAID, useAction } from '../../ui/hooks/use-action.ts'
 import { useResource } from '../../ui/hooks/use-resource.ts'
 import { InlineMessage } from '../../ui/status/InlineMessage.tsx'
 
@@ -39,7 +39,7 @@ export function CommandMetaPromptEditor({ scope }: EditorProps) {
 function MetaPromptForm({ scope }: EditorProps) {
   const texts = SCOPES[scope]
   const [edited, setEdited] = useState<string>()
-  const action = useAction()
+  const action = useAction(NOT_SAID)
   const stored = useResource(scope, () => ConsoleApi.promptTemplate(scope).then(readMetaPrompt), {
     failure: FAILURE,
   })

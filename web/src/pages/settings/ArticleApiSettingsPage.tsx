@@ -6,7 +6,7 @@ import { KEY_PREFIXES } from '../../contracts/settings/developer-keys.ts'
 import type { ArticleSyncSettings } from '../../contracts/settings/key-settings.ts'
 import { Button } from '../../ui/controls/Button.tsx'
 import { Input } from '../../ui/controls/Field.tsx'
-import { useAction } from '../../ui/hooks/use-action.ts'
+import { NOT_SAID, useAction } from '../../ui/hooks/use-action.ts'
 import { useResource } from '../../ui/hooks/use-resource.ts'
 import { Card } from '../../ui/layout/Card.tsx'
 import { PageHeader } from '../../ui/layout/PageHeader.tsx'
@@ -49,7 +49,7 @@ function ArticleKeyCard() {
   const settings = useResource('article-source', loadArticleSourceSettings, {
     failure: '文章同步设置读取失败',
   })
-  const action = useAction()
+  const action = useAction(NOT_SAID)
   /** What stands in the key field, once the user has opened it or typed. */
   const [typed, setTyped] = useState<string>()
   const { data } = settings

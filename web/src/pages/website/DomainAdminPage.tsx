@@ -10,7 +10,7 @@ import { Button } from '../../ui/controls/Button.tsx'
 import { Filter } from '../../ui/controls/Filter.tsx'
 import { SearchBox } from '../../ui/controls/SearchBox.tsx'
 import { useConfirm, type ConfirmRequest } from '../../ui/dialogs/ConfirmDialog.tsx'
-import { useAction } from '../../ui/hooks/use-action.ts'
+import { NOT_SAID, useAction } from '../../ui/hooks/use-action.ts'
 import { useResource } from '../../ui/hooks/use-resource.ts'
 import { Card } from '../../ui/layout/Card.tsx'
 import { PageHeader } from '../../ui/layout/PageHeader.tsx'
@@ -32,7 +32,7 @@ export function DomainAdminPage() {
   const requests = useResource('domain-admin', () =>
     ConsoleApi.domainAdmin().then(readDomainRequests),
   )
-  const action = useAction()
+  const action = useAction(NOT_SAID)
   const { confirm, dialog } = useConfirm()
   const [filter, setFilter] = useState<StatusFilter>('all')
   // Typed notes belong to the list that they were typed into: a new one brings the service's own.

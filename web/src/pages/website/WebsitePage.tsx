@@ -3,7 +3,7 @@ import { Link, useSearchParams } from 'react-router'
 import { ConsoleApi } from '../../api/index.ts'
 import { asText } from '../../contracts/lenient.ts'
 import { asObject } from '../../contracts/readers.ts'
-import { useAction } from '../../ui/hooks/use-action.ts'
+import { NOT_SAID, useAction } from '../../ui/hooks/use-action.ts'
 import { PageHeader } from '../../ui/layout/PageHeader.tsx'
 import { InlineMessage } from '../../ui/status/InlineMessage.tsx'
 import { Note } from '../../ui/status/Note.tsx'
@@ -22,7 +22,7 @@ export function WebsitePage() {
   const tab = findTab(query.get('tab'))
   const [tick, setTick] = useState(0)
   const [typedFiling, setTypedFiling] = useState<string>()
-  const action = useAction()
+  const action = useAction(NOT_SAID)
   const status = useTickedResource('ws-status', tick, () =>
     ConsoleApi.websiteStatus().then(readStatus),
   )

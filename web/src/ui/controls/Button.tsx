@@ -1,6 +1,7 @@
 import { useState, type ComponentProps } from 'react'
 import { classNames } from '../class-names.ts'
 import { Icon, type IconName } from '../Icon.tsx'
+import '../one-gesture.ts'
 
 export interface ButtonProps extends ComponentProps<'button'> {
   /** A view has one primary button; danger destroys something. */

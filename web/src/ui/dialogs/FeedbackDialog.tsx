@@ -5,14 +5,16 @@ import { ModalDialog } from './ModalDialog.tsx'
 interface FeedbackDialogProps {
   text: string
   ok: boolean
+  /** Nobody knows whether it was. */
+  open?: boolean
   onClose: () => void
 }
 
 /** Tells whether an action was completed. */
-export function FeedbackDialog({ text, ok, onClose }: FeedbackDialogProps) {
+export function FeedbackDialog({ text, ok, open = false, onClose }: FeedbackDialogProps) {
   return (
     <ModalDialog
-      title={ok ? '操作完成' : '操作未完成'}
+      title={ok ? '操作完成' : open ? '操作结果未确认' : '操作未完成'}
       outcome={ok ? 'success' : 'danger'}
       width={420}
       onClose={onClose}

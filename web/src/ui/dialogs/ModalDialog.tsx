@@ -1,4 +1,12 @@
-import { useId, useLayoutEffect, useRef, useState, type ComponentProps } from 'react'
+import {
+  useEffect,
+  useId,
+  useLayoutEffect,
+  useRef,
+  useState,
+  type ComponentProps,
+  type MouseEvent,
+} from 'react'
 import { createPortal } from 'react-dom'
 import { classNames } from '../class-names.ts'
 import { Icon } from '../Icon.tsx'
@@ -9,7 +17,10 @@ export interface ModalDialogProps extends Omit<ComponentProps<'dialog'>, 'open' 
   topic?: string
   /** The user wants to leave. The dialog stays open for as long as its owner renders it. */
   onClose: () => void
-  /** The owner's work is running: neither Escape nor the close button leave the dialog. */
+  /**
+   * The owner's work is running: neither Escape nor the close button leave the dialog, unless its
+   * answer keeps the user waiting for too long.
+   */
   busy?: boolean
   /** Widest extent in pixels: 420 to confirm, 520 for a form, 640 and more to create or review. */
   width?: number
@@ -20,6 +31,8 @@ export interface ModalDialogProps extends Omit<ComponentProps<'dialog'>, 'open' 
   /** A click beside the dialog leaves it. Not for forms whose input would be lost. */
   closeOnBackdrop?: boolean
 }
+
+const PATIENCE_MS = 20_000
 
 // A button that its own work disabled has lost the focus when the dialog with the outcome opens.
 let lastFocused: EventTarget | null = null
@@ -47,6 +60,9 @@ export function ModalDialog({
   ...props
 }: ModalDialogProps) {
   const dialog = useRef<HTMLDialogElement>(null)
+  const pressedOutside = useRef(false)
+  const isOverdue = useOverdue(busy)
+  const isHeld = busy && !isOverdue
   const [opener] = useState(() => lastFocused)
   const titleId = useId()
 
@@ -66,18 +82,24 @@ export function ModalDialog({
   }, [opener])
 
   return createPortal(
+    // oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions, jsx-a11y/click-events-have-key-events -- Escape leaves it by keyboard
     <dialog
       ref={dialog}
       className={classNames('vyr-feedback-dialog', className)}
       style={{ maxWidth: `min(${width}px, 100vw - 32px)`, ...style }}
       aria-labelledby={titleId}
-      // The browser then reports such a click as it does Escape.
-      closedby={closeOnBackdrop ? 'any' : undefined}
+      // Not by `closedby`: it would also take the second click of the double click that has opened the
+      // dialog. A press that begins inside is a selection, wherever it ends.
+      onPointerDown={(event) => (pressedOutside.current = isOutside(event))}
+      onClick={(event) => {
+        const isMeant = pressedOutside.current && isOutside(event) && event.detail < 2
+        if (closeOnBackdrop && isMeant && !isHeld) onClose()
+      }}
       onCancel={(event) => {
         // A file field inside the dialog also reports a cancelled choice by this event.
         if (event.target !== event.currentTarget) return
         event.preventDefault()
-        if (!busy) onClose()
+        if (!isHeld) onClose()
       }}
       onClose={(event) => {
         // The browser lets a page refuse only one Escape in a row and closes at the second.
@@ -99,14 +121,42 @@ export function ModalDialog({
           type="button"
           className="vyr-feedback-close"
           aria-label={closeLabel}
-          disabled={busy}
+          disabled={isHeld}
           onClick={onClose}
         >
           <Icon name="x" size={18} />
         </button>
       </div>
-      <div className="vyr-feedback-content">{children}</div>
+      <div className="vyr-feedback-content">
+        {isOverdue && (
+          <p className="cap muted" role="status">
+            服务还没有答复。可以先关闭这里，稍后核对结果
+          </p>
+        )}
+        {children}
+      </div>
     </dialog>,
     document.body,
   )
+}
+
+/** Whether the work has kept its user waiting for so long that they may leave it. */
+function useOverdue(busy: boolean): boolean {
+  const [isOverdue, setOverdue] = useState(false)
+  useEffect(() => {
+    if (!busy) return
+    const timer = setTimeout(() => setOverdue(true), PATIENCE_MS)
+    return () => {
+      clearTimeout(timer)
+      setOverdue(false)
+    }
+  }, [busy])
+  return isOverdue
+}
+
+/** On the backdrop, which belongs to the dialog element itself. */
+function isOutside({ target, currentTarget, clientX, clientY }: MouseEvent<HTMLElement>): boolean {
+  if (target !== currentTarget) return false
+  const { left, right, top, bottom } = currentTarget.getBoundingClientRect()
+  return clientX < left || clientX > right || clientY < top || clientY > bottom
 }

@@ -1,10 +1,11 @@
 import { Button, type ButtonProps } from '../controls/Button.tsx'
 import { ModalDialog, type ModalDialogProps } from './ModalDialog.tsx'
+import type { ActionMessage } from '../hooks/use-action.ts'
 import { InlineMessage } from '../status/InlineMessage.tsx'
 
 interface WriteDialogProps extends Omit<ModalDialogProps, 'busy'> {
   /** The write that the form starts. */
-  action: { busy: boolean; error: string }
+  action: { busy: boolean; message: ActionMessage; locked?: boolean }
   /** Without it there is nothing to send yet, and the dialog has no buttons. */
   submit?: {
     text: string
@@ -16,7 +17,7 @@ interface WriteDialogProps extends Omit<ModalDialogProps, 'busy'> {
 
 /** A form in a dialog: locked while it writes, and still open when that fails. */
 export function WriteDialog({ action, submit, children, ...dialog }: WriteDialogProps) {
-  const { busy, error } = action
+  const { busy, message, locked } = action
   return (
     <ModalDialog closeOnBackdrop busy={busy} {...dialog}>
       <form
@@ -33,12 +34,12 @@ export function WriteDialog({ action, submit, children, ...dialog }: WriteDialog
           <div className="vyr-feedback-actions">
             {/* Beside the buttons it is seen however far the form is scrolled. */}
             <div className="w-full empty:hidden">
-              <InlineMessage ok={false} text={error} />
+              {!message.ok && <InlineMessage {...message} />}
             </div>
             <Button disabled={busy} onClick={dialog.onClose}>
               取消
             </Button>
-            <Button type="submit" kind="primary" busy={busy} {...submit.button}>
+            <Button type="submit" kind="primary" busy={busy} disabled={locked} {...submit.button}>
               {busy ? submit.busyText : submit.text}
             </Button>
           </div>

@@ -1,6 +1,8 @@
 import { StrictMode, useEffect } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { renderHook } from 'vitest-browser-react'
+import { ApiError } from '../../api/request.ts'
+import { noteWriteFailure } from '../../api/write-outcome.ts'
 import { resetSession, setSession } from '../../session/session-store.ts'
 import { useAction } from './use-action.ts'
 
@@ -11,7 +13,7 @@ afterEach(() => localStorage.clear())
 
 /** Begins a batch of two writes that goes on after a failure. The test answers the first. */
 async function beginBatch() {
-  const hook = await renderHook(useAction)
+  const hook = await renderHook(() => useAction([]))
   let answer!: () => void
   const first = new Promise<void>((resolve) => (answer = resolve))
   const second = vi.fn(async () => {})
@@ -54,7 +56,7 @@ test.each([
 
 test('an action that a page starts as it opens runs to its end', async () => {
   const useOpening = () => {
-    const { run, message } = useAction()
+    const { run, message } = useAction([])
     // oxlint-disable-next-line react/exhaustive-deps -- once
     useEffect(() => void run('恢复失败', (step) => step(async () => '已恢复')), [])
     return message.text
@@ -70,4 +72,34 @@ test('nothing goes on or begins once the page is left', async () => {
   await ended
   await result.current.run('删除失败', second)
   expect(second).not.toHaveBeenCalled()
+})
+
+const LOST = new TypeError('Failed to fetch')
+noteWriteFailure(LOST)
+
+test.each([
+  ['nobody knows what became of a write', LOST, 1, { ok: false, open: true }],
+  ['the page is out of date', new ApiError(409, '内容已被更新'), 1, { text: '内容已被更新' }],
+  ['a write was refused', new ApiError(422, '名称太长'), 0, { text: '名称太长' }],
+  ['the form was not complete', new Error('请输入名称'), 0, { text: '请输入名称' }],
+])('what it touches is read again when %s', async (_end, failure, reads, message) => {
+  const list = { reload: vi.fn(), locked: false }
+  const { result } = await renderHook(() => useAction([list]))
+  await result.current.run('删除失败，请重试', (step) => step(() => Promise.reject(failure)))
+  await expect.poll(() => result.current.message).toMatchObject(message)
+  expect(result.current.message.text).not.toContain('失败')
+  expect(list.reload).toHaveBeenCalledTimes(reads)
+})
+
+test('a dialog that is left before the answer has its list read again, also when the answer comes', async () => {
+  const list = { reload: vi.fn() }
+  const { result, unmount } = await renderHook(() => useAction([list]))
+  let answer!: () => void
+  const sent = new Promise<void>((resolve) => (answer = resolve))
+  const ended = result.current.run('创建失败', (step) => step(() => sent))
+  await unmount()
+  await ended
+  expect(list.reload).toHaveBeenCalledTimes(1)
+  answer()
+  await expect.poll(() => list.reload).toHaveBeenCalledTimes(2)
 })

@@ -1,5 +1,6 @@
 import { useInsertionEffect, useRef, useState } from 'react'
 import { errorMessage } from '../../api/replies.ts'
+import { isOutdated, mayHaveHappened } from '../../api/write-outcome.ts'
 import { sessionSignal, stepsUntil, type Step } from '../../session/session-scope.ts'
 
 /**
@@ -8,14 +9,48 @@ import { sessionSignal, stepsUntil, type Step } from '../../session/session-scop
  */
 export type Action = (step: Step, signal: AbortSignal) => Promise<string | void>
 
-export const NO_MESSAGE = { text: '', ok: true }
+/** Something that the service holds and an action changes: a resource, or whatever reads it again. */
+export interface Touched {
+  reload: () => void
+  /** From `reload` until a read succeeds. */
+  locked?: boolean
+  /** Why the last read failed. */
+  error?: string
+}
 
-/** Runs actions one at a time: a second click in the same moment does nothing. */
-export function useAction() {
+/** For actions that change nothing which a page shows. */
+export const TOUCHES_NOTHING: readonly Touched[] = []
+
+/** Goes as soon as every action says what it touches. */
+export const NOT_SAID = TOUCHES_NOTHING
+
+export interface ActionMessage {
+  text: string
+  ok: boolean
+  /** Nobody knows whether the action has worked. */
+  open?: boolean
+  /** What has to be looked at next couldn't be read. */
+  onReadAgain?: () => void
+}
+
+export const NO_MESSAGE: ActionMessage = { text: '', ok: true }
+
+/**
+ * Runs actions one at a time: a second click in the same moment does nothing.
+ *
+ * An action names what it touches. When the answer to its write never came, or the service says that
+ * the page is out of date, that is read again, and until it has been, `locked` keeps new writes off.
+ */
+export function useAction(touches: readonly Touched[]) {
   const mounted = useRef(AbortSignal.abort())
+  const touched = useRef(touches)
   const taken = useRef(false)
   const [running, setRunning] = useState<string>()
   const [message, setMessage] = useState(NO_MESSAGE)
+
+  useInsertionEffect(() => {
+    touched.current = touches
+  })
 
   // Stands before any effect can start an action, and outlasts a Suspense fallback.
   useInsertionEffect(() => {
@@ -24,34 +59,70 @@ export function useAction() {
     return () => leaving.abort()
   }, [])
 
+  const readAgain = () => {
+    for (const { reload } of touched.current) reload()
+  }
+
   /** Never fails. `failure` is shown when the failure has no words of its own for the user. */
   const run = async (failure: string, action: Action, name = ''): Promise<void> => {
-    if (taken.current || mounted.current.aborted) return
-    const signal = AbortSignal.any([mounted.current, sessionSignal()])
+    const left = mounted.current
+    if (taken.current || left.aborted) return
+    const signal = AbortSignal.any([left, sessionSignal()])
+    const step = stepsUntil(signal)
+    let awaited: Promise<unknown> = Promise.resolve()
+    const observedStep: Step = (start) =>
+      step(() => {
+        const answer = start()
+        awaited = answer
+        return answer
+      })
     taken.current = true
     setRunning(name)
     setMessage(NO_MESSAGE)
     try {
-      const text = await action(stepsUntil(signal), signal)
+      const text = await action(observedStep, signal)
       if (text) setMessage({ text, ok: true })
     } catch (cause) {
       // Only a cut-off is silent: a sign-in changes the session itself and may still have to fail.
-      if (cause !== signal.reason) setMessage({ text: errorMessage(cause, failure), ok: false })
+      if (cause !== signal.reason) {
+        const isOpen = mayHaveHappened(cause)
+        if (isOpen || isOutdated(cause)) readAgain()
+        const text = isOpen ? openMessage(cause, failure) : errorMessage(cause, failure)
+        setMessage({ text, ok: false, ...(isOpen && { open: true }) })
+      } else if (left.aborted) {
+        // Who left before the answer came looks at what may already have changed, and soon will.
+        readAgain()
+        void awaited.catch(() => {}).finally(readAgain)
+      }
     } finally {
       taken.current = false
       setRunning(undefined)
     }
   }
 
+  const locked = touches.some((one) => one.locked)
+  const isUnread = locked && !message.ok && touches.some(({ error }) => error)
   return {
     run,
     busy: running !== undefined,
     /** The name given to the action that runs, for the one button that shows it. */
     running,
+    /** What the actions touch has to be read again before a new write can be decided on. */
+    locked,
     /** How the last action ended, as `InlineMessage` takes it. */
-    message,
+    message: isUnread ? { ...message, onReadAgain: readAgain } : message,
     /** The message, if it is that of a failure. */
     error: message.ok ? '' : message.text,
     dismiss: () => setMessage(NO_MESSAGE),
   }
+}
+
+/**
+ * Nobody knows what became of the write, so no sentence may say that it failed. A page that speaks of
+ * this case itself is left its words: "保存结果尚未确认", or an error that it throws with the cause.
+ */
+function openMessage(cause: unknown, failure: string): string {
+  if (cause instanceof Error && mayHaveHappened(cause.cause)) return errorMessage(cause, failure)
+  const [, act] = /^(.{1,16}?)(?:失败|未完成)/u.exec(failure) ?? []
+  return act ? `没有收到答复，${act}可能已经生效。请核对最新内容后再继续` : failure
 }

@@ -204,7 +204,7 @@ interface PageControlsProps extends PageWindow {
 function PageButtons({ page, totalPages, disabled, onPageChange }: PageControlsProps) {
   const numbers = pageButtonNumbers(page, totalPages)
   return (
-    <div className="vyr-pagination-pages">
+    <div className="vyr-pagination-pages" data-quick>
       <button
         type="button"
         className="vyr-pagination-btn"

@@ -10,7 +10,7 @@ import { newRequestId } from '../../../domain/request-id.ts'
 import { HOUR_MS } from '../../../domain/time/durations.ts'
 import { taskQualificationSummary } from '../../platform-accounts/qualification.ts'
 import { isDesktopMode } from '../../../session/runtime-mode.ts'
-import { useAction } from '../../../ui/hooks/use-action.ts'
+import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
 import { momentOf } from '../../publishing-queue/MomentFields.tsx'
 import type { VideoPublishContext } from '../publish-context.ts'
 import { useAssistantStart } from '../use-assistant-start.ts'
@@ -38,7 +38,7 @@ export function usePublishForm(
 ) {
   const single = videos.length === 1 ? videos[0] : undefined
   const [values, setValues] = useState(() => firstValues(single))
-  const action = useAction()
+  const action = useAction(NOT_SAID)
   const assistant = useAssistantStart()
   const { accounts = [], tasks = [] } = context ?? {}
 

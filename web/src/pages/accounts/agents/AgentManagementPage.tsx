@@ -7,7 +7,7 @@ import { Button } from '../../../ui/controls/Button.tsx'
 import { Select } from '../../../ui/controls/Field.tsx'
 import { SearchBox } from '../../../ui/controls/SearchBox.tsx'
 import { useConfirm } from '../../../ui/dialogs/ConfirmDialog.tsx'
-import { useAction } from '../../../ui/hooks/use-action.ts'
+import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
 import { Card } from '../../../ui/layout/Card.tsx'
 import { PageHeader } from '../../../ui/layout/PageHeader.tsx'
@@ -44,7 +44,7 @@ export function AgentManagementPage() {
   )
   const [open, setOpen] = useState<OpenAgentDialog | 'create' | 'migrate'>()
   const [success, setSuccess] = useState('')
-  const action = useAction()
+  const action = useAction(NOT_SAID)
   const { confirm, dialog } = useConfirm()
   const navigate = useNavigate()
 

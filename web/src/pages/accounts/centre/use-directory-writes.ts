@@ -2,7 +2,7 @@ import { ConsoleApi } from '../../../api/index.ts'
 import { userDisplayName, type UserRecord } from '../../../contracts/accounts/user-record.ts'
 import { asObject, ensure, numberOr } from '../../../contracts/readers.ts'
 import { useConfirm } from '../../../ui/dialogs/ConfirmDialog.tsx'
-import { useAction } from '../../../ui/hooks/use-action.ts'
+import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
 import { isActive } from '../shared/account-list.ts'
 import { describeClearedMarks } from '../shared/model-marks.ts'
 import {
@@ -14,7 +14,7 @@ import {
 
 /** The writes of the account centre, one at a time. Each reads the directory again. */
 export function useDirectoryWrites(reload: () => void, onSaved: () => void) {
-  const { run, busy, message, dismiss } = useAction()
+  const { run, busy, message, dismiss } = useAction(NOT_SAID)
   const { confirm, dialog } = useConfirm()
 
   const saveAccount = (values: AccountFormValues, edited?: UserRecord) =>

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { ModalDialog } from '../../../ui/dialogs/ModalDialog.tsx'
-import { useAction } from '../../../ui/hooks/use-action.ts'
+import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
 import type { IconName } from '../../../ui/Icon.tsx'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
 
@@ -26,7 +26,7 @@ interface AccountDialogProps<Reply> {
 /** A dialog that makes one write. While that runs it can't be changed, sent again or left. */
 export function AccountDialog<Reply>(props: AccountDialogProps<Reply>) {
   const { title, width, send, failure, button, onClose, onDone, children } = props
-  const { run, busy, message } = useAction()
+  const { run, busy, message } = useAction(NOT_SAID)
   const submit = () => run(failure, async (step) => onDone(await step(send)))
 
   return (
@@ -38,14 +38,9 @@ export function AccountDialog<Reply>(props: AccountDialogProps<Reply>) {
       closeOnBackdrop
       onClose={onClose}
     >
-      {/* oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions -- the keys are its fields' */}
       <form
         className="contents"
         noValidate
-        onKeyDown={(event) => {
-          // The Enter that opened the dialog, still held, would confirm the amount it starts with.
-          if (event.repeat && event.key === 'Enter') event.preventDefault()
-        }}
         onSubmit={(event) => {
           event.preventDefault()
           void submit()

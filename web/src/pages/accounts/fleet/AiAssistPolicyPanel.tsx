@@ -8,7 +8,7 @@ import { engineLabel, MONITOR_ENGINES } from '../../../domain/monitor-engines.ts
 import { platformDisplayName } from '../../../domain/platform-catalogue.ts'
 import { dotted } from '../../../domain/text/phrases.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
-import { useAction } from '../../../ui/hooks/use-action.ts'
+import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
 import { toggleGroupSelection } from '../../../ui/lists/group-selection.ts'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
@@ -22,7 +22,7 @@ export function AiAssistPolicyPanel() {
   const { data: status, replace } = useResource('assistance policy', (signal) =>
     ConsoleApi.aiAssistStatus(signal).then(readAiAssistStatus),
   )
-  const { run, busy, message } = useAction()
+  const { run, busy, message } = useAction(NOT_SAID)
   if (!status) return null
   const { enabled, disabledTargets, model, limits, totals, probe } = status
 

@@ -4,7 +4,7 @@ import { readDeviceCommand } from '../../../contracts/accounts/client-monitoring
 import { withDeadline } from '../../../domain/time/deadline.ts'
 import { newRequestId } from '../../../domain/request-id.ts'
 import { useConfirm } from '../../../ui/dialogs/ConfirmDialog.tsx'
-import { useAction } from '../../../ui/hooks/use-action.ts'
+import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
 import {
   COMMAND_QUESTIONS,
   DEVICE_COMMAND_LABELS,
@@ -18,7 +18,7 @@ export type DeviceCommands = ReturnType<typeof useDeviceCommands>
 
 /** One command at a time for the whole fleet. None is ever sent again: its receipt tells its fate. */
 export function useDeviceCommands(webUserId: string, onEnded: () => void) {
-  const { run, busy, message } = useAction()
+  const { run, busy, message } = useAction(NOT_SAID)
   const { confirm, dialog } = useConfirm()
   /** The task to recheck, by device. */
   const [chosenTasks, setChosenTasks] = useState<Readonly<Record<string, string>>>({})

@@ -5,7 +5,7 @@ import type { FundsAttempt, FundsInput } from '../../../features/funds/funds-att
 import { currentOwner } from '../../../session/owner.ts'
 import { requestWalletRefresh, type WalletAsset } from '../../../session/wallet-refresh.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
-import { useAction } from '../../../ui/hooks/use-action.ts'
+import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
 import { Fact, Facts } from '../../../ui/layout/Facts.tsx'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
@@ -48,7 +48,7 @@ export function AccountFundsEditor(props: AccountFundsEditorProps) {
   const form = useFormValues(BLANK)
   const [prepared, setPrepared] = useState<FundsAttempt>()
   const [collapsed, setCollapsed] = useState(false)
-  const action = useAction()
+  const action = useAction(NOT_SAID)
 
   const prepare = () =>
     action.run('请检查操作内容', async () =>

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { ConsoleApi } from '../../../api/index.ts'
 import { readLoginGroup, type LoginGroup } from '../../../contracts/accounts/login-group.ts'
 import type { UserRecord } from '../../../contracts/accounts/user-record.ts'
-import { useAction } from '../../../ui/hooks/use-action.ts'
+import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
 import { ClientMonitoringPanel } from '../fleet/ClientMonitoringPanel.tsx'
@@ -29,7 +29,7 @@ export function LoginGroupEditor({ webUser, accounts, onClose, onSaved }: LoginG
   )
   const group = source.data
   const form = useFormValues(() => formOf(group))
-  const { run, busy, message } = useAction()
+  const { run, busy, message } = useAction(NOT_SAID)
 
   // Every reply of the service replaces what was chosen, also the reply about a device.
   const [applied, setApplied] = useState(group)

@@ -4,7 +4,7 @@ import { ConsoleApi } from '../../../api/index.ts'
 import type { UserRecord } from '../../../contracts/accounts/user-record.ts'
 import { asObject, ensure } from '../../../contracts/readers.ts'
 import { useConfirm } from '../../../ui/dialogs/ConfirmDialog.tsx'
-import { useAction } from '../../../ui/hooks/use-action.ts'
+import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
 import { isActive } from '../shared/account-list.ts'
 import { impersonate } from '../shared/impersonation.ts'
 import { describeClearedMarks } from '../shared/model-marks.ts'
@@ -15,7 +15,7 @@ import type { OpenRowDialog } from './ManagedRowDialog.tsx'
 export function useManagedActions(view: AccountView, reload: () => void) {
   const [open, setOpen] = useState<OpenRowDialog | 'create'>()
   const [success, setSuccess] = useState('')
-  const action = useAction()
+  const action = useAction(NOT_SAID)
   const { confirm, dialog: question } = useConfirm()
   const navigate = useNavigate()
 

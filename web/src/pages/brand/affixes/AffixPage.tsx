@@ -9,7 +9,7 @@ import {
 import { Button } from '../../../ui/controls/Button.tsx'
 import { Field, TextArea } from '../../../ui/controls/Field.tsx'
 import { useConfirm } from '../../../ui/dialogs/ConfirmDialog.tsx'
-import { useAction, type Action } from '../../../ui/hooks/use-action.ts'
+import { type Action, NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
 import { Card } from '../../../ui/layout/Card.tsx'
 import { PageHeader } from '../../../ui/layout/PageHeader.tsx'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
@@ -26,7 +26,7 @@ export function AffixPage({ kind }: { kind: AffixKind }) {
   const warehouse = AFFIX_KINDS[kind]
   const { noun, scope } = warehouse
   const words = useAffixes(kind)
-  const action = useAction()
+  const action = useAction(NOT_SAID)
   const { confirm, dialog } = useConfirm()
   const [typed, setTyped] = useState('')
   const pending = splitWords(typed)

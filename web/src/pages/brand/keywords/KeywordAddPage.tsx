@@ -8,7 +8,7 @@ import { CreditPriceNotice } from '../../../features/prices/CreditPriceNotice.ts
 import { Button } from '../../../ui/controls/Button.tsx'
 import { Field, Input } from '../../../ui/controls/Field.tsx'
 import { focusOnMount } from '../../../ui/focus/focus-on-mount.ts'
-import { useAction } from '../../../ui/hooks/use-action.ts'
+import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
 import { useRequestKey } from '../../../ui/hooks/use-request-key.ts'
 import { BackLink } from '../../../ui/layout/BackLink.tsx'
 import { Card } from '../../../ui/layout/Card.tsx'
@@ -19,7 +19,7 @@ const PRICE = 1
 
 export function KeywordAddPage() {
   const navigate = useNavigate()
-  const action = useAction()
+  const action = useAction(NOT_SAID)
   const request = useRequestKey()
   const [typed, setTyped] = useState('')
   const keyword = typed.trim()

@@ -31,7 +31,7 @@ export function KeywordsPage() {
     keywords.reload()
     questions.reload()
   }
-  const action = useAction()
+  const action = useAction([keywords, questions])
   const { confirm, dialog } = useConfirm()
   const [status, setStatus] = useState('all')
 

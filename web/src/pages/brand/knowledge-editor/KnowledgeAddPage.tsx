@@ -3,7 +3,6 @@ import { ConsoleApi } from '../../../api/index.ts'
 import { parseAlbumCategories } from '../../../contracts/media/album-category.ts'
 import { CreditPriceNotice } from '../../../features/prices/CreditPriceNotice.tsx'
 import { getSessionUser } from '../../../session/session-store.ts'
-import { PaidButton } from '../../../features/prices/PaidButton.tsx'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { CheckBox } from '../../../ui/controls/CheckBox.tsx'
 import { Segment } from '../../../ui/controls/Segment.tsx'
@@ -108,14 +107,14 @@ function KnowledgeForm({ editId }: { editId: string }) {
           )}
           <div className="vyr-actions">
             {showsFields && (
-              <PaidButton
+              <Button
                 kind="primary"
                 busy={action.running === 'save'}
                 disabled={!maySave}
                 onClick={editor.save}
               >
                 {saveLabel(editor)}
-              </PaidButton>
+              </Button>
             )}
             <Button disabled={action.busy} onClick={editor.leave}>
               取消

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { useNavigate } from 'react-router'
-import { isDefiniteRefusal } from '../../../api/attempt.ts'
+import { isDefiniteRefusal } from '../../../api/write-outcome.ts'
 import { ConsoleApi } from '../../../api/index.ts'
 import { ApiError } from '../../../api/request.ts'
 import type { KnowledgeExtraction, KnowledgeItem } from '../../../contracts/brand/knowledge.ts'
@@ -9,7 +9,7 @@ import { useCreditCosts } from '../../../features/prices/credit-costs.ts'
 import { runPaidAttempt } from '../../../features/prices/paid-attempt.ts'
 import { currentOwner } from '../../../session/owner.ts'
 import { writeTabRecord } from '../../../session/tab-storage.ts'
-import { useAction, type Action } from '../../../ui/hooks/use-action.ts'
+import { type Action, NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
 import { useStoredDraft } from '../../../ui/hooks/use-stored-draft.ts'
 import {
@@ -27,7 +27,7 @@ export type KnowledgeEditor = ReturnType<typeof useKnowledgeEditor>
 export function useKnowledgeEditor(editId: string) {
   const navigate = useNavigate()
   const price = useCreditCosts().knowledge
-  const action = useAction()
+  const action = useAction(NOT_SAID)
   const [conflict, setConflict] = useState(false)
   const [warnings, setWarnings] = useState<string[]>([])
 

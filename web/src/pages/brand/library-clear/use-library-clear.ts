@@ -1,10 +1,6 @@
 import { useState } from 'react'
-import {
-  isDefiniteRefusal,
-  runAttempt,
-  type Attempt,
-  type AttemptRules,
-} from '../../../api/attempt.ts'
+import { runAttempt, type Attempt, type AttemptRules } from '../../../api/attempt.ts'
+import { isDefiniteRefusal } from '../../../api/write-outcome.ts'
 import { ConsoleApi } from '../../../api/index.ts'
 import { errorMessage } from '../../../api/replies.ts'
 import { ApiError } from '../../../api/request.ts'
@@ -21,7 +17,7 @@ import type { WordLibraryScope } from '../../../domain/brand-data.ts'
 import { newRequestId } from '../../../domain/request-id.ts'
 import { currentOwner } from '../../../session/owner.ts'
 import { readTabRecord, writeTabRecord } from '../../../session/tab-storage.ts'
-import { useAction } from '../../../ui/hooks/use-action.ts'
+import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
 
 const UNSETTLED = '清空结果暂未确认，请点击“核对原清空操作”。不会清理后来新增的词条。'
 const NOT_STORED = {
@@ -36,7 +32,7 @@ const NOT_STORED = {
 export function useLibraryClear(initialScope: WordLibraryScope, onCleared: () => void) {
   const { userId } = currentOwner()
   const storageKey = `vyr-word-library-clear:v1:${userId}`
-  const action = useAction()
+  const action = useAction(NOT_SAID)
   const [pending, setPending] = useState(() => readTabRecord(storageKey, buildWordLibraryClear))
   const [scope, setScope] = useState(initialScope)
   const [preview, setPreview] = useState<WordLibraryClearPreview>()

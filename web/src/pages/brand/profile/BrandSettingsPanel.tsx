@@ -11,7 +11,7 @@ import { asObject } from '../../../contracts/readers.ts'
 import { currentOwner } from '../../../session/owner.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { Field, Input } from '../../../ui/controls/Field.tsx'
-import { useAction } from '../../../ui/hooks/use-action.ts'
+import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
 import { Card } from '../../../ui/layout/Card.tsx'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
@@ -31,7 +31,7 @@ export function BrandSettingsPanel() {
     async (signal) => parseBrandProfile(await ConsoleApi.brand({ signal }), userId),
     { failure: '品牌配置读取失败' },
   )
-  const action = useAction()
+  const action = useAction(NOT_SAID)
   const [edits, setEdits] = useState<Partial<BrandProfile>>({})
   const [uploading, setUploading] = useState(NO_UPLOADS)
   // After a save the image fields start anew, and show what the service has kept.

@@ -6,9 +6,8 @@ import { brandFormValues } from '../../../contracts/brand/brand-profile.ts'
 import type { QuestionGenerationResult } from '../../../contracts/brand/question-generation.ts'
 import { useCreditCosts } from '../../../features/prices/credit-costs.ts'
 import { CreditPriceNotice } from '../../../features/prices/CreditPriceNotice.tsx'
-import { PaidButton } from '../../../features/prices/PaidButton.tsx'
 import { Button } from '../../../ui/controls/Button.tsx'
-import { useAction } from '../../../ui/hooks/use-action.ts'
+import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
 import { PageHeader } from '../../../ui/layout/PageHeader.tsx'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
@@ -29,7 +28,7 @@ export function KeywordGeneratePage() {
   const price = useCreditCosts().keyword
   const generation = useKeywordGeneration(id)
   const { attempt, result, pending } = generation
-  const saving = useAction()
+  const saving = useAction(NOT_SAID)
   const [direction, setDirection] = useState(attempt?.request.direction)
   const [knowledgeIds, setKnowledgeIds] = useState(attempt?.request.knowledgeIds ?? [])
 
@@ -82,7 +81,7 @@ export function KeywordGeneratePage() {
             )}
           </fieldset>
           <div className="vyr-actions">
-            <PaidButton
+            <Button
               kind={result ? 'secondary' : 'primary'}
               icon="sparkles"
               busy={generation.busy}
@@ -91,7 +90,7 @@ export function KeywordGeneratePage() {
             >
               {generateLabel(generation)}
               {pending ? '（不重复收费）' : `（${price}算力）`}
-            </PaidButton>
+            </Button>
             <Button disabled={generation.busy} onClick={() => void navigate(detailPage)}>
               取消
             </Button>

@@ -17,7 +17,7 @@ import { runPaidAttempt } from '../../../features/prices/paid-attempt.ts'
 import { currentOwner } from '../../../session/owner.ts'
 import type { Step } from '../../../session/session-scope.ts'
 import { readTabRecord, writeTabRecord } from '../../../session/tab-storage.ts'
-import { useAction } from '../../../ui/hooks/use-action.ts'
+import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
 
 const FAILURE = '生成结果暂时无法获取，请点击恢复生成结果'
 
@@ -34,7 +34,7 @@ interface GenerationAttempt {
  */
 export function useKeywordGeneration(keywordId: string) {
   const storageKey = `vyr-keyword-generation:${currentOwner().userId}:${keywordId}`
-  const action = useAction()
+  const action = useAction(NOT_SAID)
   const [attempt, setAttempt] = useState(() => readTabRecord(storageKey, parseAttempt))
   const [result, setResult] = useState<QuestionGenerationResult>()
 

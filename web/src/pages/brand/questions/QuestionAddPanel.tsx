@@ -7,7 +7,7 @@ import { asObject, ensure, numberOr } from '../../../contracts/readers.ts'
 import { Button, IconButton } from '../../../ui/controls/Button.tsx'
 import { TextArea } from '../../../ui/controls/Field.tsx'
 import { Segment } from '../../../ui/controls/Segment.tsx'
-import { useAction } from '../../../ui/hooks/use-action.ts'
+import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
 import { Card } from '../../../ui/layout/Card.tsx'
 import type { PickOption } from '../../../ui/lists/PickList.tsx'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
@@ -42,7 +42,7 @@ interface QuestionAddPanelProps {
 /** Adds questions that are typed, or combined from prefixes, keywords and suffixes. */
 export function QuestionAddPanel(props: QuestionAddPanelProps) {
   const { keywords, questions, prefixes, suffixes, keywordId, onClose, onSaved } = props
-  const action = useAction()
+  const action = useAction(NOT_SAID)
   const [mode, setMode] = useState<'manual' | 'combine'>('manual')
   const [keywordIds, setKeywordIds] = useState(keywordId ? [keywordId] : [])
   const [prefixIds, setPrefixIds] = useState<string[]>([])

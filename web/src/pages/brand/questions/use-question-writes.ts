@@ -1,5 +1,5 @@
 import { ConsoleApi } from '../../../api/index.ts'
-import { useAction } from '../../../ui/hooks/use-action.ts'
+import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
 import type { QuestionRecord } from '../../../contracts/brand/keywords.ts'
 import { asObject, numberOr, textOr } from '../../../contracts/readers.ts'
 import { splitWords } from '../../../contracts/brand/words.ts'
@@ -11,7 +11,7 @@ import { useConfirm } from '../../../ui/dialogs/ConfirmDialog.tsx'
  * it wasn't.
  */
 export function useQuestionWrites(onWritten: () => void, inUseText = '仍被引用，无法删除') {
-  const { busy, message, run, dismiss } = useAction()
+  const { busy, message, run, dismiss } = useAction(NOT_SAID)
   const { confirm, dialog } = useConfirm()
   const confirmDelete = (title: string, question: string) =>
     confirm({ title, message: question, confirmLabel: '确认删除', danger: true })

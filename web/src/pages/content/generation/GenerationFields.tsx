@@ -2,7 +2,7 @@ import { readPlatformStyle, type PlatformStyle } from '../../../contracts/conten
 import { ARTICLE_COUNT_OPTIONS } from '../../../domain/content.ts'
 import { PlatformCatalogue } from '../../../domain/platform-catalogue.ts'
 import { useCreditCosts } from '../../../features/prices/credit-costs.ts'
-import { PaidButton } from '../../../features/prices/PaidButton.tsx'
+import { Button } from '../../../ui/controls/Button.tsx'
 import { Field, Select } from '../../../ui/controls/Field.tsx'
 
 const PLATFORM_STYLE_HINT = '按目标平台调整篇幅与语气；与「目标引擎」不同，不改变所用模型。'
@@ -70,10 +70,10 @@ export function GenerationFooter({ label, count, disabled, note }: GenerationFoo
   return (
     <div className="vyr-actions border-t border-line pt-4">
       <p className="cap muted min-w-48 flex-1 wrap-anywhere">{note}</p>
-      <PaidButton type="submit" kind="primary" icon="sparkles" disabled={disabled}>
+      <Button type="submit" kind="primary" icon="sparkles" disabled={disabled}>
         {label}
         <GenerationCostHint count={count} />
-      </PaidButton>
+      </Button>
     </div>
   )
 }

@@ -15,8 +15,8 @@ import {
 } from '../../../domain/image-text.ts'
 import { refreshSessionUser } from '../../../features/account/session-refresh.ts'
 import { useCreditCosts } from '../../../features/prices/credit-costs.ts'
-import { PaidButton } from '../../../features/prices/PaidButton.tsx'
-import { useAction } from '../../../ui/hooks/use-action.ts'
+import { Button } from '../../../ui/controls/Button.tsx'
+import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
 import { usePolling } from '../../../ui/hooks/use-polling.ts'
 import { useRequestKey } from '../../../ui/hooks/use-request-key.ts'
 import { useResource, type Resource } from '../../../ui/hooks/use-resource.ts'
@@ -48,7 +48,7 @@ export function ImageTextCreatePage({ studio = false }: FrameProps) {
     ConsoleApi.creditsBalance(signal).then(readBalance),
   )
   const urls = useAlbumImageUrls()
-  const action = useAction()
+  const action = useAction(NOT_SAID)
   const requestKey = useRequestKey()
 
   const estimate = imageTextCost(form.imageCount, unitPrice)
@@ -140,7 +140,7 @@ export function ImageTextCreatePage({ studio = false }: FrameProps) {
               </span>
             )}
             {lacksTexts && <span className="cap muted">科普模板需要填写标题和至少一条要点。</span>}
-            <PaidButton
+            <Button
               kind="primary"
               icon="sparkles"
               busy={action.busy}
@@ -148,7 +148,7 @@ export function ImageTextCreatePage({ studio = false }: FrameProps) {
               onClick={placeOrder}
             >
               {action.busy ? labels.busy : labels.idle}
-            </PaidButton>
+            </Button>
           </div>
         </div>
       </Card>

@@ -5,7 +5,7 @@ import { asObject, ensure, textOr } from '../../../contracts/readers.ts'
 import { IMAGE_TEXT_TEMPLATE_LABELS, isImageTextActive } from '../../../domain/image-text.ts'
 import { localTime } from '../../../domain/time/local-time.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
-import { useAction } from '../../../ui/hooks/use-action.ts'
+import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
 import { Card } from '../../../ui/layout/Card.tsx'
 import { PageHeader } from '../../../ui/layout/PageHeader.tsx'
@@ -31,7 +31,7 @@ function WorkDetail({ workId, studio }: { workId: string; studio: boolean }) {
     poll: { everyMs: 5000, visibleOnly: true, while: ({ status }) => isImageTextActive(status) },
   })
   const urls = useAlbumImageUrls()
-  const action = useAction()
+  const action = useAction(NOT_SAID)
   const [articleId, setArticleId] = useState('')
   const [sharing, setSharing] = useState(false)
   const work = record.data

@@ -5,10 +5,10 @@ import { parseKeywordList, parseQuestionList } from '../../../contracts/brand/ke
 import { asObject, ensure, textOr } from '../../../contracts/readers.ts'
 import { useCreditCosts } from '../../../features/prices/credit-costs.ts'
 import { CreditPriceNotice } from '../../../features/prices/CreditPriceNotice.tsx'
-import { PaidButton } from '../../../features/prices/PaidButton.tsx'
+import { Button } from '../../../ui/controls/Button.tsx'
 import { sessionSignal, stepsUntil } from '../../../session/session-scope.ts'
 import { Field, Input } from '../../../ui/controls/Field.tsx'
-import { useAction } from '../../../ui/hooks/use-action.ts'
+import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
 import { BackLink } from '../../../ui/layout/BackLink.tsx'
 import { Card } from '../../../ui/layout/Card.tsx'
@@ -33,7 +33,7 @@ export function TopicCreationPage() {
 function TopicCreation() {
   const choices = useResource('topic-choices', loadChoices)
   const unitCost = useCreditCosts().generation
-  const action = useAction()
+  const action = useAction(NOT_SAID)
   const [keywordIds, setKeywordIds] = useState<string[]>([])
   const [selected, setSelected] = useState<string[]>([])
   const [receipts, setReceipts] = useState<TopicReceipt[]>([])
@@ -137,7 +137,7 @@ function TopicCreation() {
             <p className="cap muted min-w-48 flex-1">
               {`将按选题逐条调用「快速生成」（每条 1 篇），需等待上一条完成后再开下一条，避免生文互斥冲突。预计消耗 ${selected.length * unitCost} 算力。`}
             </p>
-            <PaidButton
+            <Button
               kind="primary"
               icon="sparkles"
               busy={action.busy}
@@ -146,7 +146,7 @@ function TopicCreation() {
             >
               {action.busy ? '正在按选题生文…' : '按选题批量生文'}
               {!action.busy && <GenerationCostHint count={selected.length} />}
-            </PaidButton>
+            </Button>
           </div>
         </Card>
       </fieldset>

@@ -6,7 +6,7 @@ import {
 } from '../../../contracts/official-media/catalog.ts'
 import { ensure } from '../../../contracts/readers.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
-import { useAction } from '../../../ui/hooks/use-action.ts'
+import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
 import { Card } from '../../../ui/layout/Card.tsx'
 import { PagerBar } from '../../../ui/lists/ListPagination.tsx'
 import { ListSkeleton } from '../../../ui/lists/ListSkeleton.tsx'
@@ -37,7 +37,7 @@ export function MediaResourceTab() {
   const list = useResources(filters)
   const save = useResourceJournal(list.reload)
   const importer = useCatalogImport(list.reload)
-  const enabling = useAction()
+  const enabling = useAction(NOT_SAID)
   const closeDialog = () => setDialog(undefined)
   const isFresh = list.data !== undefined && !list.locked
 

@@ -11,7 +11,7 @@ import { dotted } from '../../../domain/text/phrases.ts'
 import { currentOwner } from '../../../session/owner.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { CheckBox } from '../../../ui/controls/CheckBox.tsx'
-import { useAction } from '../../../ui/hooks/use-action.ts'
+import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
 import { Note } from '../../../ui/status/Note.tsx'
 import { MediaDialog, yuan } from '../media-widgets.tsx'
@@ -40,7 +40,7 @@ export function ResourceEditor({ save, notice, onStale, onClose, ...props }: Res
   const [form, setForm] = useState(() => formOf(resource))
   const [reviewed, setReviewed] = useState<ResourceDraft>()
   const [refusal, setRefusal] = useState('')
-  const saving = useAction()
+  const saving = useAction(NOT_SAID)
 
   const review = () => {
     try {

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { OfficialMediaApi } from '../../../api/official-media.ts'
 import { errorMessage } from '../../../api/replies.ts'
 import { parseMediaApiSettings } from '../../../contracts/official-media/supplier-settings.ts'
-import { useAction } from '../../../ui/hooks/use-action.ts'
+import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
 import { LOAD_FAILURE } from '../media-widgets.tsx'
 import {
@@ -31,7 +31,7 @@ export function useSupplierForm() {
     { failure: LOAD_FAILURE },
   )
   const [stage, setStage] = useState(VIEWING)
-  const saving = useAction()
+  const saving = useAction(NOT_SAID)
   const stored = settings.locked ? undefined : settings.data
 
   const edit = (form: SupplierForm) => {

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { ConsoleApi } from '../../../api/index.ts'
 import type { AlbumCategory } from '../../../features/album/album-categories.ts'
 import { Field, Input, Select } from '../../../ui/controls/Field.tsx'
-import { useAction } from '../../../ui/hooks/use-action.ts'
+import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
 import { WriteDialog } from '../../../ui/dialogs/WriteDialog.tsx'
 
 export interface SelectionDialogProps {
@@ -21,7 +21,7 @@ export function BatchDialog({
   const [operation, setOperation] = useState('tags')
   const [tags, setTags] = useState('')
   const [categoryId, setCategoryId] = useState('')
-  const action = useAction()
+  const action = useAction(NOT_SAID)
   const moves = operation === 'category'
 
   const save = () =>

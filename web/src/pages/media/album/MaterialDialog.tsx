@@ -4,7 +4,7 @@ import { emptyMaterialInfo, type MaterialFacts } from '../../../contracts/media/
 import { beijingDay } from '../../../domain/time/beijing-time.ts'
 import { MATERIAL_KIND_LABELS, MATERIAL_KINDS } from '../../../domain/brand-data.ts'
 import { Field, Input, Select, TextArea } from '../../../ui/controls/Field.tsx'
-import { useAction } from '../../../ui/hooks/use-action.ts'
+import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
 import { Note } from '../../../ui/status/Note.tsx'
 import { WriteDialog } from '../../../ui/dialogs/WriteDialog.tsx'
 import type { AlbumImage } from './album-image.ts'
@@ -23,7 +23,7 @@ export function MaterialDialog({ images, onSaved, onClose }: MaterialDialogProps
   const single = images.length === 1 ? images[0] : undefined
   const [facts, setFacts] = useState<MaterialFacts>(single?.material ?? emptyMaterialInfo)
   const [description, setDescription] = useState(single?.description ?? '')
-  const action = useAction()
+  const action = useAction(NOT_SAID)
   const { kind, capturedOn, location } = facts
 
   const save = () =>

@@ -5,7 +5,7 @@ import {
   useAlbumCategories,
 } from '../../../features/album/album-categories.ts'
 import { useConfirm } from '../../../ui/dialogs/ConfirmDialog.tsx'
-import { useAction } from '../../../ui/hooks/use-action.ts'
+import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
 import { readCapacity, readPurge } from '../storage/capacity.ts'
 import { readAlbumImages, type AlbumImage } from './album-image.ts'
@@ -21,7 +21,7 @@ export function useAlbum() {
     ConsoleApi.albumCapacity().then(readCapacity),
   )
   const categories = useAlbumCategories()
-  const action = useAction()
+  const action = useAction(NOT_SAID)
   const { confirm, dialog } = useConfirm()
   const [selection, select] = useState<string[]>([])
   const [pendingBatch, setPendingBatch] = useState<UploadBatch>()

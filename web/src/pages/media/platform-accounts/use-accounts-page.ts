@@ -4,7 +4,7 @@ import { ConsoleApi } from '../../../api/index.ts'
 import type { PlatformAccountRecord } from '../../../contracts/media/platform-account.ts'
 import { platformDisplayName } from '../../../domain/platform-catalogue.ts'
 import { currentOwner } from '../../../session/owner.ts'
-import { NO_MESSAGE, useAction } from '../../../ui/hooks/use-action.ts'
+import { NO_MESSAGE, NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
 import { failureText } from './login/failure-text.ts'
 import { readQualificationCache } from './qualification/qualification-cache.ts'
 import { useListedAccounts, type ListedAccount } from './use-listed-accounts.ts'
@@ -30,7 +30,7 @@ export function useAccountsPage() {
   const [cache, setCache] = useState(() => readQualificationCache(currentOwner().userId))
   const list = useListedAccounts(cache)
   const auth = usePlatformAuth(list.reload)
-  const browserAction = useAction()
+  const browserAction = useAction(NOT_SAID)
   const { operation } = auth
   const [screen, setScreen] = useState(LIST)
   const [openRowId, setOpenRowId] = useState<string>()

@@ -5,7 +5,7 @@ import type {
   DouyinShareSettings,
 } from '../../../contracts/media/douyin-share.ts'
 import { DOUYIN_OPEN_API_BASE } from '../../../domain/publishing-options.ts'
-import { useAction } from '../../../ui/hooks/use-action.ts'
+import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
 
 const BLANK_FORM = {
   enabled: false,
@@ -23,7 +23,7 @@ export function useShareSettings() {
   const [record, setRecord] = useState<DouyinShareSettings>()
   const [form, setForm] = useState(BLANK_FORM)
   const [probe, setProbe] = useState<DouyinShareProbe>()
-  const action = useAction()
+  const action = useAction(NOT_SAID)
 
   const accept = (stored: DouyinShareSettings) => {
     const { enabled, clientKey, apiBaseUrl } = stored

@@ -3,7 +3,7 @@ import { ConsoleApi } from '../../../api/index.ts'
 import type { EnterpriseVideo } from '../../../contracts/media/video.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { Field, Input, TextArea } from '../../../ui/controls/Field.tsx'
-import { useAction } from '../../../ui/hooks/use-action.ts'
+import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
 import type { AlbumView } from '../../../features/album/album-view.ts'
 import { AlbumPicker } from '../../../features/album/AlbumPicker.tsx'
 import { WriteDialog } from '../../../ui/dialogs/WriteDialog.tsx'
@@ -28,7 +28,7 @@ export function VideoEditDialog({ video, album, onSaved, onClose }: VideoEditDia
   const [description, setDescription] = useState(video.description)
   const [posterImageId, setPosterImageId] = useState(video.posterImageId)
   const [picking, setPicking] = useState(false)
-  const action = useAction()
+  const action = useAction(NOT_SAID)
 
   const save = () =>
     action.run('保存失败，请重试', async (step) => {

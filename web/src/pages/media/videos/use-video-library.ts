@@ -5,7 +5,7 @@ import { cutText } from '../../../domain/text/cut-text.ts'
 import { newRequestId } from '../../../domain/request-id.ts'
 import { withoutExtension } from '../../../domain/videos.ts'
 import { useConfirm } from '../../../ui/dialogs/ConfirmDialog.tsx'
-import { useAction } from '../../../ui/hooks/use-action.ts'
+import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
 import { loadAlbumView } from '../../../features/album/album-view.ts'
 import { readCapacity, readPurge } from '../storage/capacity.ts'
@@ -23,7 +23,7 @@ export function useVideoLibrary() {
     ConsoleApi.videoCapacity().then(readCapacity),
   )
   const album = useResource('video-covers', loadAlbumView)
-  const action = useAction()
+  const action = useAction(NOT_SAID)
   const { confirm, dialog } = useConfirm()
 
   const reload = () => {

@@ -10,12 +10,11 @@ import { parseBrandEvaluation } from '../../../contracts/monitoring/evaluation.t
 import { asObject, nameList, textOr } from '../../../contracts/readers.ts'
 import { MONITOR_ENGINES } from '../../../domain/monitor-engines.ts'
 import { evaluationCost, evaluationQuestionCount } from '../../../domain/monitoring.ts'
-import { PaidButton } from '../../../features/prices/PaidButton.tsx'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { Field, Input } from '../../../ui/controls/Field.tsx'
 import { textFields } from '../../../ui/controls/text-fields.ts'
 import { ModalDialog } from '../../../ui/dialogs/ModalDialog.tsx'
-import { useAction } from '../../../ui/hooks/use-action.ts'
+import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
 import { useRequestKey } from '../../../ui/hooks/use-request-key.ts'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
@@ -37,7 +36,7 @@ export function CreateEvaluationDialog({ freeRemaining, onClose }: CreateEvaluat
   const [form, setForm] = useState(EMPTY_FORM)
   const [engines, setEngines] = useState<readonly string[]>(MONITOR_ENGINES)
   const price = useMonitorPrice()
-  const action = useAction()
+  const action = useAction(NOT_SAID)
   const { keyFor } = useRequestKey()
 
   const profile = useResource('brand', () => ConsoleApi.brand().then(asObject))
@@ -108,14 +107,14 @@ export function CreateEvaluationDialog({ freeRemaining, onClose }: CreateEvaluat
         <Button disabled={action.busy} onClick={onClose}>
           取消
         </Button>
-        <PaidButton
+        <Button
           kind="primary"
           busy={action.busy}
           disabled={!isComplete || (!isFree && price.unitCost === null)}
           onClick={submit}
         >
           {action.busy ? '提交中…' : submitLabel}
-        </PaidButton>
+        </Button>
       </div>
     </ModalDialog>
   )

@@ -4,13 +4,13 @@ import { ApiError } from '../../../api/request.ts'
 import type { BrandEvaluation } from '../../../contracts/monitoring/evaluation.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { ModalDialog } from '../../../ui/dialogs/ModalDialog.tsx'
-import { useAction } from '../../../ui/hooks/use-action.ts'
+import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
 
 /** Asks before an evaluation is cancelled, and says so when it was too late. */
 export function useEvaluationCancel(reload: () => void) {
   const [asked, ask] = useState<BrandEvaluation>()
-  const action = useAction()
+  const action = useAction(NOT_SAID)
   const close = () => ask(undefined)
 
   const cancel = ({ id }: BrandEvaluation) =>

@@ -9,7 +9,7 @@ import { ensure } from '../../../contracts/readers.ts'
 import { MONITOR_ENGINES } from '../../../domain/monitor-engines.ts'
 import { refreshSessionUser } from '../../../features/account/session-refresh.ts'
 import type { Step } from '../../../session/session-scope.ts'
-import { useAction } from '../../../ui/hooks/use-action.ts'
+import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
 import { useRequestKey } from '../../../ui/hooks/use-request-key.ts'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
 import type { BrandChanges } from '../shared/BrandEditDialog.tsx'
@@ -32,8 +32,8 @@ export function useMonitorLibrary() {
   const price = useMonitorPrice()
   const [ticked, setTicked] = useState<string[]>([])
   const [editedTask, setEditedTask] = useState<MonitorTask>()
-  const action = useAction()
-  const cancelling = useAction()
+  const action = useAction(NOT_SAID)
+  const cancelling = useAction(NOT_SAID)
   const requestKey = useRequestKey()
 
   const createTask = async ({ brandName, brandDomain }: Overview, step: Step) => {

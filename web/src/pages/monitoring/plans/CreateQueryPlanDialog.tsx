@@ -6,10 +6,9 @@ import {
   buildQueryPlanRequest,
   queryPlanCost,
 } from '../../../contracts/monitoring/query-plan-form.ts'
-import { PaidButton } from '../../../features/prices/PaidButton.tsx'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { ModalDialog } from '../../../ui/dialogs/ModalDialog.tsx'
-import { useAction } from '../../../ui/hooks/use-action.ts'
+import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
 import { Note } from '../../../ui/status/Note.tsx'
 import { useMonitorPrice } from '../shared/use-monitor-price.ts'
@@ -24,7 +23,7 @@ export function CreateQueryPlanDialog({ onClose }: { onClose: () => void }) {
   const [draft, setDraft] = useState(newQueryPlanDraft)
   const [confirmedPrice, setConfirmedPrice] = useState<number | null>(null)
   const price = useMonitorPrice()
-  const action = useAction()
+  const action = useAction(NOT_SAID)
   const { unitCost } = price
   const questions = draft.questionIds.length
   const runs = Number(draft.totalRuns)
@@ -103,9 +102,9 @@ export function CreateQueryPlanDialog({ onClose }: { onClose: () => void }) {
               <Button disabled={action.busy} onClick={() => setConfirmedPrice(null)}>
                 暂不创建
               </Button>
-              <PaidButton kind="primary" busy={action.busy} onClick={() => create(confirmedPrice)}>
+              <Button kind="primary" busy={action.busy} onClick={() => create(confirmedPrice)}>
                 {action.busy ? '正在创建…' : '确认价格并创建'}
-              </PaidButton>
+              </Button>
             </div>
           </section>
         )}

@@ -5,7 +5,7 @@ import { QUERY_PLAN_STATUS_LABELS } from '../../../domain/monitoring.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { SearchBox } from '../../../ui/controls/SearchBox.tsx'
 import { useSessionIdentity } from '../../../ui/hooks/session-identity.ts'
-import { useAction } from '../../../ui/hooks/use-action.ts'
+import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
 import { Card } from '../../../ui/layout/Card.tsx'
 import { PageHeader } from '../../../ui/layout/PageHeader.tsx'
@@ -30,7 +30,7 @@ function QueryPlans() {
   const [status, setStatus] = useState('')
   const reading = useResource('query plans', ConsoleApi.queryPlans)
   const price = useMonitorPrice()
-  const action = useAction()
+  const action = useAction(NOT_SAID)
   const plans = reading.data?.plans ?? []
   const list = useFilteredPaging(
     plans.filter((plan) => status === '' || plan.status === status),

@@ -3,7 +3,7 @@ import { localTime } from '../../../domain/time/local-time.ts'
 import { engineLabel } from '../../../domain/monitor-engines.ts'
 import { QUERY_PLAN_STATUS_LABELS } from '../../../domain/monitoring.ts'
 import { dotted } from '../../../domain/text/phrases.ts'
-import { PaidButton } from '../../../features/prices/PaidButton.tsx'
+import { Button } from '../../../ui/controls/Button.tsx'
 import type { IconName } from '../../../ui/Icon.tsx'
 import { Chip, type Tone } from '../../../ui/status/Chip.tsx'
 import { Progress } from '../../../ui/status/Progress.tsx'
@@ -68,7 +68,7 @@ export function QueryPlanRow({ plan, currentPrice, locked, onChange }: QueryPlan
       </div>
       <div className="vyr-row-actions w-32">
         {actions.map((action) => (
-          <PaidButton
+          <Button
             key={action}
             small
             kind="quiet"
@@ -76,7 +76,7 @@ export function QueryPlanRow({ plan, currentPrice, locked, onChange }: QueryPlan
             onClick={() => onChange(action)}
           >
             {ACTION_LABELS[action]}
-          </PaidButton>
+          </Button>
         ))}
       </div>
     </li>

@@ -2,7 +2,7 @@ import { useDeferredValue, useEffect, useMemo, useRef, useState } from 'react'
 import { Link, useLocation, useSearchParams } from 'react-router'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { downloadFile } from '../../../ui/files/download-file.ts'
-import { useAction } from '../../../ui/hooks/use-action.ts'
+import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
 import type { Resource } from '../../../ui/hooks/use-resource.ts'
 import { BackLink } from '../../../ui/layout/BackLink.tsx'
 import { PageHeader } from '../../../ui/layout/PageHeader.tsx'
@@ -31,7 +31,7 @@ export function TaskReportView({ report, reading }: TaskReportViewProps) {
     search: '',
   })
   const [dialog, setDialog] = useState<ReportDialog>()
-  const action = useAction()
+  const action = useAction(NOT_SAID)
   // A key or a click shows at once; the lists of a long report follow.
   const applied = useDeferredValue(filter)
   const rows = useMemo(() => filterRows(report.rows, jobs, applied), [report.rows, jobs, applied])

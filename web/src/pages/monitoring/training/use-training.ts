@@ -11,7 +11,7 @@ import {
 import { listFromReply } from '../../../contracts/readers.ts'
 import { desktopBridge } from '../../../session/bridge.ts'
 import { getSessionToken } from '../../../session/session-store.ts'
-import { useAction, type Action } from '../../../ui/hooks/use-action.ts'
+import { type Action, NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
 import { usePolling } from '../../../ui/hooks/use-polling.ts'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
 
@@ -27,7 +27,7 @@ export function useTraining() {
   const [runId, selectRun] = useState('')
   const [logins, updateLogins] = useState<EngineLoginSnapshot[]>([])
   const [live, showLive] = useState<TrainingRunState | null>(null)
-  const action = useAction()
+  const action = useAction(NOT_SAID)
 
   usePolling(
     async (step) => {

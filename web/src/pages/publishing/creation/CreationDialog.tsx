@@ -136,10 +136,6 @@ export function CreationDialog({ workspace, mode, titleReset }: CreationDialogPr
           form={formId}
           busy={actions.busy}
           disabled={!canSubmit}
-          onClick={(event) => {
-            // After a quick check, the second half of a double click would confirm what nobody has read.
-            if (event.detail > 1) event.preventDefault()
-          }}
         >
           {submitLabel()}
         </Button>

@@ -2,7 +2,7 @@ import { useRef, useState } from 'react'
 import { CredentialVaultError } from '#bridge/credential-vault-error.ts'
 import type { AccountGroup, PlanView, PlanOperation } from '#bridge/publishing-plans.ts'
 import { withDeadline } from '../../../domain/time/deadline.ts'
-import { useAction } from '../../../ui/hooks/use-action.ts'
+import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
 import { LOOK_LIMIT_MS } from '../../../ui/hooks/use-polling.ts'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
 import { useAccountUpdate } from '../controls/use-account-update.ts'
@@ -20,7 +20,7 @@ export type Planning = ReturnType<typeof usePlanning>
 
 /** This computer's groups and plans, the one open form, and one change of them at a time. */
 export function usePlanning() {
-  const action = useAction()
+  const action = useAction(NOT_SAID)
   const [form, setForm] = useState<OpenForm>()
   /** Settles with the latest look: the host is asked one thing at a time. */
   const looking = useRef<Promise<unknown>>(Promise.resolve())

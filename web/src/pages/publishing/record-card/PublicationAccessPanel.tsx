@@ -6,7 +6,7 @@ import { ensure } from '../../../contracts/readers.ts'
 import { formatBeijingTime } from '../../../domain/time/beijing-time.ts'
 import { newRequestId } from '../../../domain/request-id.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
-import { useAction } from '../../../ui/hooks/use-action.ts'
+import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
 import { Chip } from '../../../ui/status/Chip.tsx'
 
@@ -27,7 +27,7 @@ export function PublicationAccessPanel({ task }: { task: PublishTaskRecord }) {
       poll: { everyMs: POLL_MS, while: (check) => check?.state === 'pending' },
     },
   )
-  const inspection = useAction()
+  const inspection = useAction(NOT_SAID)
 
   const inspect = () =>
     inspection.run('链接检查未完成，请稍后再试。', async (step) => {

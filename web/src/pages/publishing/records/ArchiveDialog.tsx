@@ -5,7 +5,7 @@ import { asObject, ensure } from '../../../contracts/readers.ts'
 import { newRequestId } from '../../../domain/request-id.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { ModalDialog } from '../../../ui/dialogs/ModalDialog.tsx'
-import { useAction } from '../../../ui/hooks/use-action.ts'
+import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
 
 const FAILURE = '批量移出待处理未完成，请重试'
@@ -19,7 +19,7 @@ export function ArchiveDialog({
   onArchived: (notice: string) => void
 }) {
   const [requestId] = useState(newRequestId)
-  const archiving = useAction()
+  const archiving = useAction(NOT_SAID)
 
   const archiveAttentionRecords = () =>
     archiving.run(FAILURE, async (step) => {

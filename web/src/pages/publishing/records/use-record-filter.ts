@@ -2,7 +2,7 @@ import { useMemo, useState } from 'react'
 import { ensure } from '../../../contracts/readers.ts'
 import type { Step } from '../../../session/session-scope.ts'
 import { downloadFile } from '../../../ui/files/download-file.ts'
-import { useAction } from '../../../ui/hooks/use-action.ts'
+import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
 import { readFullRecords } from '../data/full-reads.ts'
 import type { RecordIndexRow } from '../data/list-indexes.ts'
 import type { WorkspaceData } from '../data/use-workspace-data.ts'
@@ -25,7 +25,7 @@ export function useRecordFilter({ index, tasks }: WorkspaceData) {
   const rows: readonly RecordIndexRow[] = index ?? tasks
   const [edited, setEdited] = useState(NO_FILTER)
   const [applied, setApplied] = useState<AppliedFilter>({ filter: NO_FILTER })
-  const reading = useAction()
+  const reading = useAction(NOT_SAID)
 
   const matching = useMemo(
     () =>

@@ -7,7 +7,7 @@ import { CheckBox } from '../../../ui/controls/CheckBox.tsx'
 import { Field, Input } from '../../../ui/controls/Field.tsx'
 import { Choice } from '../../../ui/controls/Radio.tsx'
 import { ModalDialog } from '../../../ui/dialogs/ModalDialog.tsx'
-import { useAction } from '../../../ui/hooks/use-action.ts'
+import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
 import { DialogForm } from '../controls/DialogForm.tsx'
 import { expectedState } from '../tasks/task-actions.ts'
@@ -26,7 +26,7 @@ interface ManualResultProps {
 }
 
 export function ManualResultDialog(props: ManualResultProps) {
-  const saving = useAction()
+  const saving = useAction(NOT_SAID)
   return (
     <ModalDialog title="确认发布结果" width={560} busy={saving.busy} onClose={props.onClose}>
       <ManualResultForm {...props} saving={saving} backLabel="稍后处理" />

@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useState } from 'react'
 import type { PublishTaskRecord } from '../../../contracts/publishing/publishing-task.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { ModalDialog } from '../../../ui/dialogs/ModalDialog.tsx'
-import { useAction } from '../../../ui/hooks/use-action.ts'
+import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
 import { Note } from '../../../ui/status/Note.tsx'
 import { isSubmittedStatus } from '../tasks/task-status.ts'
@@ -44,7 +44,7 @@ export function PublishRecoveryDialog({
 }: PublishRecoveryDialogProps) {
   const [mode, setMode] = useState<Mode>('steps')
   const steps = useRecoverySteps(task)
-  const saving = useAction()
+  const saving = useAction(NOT_SAID)
 
   const begin = useEffectEvent(() => {
     if (openImmediately) steps.open(onClose)

@@ -4,7 +4,7 @@ import { ConsoleApi } from '../../../api/index.ts'
 import type { PublishTaskRecord } from '../../../contracts/publishing/publishing-task.ts'
 import { ensure } from '../../../contracts/readers.ts'
 import type { Step } from '../../../session/session-scope.ts'
-import { useAction } from '../../../ui/hooks/use-action.ts'
+import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
 import { isFuture } from '../../../features/publishing-queue/MomentFields.tsx'
 import { readTask } from '../data/full-reads.ts'
 import { expectedState } from '../tasks/task-actions.ts'
@@ -18,7 +18,7 @@ export type RecoverySteps = ReturnType<typeof useRecoverySteps>
 
 /** Every step reads its task again first, and refuses one that has moved on. */
 export function useRecoverySteps(shown: PublishTaskRecord) {
-  const action = useAction()
+  const action = useAction(NOT_SAID)
   const [progress, setProgress] = useState('')
   const [isLongWait, setLongWait] = useState(false)
   useEffect(() => {

@@ -5,7 +5,7 @@ import { usePublishingQueue } from '../../../features/publishing-queue/publishin
 import { desktopBridge } from '../../../session/bridge.ts'
 import type { Step } from '../../../session/session-scope.ts'
 import { getSessionToken } from '../../../session/session-store.ts'
-import { useAction } from '../../../ui/hooks/use-action.ts'
+import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
 import { usePolling } from '../../../ui/hooks/use-polling.ts'
 import { isQueueIdle } from './review-rules.ts'
 
@@ -36,9 +36,9 @@ export function useReview({ taskId, retryFailed, automatic }: ReviewTarget, onCl
   const [snapshot, setSnapshot] = useState<PublishingTaskSnapshot>()
   const [failure, setFailure] = useState(NO_FAILURE)
   // Apart, since an approval lasts as long as the publication, which the other two show and stop.
-  const working = useAction()
-  const focusing = useAction()
-  const closing = useAction()
+  const working = useAction(NOT_SAID)
+  const focusing = useAction(NOT_SAID)
+  const closing = useAction(NOT_SAID)
   /** Rises as a step begins and ends, so that no older status overwrites its result. */
   const generation = useRef(0)
   const isClosed = useRef(false)

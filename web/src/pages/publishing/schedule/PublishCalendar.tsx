@@ -58,13 +58,19 @@ export function PublishCalendar({ days, listing, onMove, onReschedule }: Publish
       )}
       <Card aria-label="发布日历">
         <div className="vyr-card-head">
-          <Button small icon="chevron-left" onClick={() => onMove(-1)}>
+          <Button small data-quick icon="chevron-left" onClick={() => onMove(-1)}>
             上一周
           </Button>
           <h2 className="num" aria-live="polite">
             {weekHeading(days)}
           </h2>
-          <Button small icon="chevron-right" className="flex-row-reverse" onClick={() => onMove(1)}>
+          <Button
+            small
+            data-quick
+            icon="chevron-right"
+            className="flex-row-reverse"
+            onClick={() => onMove(1)}
+          >
             下一周
           </Button>
           <div className="dense ml-auto flex gap-4">

@@ -10,7 +10,7 @@ import {
 import { Button } from '../../../ui/controls/Button.tsx'
 import { Field, Select } from '../../../ui/controls/Field.tsx'
 import { ModalDialog } from '../../../ui/dialogs/ModalDialog.tsx'
-import { useAction } from '../../../ui/hooks/use-action.ts'
+import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
 import { expectedState } from '../tasks/task-actions.ts'
 import { TaskSubject } from '../tasks/TaskSubject.tsx'
@@ -36,7 +36,7 @@ export function ReplaceAccountDialog({
   const [platformAccountId, choose] = useState('')
   // From then on the request can only be repeated.
   const [wasSent, setWasSent] = useState(false)
-  const saving = useAction()
+  const saving = useAction(NOT_SAID)
 
   const others = tasks.filter(({ id }) => id !== task.id)
   const candidates = accounts.filter(

@@ -6,7 +6,7 @@ import { ensure } from '../../../contracts/readers.ts'
 import { formatBeijingTime } from '../../../domain/time/beijing-time.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { ModalDialog } from '../../../ui/dialogs/ModalDialog.tsx'
-import { useAction } from '../../../ui/hooks/use-action.ts'
+import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
 import { DialogForm } from '../controls/DialogForm.tsx'
 import {
@@ -28,7 +28,7 @@ export function RescheduleDialog({ task, onClose, onSaved }: RescheduleDialogPro
   const [moment, setMoment] = useState(() => momentOf(task.scheduledAt))
   // After a failure nobody knows which time holds, until the list is read again.
   const [isLocked, setLocked] = useState(false)
-  const saving = useAction()
+  const saving = useAction(NOT_SAID)
   useAccountUpdate(onClose)
 
   const lock = (cause: unknown) => {

@@ -6,7 +6,7 @@ import { newRequestId } from '../../../domain/request-id.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { CheckBox } from '../../../ui/controls/CheckBox.tsx'
 import { ModalDialog } from '../../../ui/dialogs/ModalDialog.tsx'
-import { useAction } from '../../../ui/hooks/use-action.ts'
+import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
 import {
   expectedState,
@@ -52,7 +52,7 @@ interface TaskActionProps {
 }
 
 export function TaskActionDialog(props: TaskActionProps) {
-  const sending = useAction()
+  const sending = useAction(NOT_SAID)
   return (
     <ModalDialog
       topic="处理发布任务"

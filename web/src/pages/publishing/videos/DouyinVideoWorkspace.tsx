@@ -4,7 +4,7 @@ import type { EnterpriseVideo } from '../../../contracts/media/video.ts'
 import { VIDEO_ACCEPT } from '../../../domain/videos.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { FilePicker } from '../../../ui/files/FilePicker.tsx'
-import { useAction } from '../../../ui/hooks/use-action.ts'
+import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
 import { toggleGroupSelection } from '../../../ui/lists/group-selection.ts'
 import { SelectionBar } from '../../../ui/lists/SelectionBar.tsx'
@@ -33,7 +33,7 @@ export function DouyinVideoWorkspace({
   const context = useResource('douyin-video-context', loadVideoContext, {
     failure: '读取企业视频与抖音账号列表失败',
   })
-  const action = useAction()
+  const action = useAction(NOT_SAID)
   const upload = useVideoUpload({ ...LOCAL_UPLOAD, reload: context.reload })
   const [selection, select] = useState<string[]>([])
   const [previewed, preview] = useState<EnterpriseVideo>()

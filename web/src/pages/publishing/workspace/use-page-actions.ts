@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { useAction, type Action } from '../../../ui/hooks/use-action.ts'
+import { type Action, NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
 
 interface PageMessage {
   text: string
@@ -9,7 +9,7 @@ interface PageMessage {
 
 /** The page's one action at a time, and what the page says of how things ended. */
 export function usePageActions() {
-  const action = useAction()
+  const action = useAction(NOT_SAID)
   const [said, say] = useState<PageMessage>()
   /** A line that stays on the page, where the message is a dialog. */
   const [notice, setNotice] = useState('')

@@ -5,7 +5,7 @@ import { MAX_UNIT_PRICE, MIN_UNIT_PRICE } from '../../../domain/prices.ts'
 import { applyCreditCosts, type CreditCostTable } from '../../../features/prices/credit-costs.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { Input } from '../../../ui/controls/Field.tsx'
-import { useAction } from '../../../ui/hooks/use-action.ts'
+import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
 import { Card } from '../../../ui/layout/Card.tsx'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
@@ -25,7 +25,7 @@ export function CreditCostSettingsTab({ role }: { role: Role }) {
     { failure: '算力价格读取失败' },
   )
   const [edits, setEdits] = useState<Partial<CreditCostTable>>({})
-  const saving = useAction()
+  const saving = useAction(NOT_SAID)
   const { data } = settings
   const costs = data && { ...data.costs, ...edits }
 

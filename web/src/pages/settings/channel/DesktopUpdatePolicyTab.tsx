@@ -8,7 +8,7 @@ import { localTime } from '../../../domain/time/local-time.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { CheckBox } from '../../../ui/controls/CheckBox.tsx'
 import { Field, Input, TextArea } from '../../../ui/controls/Field.tsx'
-import { useAction } from '../../../ui/hooks/use-action.ts'
+import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
 import { Card } from '../../../ui/layout/Card.tsx'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
@@ -21,7 +21,7 @@ export function DesktopUpdatePolicyTab() {
     ConsoleApi.desktopUpdateSettings().then(readUpdatePolicy),
   )
   const [edits, setEdits] = useState<Partial<Notice>>({})
-  const saving = useAction()
+  const saving = useAction(NOT_SAID)
   const { enabled = false, title = '', notes = '', release, version } = { ...policy.data, ...edits }
 
   const save = () =>

@@ -10,7 +10,7 @@ import { DomainStatusChip } from '../../../features/platform-brand/DomainStatusC
 import { loginDomainDnsHint, type DnsHint } from '../../../features/platform-brand/login-domain.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { Field, Input, TextArea } from '../../../ui/controls/Field.tsx'
-import { useAction } from '../../../ui/hooks/use-action.ts'
+import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
 import { Card } from '../../../ui/layout/Card.tsx'
 import { Fact, Facts } from '../../../ui/layout/Facts.tsx'
@@ -88,7 +88,7 @@ function BindingRequest({ domain }: { domain: string }) {
     ConsoleApi.domainRequests().then(readDomainRequests),
   )
   const [note, setNote] = useState('')
-  const submitting = useAction()
+  const submitting = useAction(NOT_SAID)
   const requests = list.data?.filter(({ requestType }) => requestType === REQUEST_TYPE) ?? []
   const pending = requests.some(isOpenDomainRequest)
 

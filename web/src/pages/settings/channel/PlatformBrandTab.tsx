@@ -7,7 +7,7 @@ import { brandUploadPath } from '../../../features/platform-brand/platform-brand
 import { Button, IconButton } from '../../../ui/controls/Button.tsx'
 import { Field, Input } from '../../../ui/controls/Field.tsx'
 import { FilePicker } from '../../../ui/files/FilePicker.tsx'
-import { useAction } from '../../../ui/hooks/use-action.ts'
+import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
 import { Icon } from '../../../ui/Icon.tsx'
 import { Card } from '../../../ui/layout/Card.tsx'
@@ -37,7 +37,7 @@ interface BrandCardProps {
 function BrandCard({ record, onSaved }: BrandCardProps) {
   const [form, setForm] = useState(() => brandForm(record))
   // One action for both: a save during an upload would leave the new logo out.
-  const action = useAction()
+  const action = useAction(NOT_SAID)
   const name = form.name.trim()
   const brandMark = form.brandMark.trim()
 

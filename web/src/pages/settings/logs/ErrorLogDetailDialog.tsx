@@ -13,7 +13,7 @@ import { Field, Select, TextArea } from '../../../ui/controls/Field.tsx'
 import { Options } from '../../../ui/controls/Options.tsx'
 import { ModalDialog } from '../../../ui/dialogs/ModalDialog.tsx'
 import { downloadFile } from '../../../ui/files/download-file.ts'
-import { useAction } from '../../../ui/hooks/use-action.ts'
+import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
 import { Fact, Facts } from '../../../ui/layout/Facts.tsx'
 import { ListSkeleton } from '../../../ui/lists/ListSkeleton.tsx'
@@ -36,7 +36,7 @@ export function ErrorLogDetailDialog({ row, handles, onSaved, onClose }: DetailP
   })
   // Apart from the record, so that reading it again after a failed save loses nothing typed.
   const [edits, setEdits] = useState<{ status?: string; resolutionNote?: string }>({})
-  const saving = useAction()
+  const saving = useAction(NOT_SAID)
   const error = saving.error || detail.error
   const record = error || detail.locked ? undefined : detail.data
   const { status = 'pending', resolutionNote = '' } = { ...record, ...edits }
@@ -148,7 +148,7 @@ function LogDetail({
 }
 
 function BundleDownload({ logId }: { logId: string }) {
-  const downloading = useAction()
+  const downloading = useAction(NOT_SAID)
   const missing = '诊断包尚未上传或已过期，请稍后重试'
 
   const downloadDiagnosticBundle = () =>

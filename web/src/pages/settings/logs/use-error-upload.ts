@@ -12,7 +12,7 @@ import { diagnosticsGeneration } from '../../../diagnostics/renderer-errors.ts'
 import { cutText } from '../../../domain/text/cut-text.ts'
 import { newRequestId } from '../../../domain/request-id.ts'
 import { isDesktopMode } from '../../../session/runtime-mode.ts'
-import { useAction } from '../../../ui/hooks/use-action.ts'
+import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
 import { guessErrorCategory } from './error-log-texts.ts'
 
@@ -36,7 +36,7 @@ export function useErrorUpload(onUploaded: () => void) {
   const [problem, setProblem] = useState<Problem>({ category: 'other', description: '' })
   /** Sent at least once, so it is only ever sent again as it is. */
   const [frozen, setFrozen] = useState<ErrorLogUpload>()
-  const uploading = useAction()
+  const uploading = useAction(NOT_SAID)
   const collection = collected.data
 
   const suggest = useEffectEvent((summary: string) =>

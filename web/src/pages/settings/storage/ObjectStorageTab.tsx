@@ -7,7 +7,7 @@ import {
 } from '../../../contracts/settings/channel-settings.ts'
 import { localTime } from '../../../domain/time/local-time.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
-import { useAction } from '../../../ui/hooks/use-action.ts'
+import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
 import { Card } from '../../../ui/layout/Card.tsx'
 import { Chip } from '../../../ui/status/Chip.tsx'
@@ -51,8 +51,8 @@ interface StorageCardProps {
 
 function StorageCard({ saved, onChanged }: StorageCardProps) {
   const [form, setForm] = useState(() => storageForm(saved))
-  const saving = useAction()
-  const checking = useAction()
+  const saving = useAction(NOT_SAID)
+  const checking = useAction(NOT_SAID)
   const busy = saving.busy || checking.busy
   const dirty = isDirty(form, saved)
   const checkBlocked = busy || dirty || !saved.configured

@@ -5,7 +5,7 @@ import { currentOwner } from '../../../session/owner.ts'
 import type { Step } from '../../../session/session-scope.ts'
 import { readTabRecord, writeTabRecord } from '../../../session/tab-storage.ts'
 import { useConfirm } from '../../../ui/dialogs/ConfirmDialog.tsx'
-import { useAction, type Action } from '../../../ui/hooks/use-action.ts'
+import { type Action, NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
 import { loadDesign } from './design-loaders.ts'
 import { readDesignReply } from './model/design-reply.ts'
@@ -25,7 +25,7 @@ const NO_REPLY = readDesignReply({})
 export function useDesignWorkspace() {
   const loaded = useResource('website-design', loadDesign, { failure: '读取官网设计失败' })
   const reply = loaded.data ?? NO_REPLY
-  const action = useAction()
+  const action = useAction(NOT_SAID)
   const { confirm, dialog } = useConfirm()
   const [edited, setEdited] = useState<WebsiteDesign>()
   const [notice, setNotice] = useState({ text: '', reveal: false })

@@ -7,7 +7,7 @@ import {
 } from '../../../contracts/website/domain-request.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { Field, Input, TextArea } from '../../../ui/controls/Field.tsx'
-import { useAction } from '../../../ui/hooks/use-action.ts'
+import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
 import { Card } from '../../../ui/layout/Card.tsx'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
 import { Note } from '../../../ui/status/Note.tsx'
@@ -33,7 +33,7 @@ export function WebsiteDomainPanel(props: WebsiteDomainPanelProps) {
   const requests = useTickedResource('domain-requests', tick, () =>
     ConsoleApi.domainRequests().then(readDomainRequests),
   )
-  const action = useAction()
+  const action = useAction(NOT_SAID)
   const [input, setInput] = useState({ text: currentDomain, typed: false, follows: currentDomain })
   const [note, setNote] = useState('')
   if (!input.typed && input.follows !== currentDomain) {

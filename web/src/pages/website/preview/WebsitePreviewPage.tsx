@@ -5,7 +5,7 @@ import { WebsiteDesignApi } from '../../../api/website-design.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { Segment } from '../../../ui/controls/Segment.tsx'
 import { useConfirm } from '../../../ui/dialogs/ConfirmDialog.tsx'
-import { useAction } from '../../../ui/hooks/use-action.ts'
+import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
 import { useRequestKey } from '../../../ui/hooks/use-request-key.ts'
 import { BackLink } from '../../../ui/layout/BackLink.tsx'
 import { PageHeader } from '../../../ui/layout/PageHeader.tsx'
@@ -37,7 +37,7 @@ export function WebsitePreviewPage() {
   const [slug, setSlug] = useState('home')
   const [size, setSize] = useState<'computer' | 'phone'>('computer')
   const [outdated, setOutdated] = useState<SavedPreview>()
-  const action = useAction()
+  const action = useAction(NOT_SAID)
   const requestKey = useRequestKey()
   const { confirm, dialog } = useConfirm()
   const preview = useSitePage({

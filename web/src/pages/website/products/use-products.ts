@@ -9,7 +9,7 @@ import {
 } from '../../../contracts/website/products.ts'
 import { pause } from '../../../domain/time/deadline.ts'
 import type { Step } from '../../../session/session-scope.ts'
-import { useAction, type Action } from '../../../ui/hooks/use-action.ts'
+import { type Action, NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
 import { loadAlbumView } from '../../../features/album/album-view.ts'
 import { useTickedResource, type PanelProps } from '../shell/panel.ts'
 import { checkProductNames, newProduct, PRODUCTS_MAX, withBuiltPages } from './product-rules.ts'
@@ -33,7 +33,7 @@ const SYNCED_SHOWN_MS = 450
 /** The edited product list and its writes. Each write sends the whole list. */
 export function useProducts({ tick, onSaved }: PanelProps) {
   const resource = useTickedResource('wprod', tick, loadProducts)
-  const action = useAction()
+  const action = useAction(NOT_SAID)
   const [edits, setEdits] = useState<Edits>()
   const [progress, setProgress] = useState<BuildProgress>()
   const { products: loaded, knowledge = [], album } = resource.data ?? {}

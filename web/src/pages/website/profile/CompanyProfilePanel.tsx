@@ -1,6 +1,5 @@
 import { lazy, Suspense } from 'react'
 import { CreditPriceNotice } from '../../../features/prices/CreditPriceNotice.tsx'
-import { PaidButton } from '../../../features/prices/PaidButton.tsx'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { Card } from '../../../ui/layout/Card.tsx'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
@@ -59,14 +58,14 @@ export function CompanyProfilePanel({ tick, disabled, onChanged }: CompanyProfil
             <Button kind="quiet" disabled={occupied} onClick={() => void profile.cancel()}>
               取消
             </Button>
-            <PaidButton
+            <Button
               icon="sparkles"
               busy={running === 'generate'}
               disabled={locked}
               onClick={() => void profile.generate()}
             >
               {running === 'generate' ? 'AI生成中...' : `AI生成企业简介（${profile.cost}算力）`}
-            </PaidButton>
+            </Button>
             <Button
               soft
               kind="primary"

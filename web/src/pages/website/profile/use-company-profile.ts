@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { isDefiniteRefusal } from '../../../api/attempt.ts'
+import { isDefiniteRefusal } from '../../../api/write-outcome.ts'
 import { ConsoleApi } from '../../../api/index.ts'
 import { errorMessage, isRefusedWith } from '../../../api/replies.ts'
 import { newRequestId } from '../../../domain/request-id.ts'
@@ -7,7 +7,7 @@ import { refreshSessionUser } from '../../../features/account/session-refresh.ts
 import { runPaidAttempt } from '../../../features/prices/paid-attempt.ts'
 import type { Step } from '../../../session/session-scope.ts'
 import { useConfirm } from '../../../ui/dialogs/ConfirmDialog.tsx'
-import { NO_MESSAGE, useAction } from '../../../ui/hooks/use-action.ts'
+import { NO_MESSAGE, NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
 import { useRequestKey } from '../../../ui/hooks/use-request-key.ts'
 import { useTickedResource } from '../shell/panel.ts'
 import { useRequestWatch } from '../shell/use-request-watch.ts'
@@ -28,7 +28,7 @@ export function useCompanyProfile(tick: number, onChanged: () => void) {
   const [pending, setPending] = useState(readPendingProfileRequest)
   const [recoveringId, setRecoveringId] = useState(pending?.requestId ?? '')
   const [message, setMessage] = useState(NO_MESSAGE)
-  const action = useAction()
+  const action = useAction(NOT_SAID)
   const saveKey = useRequestKey()
   const { confirm, dialog } = useConfirm()
   const { content, version } = edit ?? loaded

@@ -1,5 +1,6 @@
 import { useState } from 'react'
-import { isDefiniteRefusal, runAttempt } from '../../../api/attempt.ts'
+import { runAttempt } from '../../../api/attempt.ts'
+import { isDefiniteRefusal } from '../../../api/write-outcome.ts'
 import { ConsoleApi } from '../../../api/index.ts'
 import { ApiError } from '../../../api/request.ts'
 import {
@@ -12,7 +13,7 @@ import {
 import { newRequestId } from '../../../domain/request-id.ts'
 import { stepsUntil, type Step } from '../../../session/session-scope.ts'
 import { copyText } from '../../../ui/copy-text.ts'
-import { NO_MESSAGE, useAction } from '../../../ui/hooks/use-action.ts'
+import { NO_MESSAGE, NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
 import { useRequestKey } from '../../../ui/hooks/use-request-key.ts'
 import { useTickedResource } from '../shell/panel.ts'
 import {
@@ -52,7 +53,7 @@ const isRefusal = (error: ApiError) => isDefiniteRefusal(error, [])
 
 /** Saves and actions of the promotion tab, and what became of those whose reply was lost. */
 export function usePromotion(tick: number, disabled: boolean) {
-  const action = useAction()
+  const action = useAction(NOT_SAID)
   const saveKey = useRequestKey()
   const [notice, setNotice] = useState(NO_MESSAGE)
   const [edited, setEdited] = useState<PromotionSettingsForm>()

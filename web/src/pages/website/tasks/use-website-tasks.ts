@@ -1,5 +1,6 @@
 import { useState } from 'react'
-import { isDefiniteRefusal, runAttempt } from '../../../api/attempt.ts'
+import { runAttempt } from '../../../api/attempt.ts'
+import { isDefiniteRefusal } from '../../../api/write-outcome.ts'
 import { ConsoleApi } from '../../../api/index.ts'
 import { isRefusedWith } from '../../../api/replies.ts'
 import {
@@ -11,7 +12,7 @@ import {
 } from '../../../contracts/website/article-task.ts'
 import { newRequestId } from '../../../domain/request-id.ts'
 import { refreshSessionUser } from '../../../features/account/session-refresh.ts'
-import { useAction } from '../../../ui/hooks/use-action.ts'
+import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
 import { useTickedResource } from '../shell/panel.ts'
 import { useWebsiteTaskOptions } from './task-options.ts'
 import {
@@ -40,7 +41,7 @@ const OUTDATED_CODES = [
 
 /** The scheduled tasks and every write of them. An unconfirmed write admits only its own retry. */
 export function useWebsiteTasks(tick: number) {
-  const action = useAction()
+  const action = useAction(NOT_SAID)
   const [reloads, setReloads] = useState(0)
   const [pending, setPending] = useState(readTaskWrite)
   const [edit, setEdit] = useState(() => editOf(pending))

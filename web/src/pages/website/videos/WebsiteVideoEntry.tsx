@@ -57,10 +57,10 @@ export function WebsiteVideoEntry(props: WebsiteVideoEntryProps) {
               清除封面
             </Button>
           )}
-          <Button {...tool('上移')} disabled={position === 1} onClick={() => onMove(-1)}>
+          <Button {...tool('上移')} data-quick disabled={position === 1} onClick={() => onMove(-1)}>
             ↑
           </Button>
-          <Button {...tool('下移')} disabled={isLast} onClick={() => onMove(1)}>
+          <Button {...tool('下移')} data-quick disabled={isLast} onClick={() => onMove(1)}>
             ↓
           </Button>
           <Button {...tool('移除')} onClick={props.onRemove}>

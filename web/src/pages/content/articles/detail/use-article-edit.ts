@@ -1,5 +1,6 @@
 import { useState } from 'react'
-import { isDefiniteRefusal, runAttempt } from '../../../../api/attempt.ts'
+import { runAttempt } from '../../../../api/attempt.ts'
+import { isDefiniteRefusal } from '../../../../api/write-outcome.ts'
 import { ConsoleApi } from '../../../../api/index.ts'
 import { isNetworkFailure, isRefusedWith } from '../../../../api/replies.ts'
 import {

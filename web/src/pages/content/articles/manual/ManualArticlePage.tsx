@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { Link } from 'react-router'
 import { ConsoleApi } from '../../../../api/index.ts'
 import { Button } from '../../../../ui/controls/Button.tsx'
-import { useAction } from '../../../../ui/hooks/use-action.ts'
+import { NOT_SAID, useAction } from '../../../../ui/hooks/use-action.ts'
 import { useResource } from '../../../../ui/hooks/use-resource.ts'
 import { BackLink } from '../../../../ui/layout/BackLink.tsx'
 import { Card } from '../../../../ui/layout/Card.tsx'
@@ -88,7 +88,7 @@ function SavedArticle({
 }) {
   const { articleId } = draft
   const article = useResource(`article ${articleId}`, () => ConsoleApi.getArticle(articleId))
-  const action = useAction()
+  const action = useAction(NOT_SAID)
   const [refreshes, setRefreshes] = useState(0)
 
   const refresh = (success = '') =>

@@ -4,7 +4,7 @@ import { errorMessage } from '../../../../api/replies.ts'
 import { checkManualArticle, type ManualArticle } from '../../../../contracts/content/article.ts'
 import { ensure } from '../../../../contracts/readers.ts'
 import { currentOwner } from '../../../../session/owner.ts'
-import { useAction } from '../../../../ui/hooks/use-action.ts'
+import { NOT_SAID, useAction } from '../../../../ui/hooks/use-action.ts'
 import { articleTextToHtml } from '../../../../ui/rich-text/article-html.ts'
 import {
   isSameDraft,
@@ -25,7 +25,7 @@ export function useManualDraft() {
   const [draft, setDraft] = useState<ManualArticleDraft>()
   const [problem, setProblem] = useState('')
   const own = useRef(draft)
-  const action = useAction()
+  const action = useAction(NOT_SAID)
 
   const takeUp = (next: ManualArticleDraft) => {
     own.current = next

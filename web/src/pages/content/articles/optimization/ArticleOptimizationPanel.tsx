@@ -1,7 +1,6 @@
 import { useState } from 'react'
 import type { ArticleRecord } from '../../../../contracts/content/article.ts'
 import { localTime } from '../../../../domain/time/local-time.ts'
-import { PaidButton } from '../../../../features/prices/PaidButton.tsx'
 import { Button } from '../../../../ui/controls/Button.tsx'
 import { Field, Select, TextArea } from '../../../../ui/controls/Field.tsx'
 import { Card } from '../../../../ui/layout/Card.tsx'
@@ -98,14 +97,14 @@ export function ArticleOptimizationPanel({
         )}
         <div className="vyr-actions">
           {!locked && (
-            <PaidButton
+            <Button
               icon="sparkles"
               busy={analysing}
               disabled={cannotStart || !quote}
               onClick={() => optimization.start(instructions, knowledgeIds)}
             >
               {analysing ? '正在分析…' : startLabel}
-            </PaidButton>
+            </Button>
           )}
           {attempt && (
             <Button disabled={busy || disabled} onClick={optimization.resume}>

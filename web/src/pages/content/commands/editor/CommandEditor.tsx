@@ -1,7 +1,6 @@
 import type { CommandTemplate } from '../../../../contracts/content/command-template.ts'
 import { useCreditCosts } from '../../../../features/prices/credit-costs.ts'
 import { CreditPriceNotice } from '../../../../features/prices/CreditPriceNotice.tsx'
-import { PaidButton } from '../../../../features/prices/PaidButton.tsx'
 import { Button } from '../../../../ui/controls/Button.tsx'
 import { Field, TextArea } from '../../../../ui/controls/Field.tsx'
 import { Card } from '../../../../ui/layout/Card.tsx'
@@ -107,22 +106,22 @@ export function CommandEditor({ workspace }: { workspace: CommandWorkspace }) {
           ) : (
             <>
               {hasText && (
-                <PaidButton
+                <Button
                   icon="sparkles"
                   disabled={!ready || locked}
                   onClick={() => submitCommand(workspace, price, true)}
                 >
                   重新生成
-                </PaidButton>
+                </Button>
               )}
-              <PaidButton
+              <Button
                 type="submit"
                 kind="primary"
                 disabled={!ready || locked || conflict !== undefined}
                 title={hasText ? '保存不另收费' : `生成指令消耗 ${price} 算力`}
               >
                 {hasText ? '保存指令' : '生成指令'}
-              </PaidButton>
+              </Button>
             </>
           )}
         </div>

@@ -7,7 +7,7 @@ import { ensure } from '../../../../contracts/readers.ts'
 import { localTime } from '../../../../domain/time/local-time.ts'
 import { getSessionUser } from '../../../../session/session-store.ts'
 import { ModalDialog } from '../../../../ui/dialogs/ModalDialog.tsx'
-import { useAction } from '../../../../ui/hooks/use-action.ts'
+import { NOT_SAID, useAction } from '../../../../ui/hooks/use-action.ts'
 import { usePolling } from '../../../../ui/hooks/use-polling.ts'
 import { useResource } from '../../../../ui/hooks/use-resource.ts'
 import { InlineMessage } from '../../../../ui/status/InlineMessage.tsx'
@@ -78,7 +78,7 @@ interface SharingProps extends DouyinShareDialogProps {
 
 function Sharing({ work, urls, onClose, opening, openingError }: SharingProps) {
   const { available } = opening
-  const action = useAction()
+  const action = useAction(NOT_SAID)
   const [shares, setShares] = useState(opening.shares)
   const [selectedId, setSelectedId] = useState(
     opening.shares.find(({ status }) => status === 'pending' || status === 'published')?.id,

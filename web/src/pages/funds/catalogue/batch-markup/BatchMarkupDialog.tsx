@@ -9,7 +9,7 @@ import {
 import { keyOf } from '../../../../contracts/readers.ts'
 import { newRequestId } from '../../../../domain/request-id.ts'
 import { Button } from '../../../../ui/controls/Button.tsx'
-import { useAction } from '../../../../ui/hooks/use-action.ts'
+import { NOT_SAID, useAction } from '../../../../ui/hooks/use-action.ts'
 import { InlineMessage } from '../../../../ui/status/InlineMessage.tsx'
 import { Note } from '../../../../ui/status/Note.tsx'
 import { LOAD_FAILURE, MediaDialog, yuan } from '../../media-widgets.tsx'
@@ -37,7 +37,7 @@ interface BatchMarkupDialogProps {
 export function BatchMarkupDialog({ scope, onApplied, onClose }: BatchMarkupDialogProps) {
   const [form, setForm] = useState(NEW_RULE_FORM)
   const [previewed, setPreviewed] = useState<Previewed>()
-  const action = useAction()
+  const action = useAction(NOT_SAID)
 
   const edit = (edited: RuleForm) => {
     setForm(edited)

@@ -5,7 +5,7 @@ import { ApiError } from '../../../../api/request.ts'
 import { asObject, ensure, isNumber, numberOr } from '../../../../contracts/readers.ts'
 import { HOUR_MS } from '../../../../domain/time/durations.ts'
 import { localClockTime } from '../../../../domain/time/local-time.ts'
-import { useAction } from '../../../../ui/hooks/use-action.ts'
+import { NOT_SAID, useAction } from '../../../../ui/hooks/use-action.ts'
 import { parsePriceListRows } from './price-list.ts'
 
 /** Whose price lists these are, as the service names the supplier. */
@@ -32,8 +32,8 @@ export function useCatalogImport(onChanged: () => void) {
   const [range, setRange] = useState('')
   const lastImport = useRef<{ content: string; requestId: string }>(undefined)
   const openSync = useRef<{ choices: string; body: object }>(undefined)
-  const importing = useAction()
-  const syncing = useAction()
+  const importing = useAction(NOT_SAID)
+  const syncing = useAction(NOT_SAID)
 
   const importPriceList = (chosen: File) =>
     importing.run(IMPORT_FAILURE, async (step, signal) => {

@@ -1,5 +1,5 @@
 import { CreditPriceNotice } from '../../../../features/prices/CreditPriceNotice.tsx'
-import { useAction } from '../../../../ui/hooks/use-action.ts'
+import { NOT_SAID, useAction } from '../../../../ui/hooks/use-action.ts'
 import { Note } from '../../../../ui/status/Note.tsx'
 import { WriteDialog } from '../../../../ui/dialogs/WriteDialog.tsx'
 import type { SelectionDialogProps } from '../BatchDialog.tsx'
@@ -12,7 +12,7 @@ export function DescribeDialog({
   onDone,
   onClose,
 }: SelectionDialogProps & { job: AlbumDescriptionJob }) {
-  const action = useAction()
+  const action = useAction(NOT_SAID)
   const { unitCost } = job
   const describe = () =>
     action.run('保存失败，请重试', async (step) => {

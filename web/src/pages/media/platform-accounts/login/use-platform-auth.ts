@@ -16,7 +16,7 @@ import {
 import { desktopBridge } from '../../../../session/bridge.ts'
 import { detectRuntime } from '../../../../session/runtime-mode.ts'
 import { sessionSignal, stepsUntil, type Step } from '../../../../session/session-scope.ts'
-import { useAction, type Action } from '../../../../ui/hooks/use-action.ts'
+import { type Action, NOT_SAID, useAction } from '../../../../ui/hooks/use-action.ts'
 import { useLoginPoll } from './use-login-poll.ts'
 
 const FAILURE = '本机授权操作失败，请重试'
@@ -49,7 +49,7 @@ export type PlatformAuth = ReturnType<typeof usePlatformAuth>
  */
 export function usePlatformAuth(onAccountsChanged: () => void) {
   const native = hasPlatformAuth()
-  const action = useAction()
+  const action = useAction(NOT_SAID)
   const [operation, setOperation] = useState<AuthOperationSnapshot | null>(null)
   const [error, setError] = useState('')
 

@@ -5,7 +5,7 @@ import { ids, texts } from '../../../../contracts/monitoring/monitor-records.ts'
 import { asObject, listFromReply, nameList } from '../../../../contracts/readers.ts'
 import { isValidPrice } from '../../../../domain/prices.ts'
 import { callFacet } from '../../../../session/bridge.ts'
-import { useAction } from '../../../../ui/hooks/use-action.ts'
+import { NOT_SAID, useAction } from '../../../../ui/hooks/use-action.ts'
 import { useResource } from '../../../../ui/hooks/use-resource.ts'
 import type { DesktopJob } from '../desktop-job.ts'
 import { NO_KEY } from '../use-executor-poll.ts'
@@ -34,7 +34,7 @@ export function useDailySchedules(facet: MonitorFacet, token: string, job: Deskt
     },
   )
   const [pending, setPending] = useState<PricedChange>()
-  const action = useAction()
+  const action = useAction(NOT_SAID)
   const quoted = status.data?.unitCost
 
   const send = (change: MonitorScheduleChange) =>

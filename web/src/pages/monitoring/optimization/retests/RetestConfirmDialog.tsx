@@ -1,6 +1,5 @@
 import type { RetestBatch } from '../../../../contracts/monitoring/optimization-plans.ts'
 import { engineLabel } from '../../../../domain/monitor-engines.ts'
-import { PaidButton } from '../../../../features/prices/PaidButton.tsx'
 import { Button } from '../../../../ui/controls/Button.tsx'
 import { ModalDialog } from '../../../../ui/dialogs/ModalDialog.tsx'
 import { InlineMessage } from '../../../../ui/status/InlineMessage.tsx'
@@ -33,9 +32,9 @@ export function RetestConfirmDialog(props: RetestConfirmDialogProps) {
         <Button disabled={busy} onClick={onClose}>
           取消
         </Button>
-        <PaidButton kind="primary" busy={busy} onClick={onSubmit}>
+        <Button kind="primary" busy={busy} onClick={onSubmit}>
           {busy ? '正在提交…' : '确认提交复测'}
-        </PaidButton>
+        </Button>
       </div>
     </ModalDialog>
   )

@@ -10,7 +10,7 @@ import {
 import { refreshSessionUser } from '../../../../features/account/session-refresh.ts'
 import { Button } from '../../../../ui/controls/Button.tsx'
 import { SearchBox } from '../../../../ui/controls/SearchBox.tsx'
-import { useAction } from '../../../../ui/hooks/use-action.ts'
+import { NOT_SAID, useAction } from '../../../../ui/hooks/use-action.ts'
 import { useRequestKey } from '../../../../ui/hooks/use-request-key.ts'
 import { useResource } from '../../../../ui/hooks/use-resource.ts'
 import { Card } from '../../../../ui/layout/Card.tsx'
@@ -40,7 +40,7 @@ export function RetestPanel({ taskId, plans, jobs }: RetestPanelProps) {
   const { batches = [], unitCost = null } = retests.data ?? {}
   const list = useFilteredPaging(batches, ({ name, questions }) => [name, ...questions])
   const [confirming, setConfirming] = useState<RetestBatch>()
-  const action = useAction()
+  const action = useAction(NOT_SAID)
   const { keyFor, done } = useRequestKey()
 
   const write = (send: () => Promise<unknown>, onWritten?: () => void) =>

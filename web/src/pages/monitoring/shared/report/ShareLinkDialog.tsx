@@ -6,7 +6,7 @@ import { Button } from '../../../../ui/controls/Button.tsx'
 import { Field, Input } from '../../../../ui/controls/Field.tsx'
 import { copyText } from '../../../../ui/copy-text.ts'
 import { ModalDialog } from '../../../../ui/dialogs/ModalDialog.tsx'
-import { useAction } from '../../../../ui/hooks/use-action.ts'
+import { NOT_SAID, useAction } from '../../../../ui/hooks/use-action.ts'
 import { useResource } from '../../../../ui/hooks/use-resource.ts'
 import { InlineMessage } from '../../../../ui/status/InlineMessage.tsx'
 import { LoadFailure } from '../../../../ui/status/LoadFailure.tsx'
@@ -27,7 +27,7 @@ interface ShareLinkDialogProps {
 export function ShareLinkDialog(props: ShareLinkDialogProps) {
   const { title, explanation, read, create, revoke, urlOf, onClose } = props
   const state = useResource('share', read, { failure: '分享状态读取失败' })
-  const action = useAction()
+  const action = useAction(NOT_SAID)
   const [copiedUrl, setCopiedUrl] = useState('')
   const share = state.data?.share
   const url = share?.token ? urlOf(share.token) : ''

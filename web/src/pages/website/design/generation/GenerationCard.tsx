@@ -1,4 +1,3 @@
-import { PaidButton } from '../../../../features/prices/PaidButton.tsx'
 import { Button } from '../../../../ui/controls/Button.tsx'
 import { Field, TextArea } from '../../../../ui/controls/Field.tsx'
 import { Chip } from '../../../../ui/status/Chip.tsx'
@@ -83,7 +82,7 @@ export function GenerationCard({ workspace, choices, onOpenGallery }: Generation
           <ImageChoice reply={reply} choices={choices} />
         </fieldset>
         <div className="vyr-actions gap-x-4">
-          <PaidButton
+          <Button
             kind="primary"
             icon="sparkles"
             busy={sending}
@@ -91,7 +90,7 @@ export function GenerationCard({ workspace, choices, onOpenGallery }: Generation
             onClick={() => void generation.start()}
           >
             {sending ? '正在生成设计…' : `生成设计草稿（${cost} 算力）`}
-          </PaidButton>
+          </Button>
           <p className="muted dense">
             仅生成草稿；失败释放预留，切换模板、调整顺序与发布均不另收费。
           </p>

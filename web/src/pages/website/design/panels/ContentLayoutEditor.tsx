@@ -108,6 +108,7 @@ function ManagedContentRow({
     return (
       <Button
         small
+        data-quick
         kind="quiet"
         disabled={neighbour < 0}
         onClick={() => store(swapped(layout, index, neighbour))}

@@ -96,6 +96,7 @@ function DesignSectionEditor({
     return (
       <Button
         small
+        data-quick
         kind="quiet"
         disabled={workspace.locked || !moved}
         onClick={() => moved && store(moved, section)}

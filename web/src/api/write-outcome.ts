@@ -1,0 +1,62 @@
+import { ApiError } from './request.ts'
+
+/**
+ * A write ends in one of three ways: it was done, it was refused, or nobody knows, because no answer
+ * came or somebody else than the service gave it. Whoever takes the third for a refusal lets the user
+ * do it again.
+ */
+
+/** These speak of the connection or the login, and say nothing of what the first request did. */
+const OPEN_STATUSES = [401, 408, 425, 429]
+
+const TURNED_AWAY = [401, 425, 429]
+
+/** The service knows the key, or is still at work. */
+const OPEN_CODES = ['IDEMPOTENCY_CONFLICT', 'GENERATION_PENDING']
+
+/** The host asked the service in the console's place, and got no answer that it could use. */
+const OPEN_HOST_CODES = ['CLOUD_UNAVAILABLE', 'CLOUD_REQUEST_FAILED', 'INVALID_SERVER_RESPONSE']
+
+/** What the service holds has moved on since the page read it. */
+const OUTDATED_STATUSES = [404, 409, 410, 412]
+
+const openFailures = new WeakSet<object>()
+
+/** Whether the service has said that the request did nothing and never will. */
+export function isDefiniteRefusal(
+  error: unknown,
+  keptCodes: readonly string[] = OPEN_CODES,
+): boolean {
+  if (!isRuling(error)) return false
+  const { status, details } = error
+  if (details.terminal) return true
+  return status >= 400 && status < 500 && !keptCodes.includes(details.code ?? '')
+}
+
+/** Whether the service has answered the request itself, and not for its connection or login. */
+export function isRuling(error: unknown): error is ApiError {
+  return error instanceof ApiError && !OPEN_STATUSES.includes(error.status)
+}
+
+/**
+ * For every request that writes: whoever sees its failure can then ask `mayHaveHappened`. One that was
+ * turned away at the door did nothing itself, whatever an earlier one under the same id has done.
+ */
+export function noteWriteFailure(error: unknown): void {
+  const isTurnedAway = error instanceof ApiError && TURNED_AWAY.includes(error.status)
+  if (error instanceof Error && !isTurnedAway && !isDefiniteRefusal(error)) openFailures.add(error)
+}
+
+/** Whether this is, or was caused by, the failure of a write that may have been carried out. */
+export function mayHaveHappened(error: unknown): boolean {
+  if (!(error instanceof Error)) return false
+  if (openFailures.has(error)) return true
+  const code: unknown = Reflect.get(error, 'code')
+  if (typeof code === 'string' && OPEN_HOST_CODES.includes(code)) return true
+  return mayHaveHappened(error.cause)
+}
+
+/** Whether the page acted on something that has been changed or removed since it was read. */
+export function isOutdated(error: unknown): boolean {
+  return error instanceof ApiError && OUTDATED_STATUSES.includes(error.status)
+}

@@ -1,0 +1,47 @@
+import type { ReactNode } from 'react'
+import { expect, test } from 'vitest'
+import { page } from 'vitest/browser'
+import { open, signedIn } from './page-steps.tsx'
+
+type Service = Awaited<ReturnType<typeof signedIn>>
+
+/** One write of a page, as a user makes it on a line that loses it or its answer. */
+export interface LostWrite {
+  /** As the service's faults name it: "DELETE /api/brand-keywords/:id". */
+  write: `${string} /${string}`
+  as: Parameters<typeof signedIn>[0]
+  page: () => ReactNode
+  /** What the service must hold before. */
+  given?: (service: Service) => unknown
+  /** Up to the press that sends the write. */
+  act: (service: Service) => Promise<unknown>
+  /** What the user does next: presses again, closes and begins anew, or types on and saves. */
+  next: (service: Service) => Promise<unknown>
+  /** What the write is about, as the service holds it in the end. */
+  stored: (service: Service) => unknown
+  becomes: unknown
+}
+
+/**
+ * Plays each write with its answer lost, and with the request itself lost. Whichever it was, no page may
+ * say that it failed, and the user's next step must lead to the same: done once, nothing typed lost.
+ */
+export function playLostWrites(writes: Readonly<Record<string, LostWrite>>): void {
+  const plays = Object.entries(writes).flatMap(([name, write]) =>
+    (['reply-lost', 'request-lost'] as const).map((kind) => [name, kind, write] as const),
+  )
+  test.each(plays)('%s, %s: done once', async (_name, kind, write) => {
+    const service = await signedIn(write.as)
+    await write.given?.(service)
+    await open(write.page())
+    service.faults.add(write.write, { kind })
+    const sent = service.requests.length
+    await write.act(service)
+    const method = write.write.split(' ')[0]
+    const isSent = () => service.requests.slice(sent).some((request) => request.method === method)
+    await expect.poll(isSent).toBe(true)
+    await expect.element(page.getByText(/失败/u)).not.toBeInTheDocument()
+    await write.next(service)
+    await expect.poll(() => write.stored(service)).toEqual(write.becomes)
+  })
+}

@@ -1,0 +1,44 @@
+import { useRef } from 'react'
+import { isDefiniteRefusal, mayHaveHappened } from '../../api/write-outcome.ts'
+import type { Step } from '../../session/session-scope.ts'
+
+export interface Creation<T> {
+  send: () => Promise<T>
+  /** Reads what the service holds now, and answers what this creation has made, if it has. */
+  find: () => Promise<T | undefined>
+}
+
+/**
+ * For making something without a request id. When the answer is lost, what the service holds is the
+ * only proof, so it is looked at before the user hears of a failure, and again before anything else is
+ * sent: the first request may still arrive. Use one for each form.
+ */
+export function useCreation() {
+  const open = useRef<() => Promise<unknown>>(undefined)
+
+  const look = async <T>(step: Step, find: () => Promise<unknown>): Promise<T | undefined> => {
+    const made = (await step(find)) as T | undefined
+    if (made !== undefined) open.current = undefined
+    return made
+  }
+
+  return async <T>(step: Step, { send, find }: Creation<T>): Promise<T> => {
+    const earlier = open.current
+    // As long as this can't be read, nothing else is sent.
+    const made = earlier && (await look<T>(step, earlier))
+    if (made !== undefined) return made
+    try {
+      const reply = await step(send)
+      open.current = undefined
+      return reply
+    } catch (failure) {
+      // "The name is taken" may well be said of what the earlier request has made meanwhile.
+      const suspect = mayHaveHappened(failure) ? find : isDefiniteRefusal(failure) && earlier
+      if (!suspect) throw failure
+      open.current = suspect
+      const found = await look<T>(step, () => suspect().catch(() => undefined))
+      if (found !== undefined) return found
+      throw failure
+    }
+  }
+}
