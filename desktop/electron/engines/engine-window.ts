@@ -1,5 +1,6 @@
 import { shell } from 'electron'
 import { CredentialVaultError } from '#bridge/credential-vault-error.ts'
+import { callUser } from '../accounts/outside-windows/call-user.ts'
 import { ASSISTANCE_TOOLS } from '../assist/assistance-tools.ts'
 import { askQuestion } from './asking/ask-question.ts'
 import { recoverAnswer } from './asking/recover-answer.ts'
@@ -47,7 +48,7 @@ export async function createMonitorEngineWindow(
     await restoreAndLoad(chat).catch(async (error: unknown) => {
       throw await chat.trace.failure(error, 'ENGINE_LOAD_FAILED')
     })
-    if (setup.show !== false) browser.window.show()
+    if (setup.show !== false) browser.window.showInactive()
     return handleOf(chat, EngineAssistance.create(chat, assistance))
   } catch (error) {
     await browser.dispose()
@@ -106,7 +107,7 @@ function handleOf(chat: EngineChat, assistance: EngineAssistance | undefined): M
       browser.check()
       browser.outliveSignal()
       browser.window.setTitle(`${ENGINE_TARGETS[setup.engine].name} · ${WAIT_TITLES[reason]}`)
-      browser.window.show()
+      callUser(browser.window)
     },
   }
 }

@@ -146,8 +146,8 @@ export interface ExecutionContext {
   /** `retire` closes the window if it has been handed over, and says whether it did. */
   registerRetainedWindow: (retire: () => boolean | Promise<boolean>, closed: AbortSignal) => void
   registerDeadline: (deadline: ActiveDeadline) => void
-  /** Awaited before every page command and all native input: the host has one input slot. */
-  beforeCommand: (name: string, input?: object) => void | Promise<void>
+  /** Awaited before every page command and all native input: the host has one slot for what isn't a look. */
+  beforeCommand: (use: { isLook: boolean }) => void | Promise<void>
   onExternalState: (state: string) => void
   onVerification: (waiting: boolean) => void
   onPendingReview: () => void | Promise<void>

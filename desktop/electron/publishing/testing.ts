@@ -230,7 +230,7 @@ export class ScriptedAdapter implements PublishingAdapter<{ title: string }> {
   }
 
   private async command({ pageScripts }: Execution, name: string): Promise<void> {
-    await pageScripts.runtimeContext?.beforeCommand?.(name)
+    await pageScripts.runtimeContext?.beforeCommand?.({ isLook: name === 'public' })
     this.steps.take(name)
   }
 }

@@ -32,6 +32,8 @@ export async function watchTargets(browser: Browser): Promise<void> {
   const { root } = browser
   root.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
     const { targetId: id, openerId } = targetInfo
+    // The host's own debugger attaches a second time, and would make a popup look like a new one.
+    if (sessions.has(id)) return
     const session = browser.session(sessionId)
     sessions.set(id, session)
     const opener = listeners.get(openerId ?? '')

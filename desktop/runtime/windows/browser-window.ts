@@ -165,6 +165,12 @@ export class BrowserWindowStandIn extends EventEmitter implements WindowInterfac
     this.loseFocus()
   }
 
+  /** Windows have no order here. */
+  moveTop(): void {}
+
+  /** There is no taskbar to flash in. */
+  flashFrame(): void {}
+
   isVisible(): boolean {
     return this.live.visible
   }
@@ -426,6 +432,7 @@ type WindowInterface = Pick<
   | 'center'
   | 'close'
   | 'destroy'
+  | 'flashFrame'
   | 'focus'
   | 'getBounds'
   | 'getChildWindows'
@@ -448,6 +455,7 @@ type WindowInterface = Pick<
   | 'loadURL'
   | 'maximize'
   | 'minimize'
+  | 'moveTop'
   | 'removeMenu'
   | 'restore'
   | 'setBounds'

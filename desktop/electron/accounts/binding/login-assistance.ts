@@ -3,6 +3,7 @@ import type { PlatformKey } from '#bridge/platforms.ts'
 import { isRecord } from '#bridge/shapes.ts'
 import { callIsolated } from '../../core/isolated-world.ts'
 import { sleep } from '../../core/timers.ts'
+import { clickPage } from '../outside-windows/page-input.ts'
 
 /** What the service's assistance thinks of a page. Nothing in it is ever run or typed. */
 export interface AssistanceDecision {
@@ -147,7 +148,10 @@ export async function checkLoginWithAssistance(
 }
 
 /** Clicks where the page says that a listed control can be hit; false when it can't. */
-export function clickHitPoint(window: Electron.BrowserWindow, hitPoint: unknown): boolean {
+export async function clickHitPoint(
+  window: Electron.BrowserWindow,
+  hitPoint: unknown,
+): Promise<boolean> {
   const box = parseHitBox(hitPoint)
   if (!box) return false
   const { webContents } = window
@@ -156,11 +160,7 @@ export function clickHitPoint(window: Electron.BrowserWindow, hitPoint: unknown)
   const y = Math.round((box.y + box.height / 2) * zoom)
   const { width, height } = window.getContentBounds()
   if (x < 0 || y < 0 || x >= width || y >= height) return false
-  webContents.sendInputEvent({ type: 'mouseMove', x, y })
-  for (const type of ['mouseDown', 'mouseUp'] as const) {
-    webContents.sendInputEvent({ type, x, y, button: 'left', clickCount: 1 })
-  }
-  return true
+  return clickPage(webContents, { x, y })
 }
 
 async function consult(

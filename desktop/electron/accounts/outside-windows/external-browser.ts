@@ -1,4 +1,4 @@
-import { app, type BrowserWindow, type Debugger, type Session, type WebContents } from 'electron'
+import { app, BrowserWindow, type Debugger, type Session, type WebContents } from 'electron'
 import { VERIFICATION_SERVICES } from '../../core/settings/outside-services.ts'
 import {
   chromeUserAgentMetadata,
@@ -112,6 +112,8 @@ export interface ExternalPopupOptions {
   userAgent: string
   /** Nobody will ever see the top window, so nobody sees its popups. */
   unattended?: boolean
+  /** The top window works by itself. */
+  automated?: boolean
   /** Which addresses the site may show. */
   allow: (address: string) => boolean
   /** Hears of every window that was refused for its address. */
@@ -127,7 +129,7 @@ export interface ExternalPopupOptions {
 export function bindExternalBrowserPopups(page: WebContents, options: ExternalPopupOptions): void {
   const { parent, browserSession, userAgent, allow, onDeny, onNavigate = () => false } = options
   const openable = (address: string) => externalWindowOpenable(address, allow)
-  const { unattended = false } = options
+  const { unattended = false, automated } = options
   // The scripts of a popup read the application's user agent, whatever its session says.
   app.userAgentFallback = externalBrowserUserAgent(app.userAgentFallback)
 
@@ -143,14 +145,19 @@ export function bindExternalBrowserPopups(page: WebContents, options: ExternalPo
         parent,
         width: 480,
         height: 720,
-        show: !unattended,
-        webPreferences: outsideWebPreferences(browserSession, { unattended }),
+        show: false,
+        webPreferences: outsideWebPreferences(browserSession, { unattended, automated }),
       },
     }
   })
 
   page.on('did-create-window', (child) => {
     child.setMenuBarVisibility(false)
+    // Only somebody who works in the page has asked for its popup.
+    if (!unattended) {
+      if (BrowserWindow.fromWebContents(page)?.isFocused()) child.show()
+      else child.showInactive()
+    }
     const popup = child.webContents
     // A popup that shows nothing yet keeps to the identity of its session.
     applyExternalBrowserIdentity(browserSession, popup, userAgent, { preloadBlank: false }).catch(

@@ -55,7 +55,7 @@ async function submitOnce(asking: Asking): Promise<void> {
   const { chat, assistance } = asking
   const outcome = await chat.submit()
   if (outcome === 'enter') {
-    chat.browser.pressReturn()
+    await chat.browser.pressReturn()
   } else if (outcome !== 'clicked' && !(await submitWithAssistance(asking))) {
     const message =
       outcome === 'blocked' ? '引擎发送按钮尚未可用，请检查窗口后重试' : '未找到可用的引擎发送操作'

@@ -8,7 +8,7 @@ const FOCUS_POLL_MS = 50
 /** Completes only when the composer holds exactly the question. */
 export async function typeQuestion(asking: Asking): Promise<void> {
   const { chat, assistance, question } = asking
-  await takeFocus(chat)
+  await awaitFocus(chat)
   const typed = await typeIntoComposer(asking).catch((error: unknown) => {
     chat.browser.check()
     if (!assistance?.session.canAttempt('monitor-composer')) throw error
@@ -18,16 +18,14 @@ export async function typeQuestion(asking: Asking): Promise<void> {
   }
 }
 
-/** Keys only reach a page that has the focus, and the user may have gone back to the console. */
-async function takeFocus(chat: EngineChat): Promise<void> {
+/** The page believes that it is in front, whatever the user works in; editors ask it before they type. */
+async function awaitFocus(chat: EngineChat): Promise<void> {
   const deadline = Date.now() + FOCUS_LIMIT_MS
-  chat.browser.focus()
   while ((await chat.probe('hasFocus')) !== true) {
     if (Date.now() >= deadline) {
       engineFail('ENGINE_FOCUS_REQUIRED', '引擎窗口未获得输入焦点，请打开引擎窗口后重新执行')
     }
     await chat.browser.pause(FOCUS_POLL_MS)
-    chat.browser.focus()
   }
   await chat.probe('twoFrames')
 }

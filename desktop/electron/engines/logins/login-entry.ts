@@ -113,6 +113,8 @@ export class LoginEntry {
       ...(checkOnly && this.assistanceOptions(context)),
     })
     this.opened = { window, isClosed: () => isClosed }
+    // The user has asked to sign in.
+    if (!checkOnly) await window.focus()
   }
 
   async closeWindow(): Promise<void> {

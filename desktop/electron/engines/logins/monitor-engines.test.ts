@@ -56,7 +56,7 @@ test('a login is saved as soon as a listing sees it, and confirming closes its w
     canConfirm: true,
   })
   await engines.start(CONTEXT, 'qwen')
-  expect(windows).toMatchObject([{ focusCount: 1, options: { show: true } }])
+  expect(windows).toMatchObject([{ focusCount: 2, options: { show: true } }])
   expect(records.size).toBe(0)
 
   windows[0]!.page.loginRequired = false

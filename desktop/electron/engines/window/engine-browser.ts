@@ -4,6 +4,7 @@ import {
   applyExternalBrowserIdentity,
   configureExternalBrowserSession,
 } from '../../accounts/outside-windows/external-browser.ts'
+import { emulateFocus, insertText, pressKey } from '../../accounts/outside-windows/page-input.ts'
 import { outsideWebPreferences } from '../../accounts/outside-windows/outside-web-preferences.ts'
 import { wipeSession } from '../../accounts/outside-windows/session-cookies.ts'
 import { isTimeUp, within } from '../../core/time-limit.ts'
@@ -46,8 +47,7 @@ export class EngineBrowser {
       show: false,
       title: `${ENGINE_TARGETS[engine].name} · VYR监控`,
       webPreferences: {
-        ...outsideWebPreferences(this.session, { unattended: !show }),
-        backgroundThrottling: false,
+        ...outsideWebPreferences(this.session, { unattended: !show, automated: true }),
       },
     })
     this.contents = this.window.webContents
@@ -80,6 +80,7 @@ export class EngineBrowser {
       onBlocked: () => this.ending.abort(),
     })
     await this.bounded(applyExternalBrowserIdentity(this.session, this.contents, this.userAgent))
+    await this.bounded(emulateFocus(this.contents))
   }
 
   check(): void {
@@ -118,17 +119,18 @@ export class EngineBrowser {
 
   async insertText(text: string): Promise<void> {
     this.check()
-    await this.bounded(this.contents.insertText(text))
+    await this.bounded(insertText(this.contents, text))
   }
 
-  pressReturn(): void {
+  async pressReturn(): Promise<void> {
     this.check()
-    for (const type of ['keyDown', 'keyUp'] as const)
-      this.contents.sendInputEvent({ type, keyCode: 'Return' })
+    await this.bounded(pressKey(this.contents, 'Enter'))
   }
 
+  /** For a user who has asked for the window. */
   focus(): void {
     this.check()
+    if (this.window.isMinimized()) this.window.restore()
     this.window.show()
     this.window.focus()
     this.contents.focus()

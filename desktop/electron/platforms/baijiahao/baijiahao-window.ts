@@ -1,17 +1,17 @@
 import type { WebContents } from 'electron'
 import { BAIJIAHAO_EDITOR } from '../../accounts/login-rules/platform-editors.ts'
 import { BAIJIAHAO } from '../../core/settings/platforms.ts'
+import { contentArea } from '../../publishing/window/input/content-area.ts'
 import { openEditorWindow, type EditorWindow } from '../kit/platform-window.ts'
 import type { PlatformWindowInput } from '../kit/run-adapter.ts'
 import {
-  contentArea,
   NATIVE_PICKER_GRANT_MS,
   nativeImageEntry,
   type ImageEntry,
 } from '../kit/staged/native-image-entry.ts'
 import { stagedGate } from '../kit/staged/staged-gate.ts'
 import { publicBaijiahaoUrl } from './baijiahao-addresses.ts'
-import { UPLOAD_ROOT, type BaijiahaoCommands } from './baijiahao-commands.ts'
+import { BAIJIAHAO_TRAITS, UPLOAD_ROOT, type BaijiahaoCommands } from './baijiahao-commands.ts'
 import { waitForBaijiahaoImageEntry } from './baijiahao-image-entry.ts'
 import { BaijiahaoStartupRecovery, type FailedRequest } from './baijiahao-startup-recovery.ts'
 import baijiahaoEditorCommand from './page/baijiahao-editor.page.ts?page'
@@ -21,6 +21,7 @@ export const BAIJIAHAO_PAGES = {
   name: '百家号',
   errorPrefix: 'BJH',
   commandFunction: baijiahaoEditorCommand,
+  commands: BAIJIAHAO_TRAITS,
   commandHosts: [BAIJIAHAO.creatorHost],
 } as const
 

@@ -1,6 +1,11 @@
 /** What the host and the code in Bilibili's pages agree on. */
+import { LOOKS_UNLESS_TOLD, type CommandTable } from '../../publishing/window/command-traits.ts'
 import type { PublicCheck } from '../kit/common-commands.ts'
-import type { PickerCommands, StagedSpec } from '../kit/staged/staged-commands.ts'
+import {
+  PICKER_TRAITS,
+  type PickerCommands,
+  type StagedSpec,
+} from '../kit/staged/staged-commands.ts'
 
 /** Marks the element whose file input may get the armed image. */
 export const UPLOAD_ROOT = 'data-vyr-bilibili-upload-root'
@@ -25,4 +30,9 @@ export interface TopicFields {
     buttonPresent?: true
     reason: string
   }
+}
+
+export const BILIBILI_TRAITS: CommandTable<BilibiliCommands> = {
+  ...PICKER_TRAITS,
+  fields: LOOKS_UNLESS_TOLD,
 }

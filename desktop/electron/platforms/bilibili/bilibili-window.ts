@@ -9,7 +9,12 @@ import {
 } from '../kit/staged/native-image-entry.ts'
 import { stagedGate } from '../kit/staged/staged-gate.ts'
 import { ARTICLE_HOSTS, publicBilibiliUrl } from './bilibili-addresses.ts'
-import { IMAGE_TOOL, UPLOAD_ROOT, type BilibiliCommands } from './bilibili-commands.ts'
+import {
+  BILIBILI_TRAITS,
+  IMAGE_TOOL,
+  UPLOAD_ROOT,
+  type BilibiliCommands,
+} from './bilibili-commands.ts'
 import { sanitizeBilibiliImageModel } from './bilibili-image-model.ts'
 import bilibiliEditorCommand from './page/bilibili-editor.page.ts?page'
 import readBilibiliImageModel from './page/bilibili-image-model.page.ts?page'
@@ -19,6 +24,7 @@ export const BILIBILI_PAGES = {
   name: 'B站专栏',
   errorPrefix: 'BL',
   commandFunction: bilibiliEditorCommand,
+  commands: BILIBILI_TRAITS,
   commandHosts: [BILIBILI.creatorHost, ...ARTICLE_HOSTS],
 } as const
 

@@ -1,15 +1,23 @@
 /** What the host and the code in CSDN's pages agree on. */
+import {
+  LOOKS_UNLESS_TOLD,
+  OPENS_PICKER,
+  type CommandTable,
+  UPLOADS,
+  WRITES,
+} from '../../publishing/window/command-traits.ts'
 import type { NoInput, PageClickTarget } from '../../publishing/window/command-contract.ts'
-import type {
-  CommonCommands,
-  ContentCheck,
-  ContentSpec,
-  DeclarationRequest,
-  DeclarationState,
-  EditorInspection,
-  PickerAnswer,
-  Refusal,
-  UploadOffer,
+import {
+  COMMON_TRAITS,
+  type CommonCommands,
+  type ContentCheck,
+  type ContentSpec,
+  type DeclarationRequest,
+  type DeclarationState,
+  type EditorInspection,
+  type PickerAnswer,
+  type Refusal,
+  type UploadOffer,
 } from '../kit/common-commands.ts'
 
 /** The editor is compared with `markdown`, the public page with `text`. */
@@ -46,3 +54,13 @@ export interface DraftCheck extends ContentCheck {
 
 /** The step that only brings up the publish dialog. */
 export const OPENER_STEP = 'editor:发布文章'
+
+export const CSDN_TRAITS: CommandTable<CsdnCommands> = {
+  ...COMMON_TRAITS,
+  fill: WRITES,
+  image: OPENS_PICKER,
+  'image-confirm': UPLOADS,
+  'save-draft': WRITES,
+  ai: LOOKS_UNLESS_TOLD,
+  'open-publish-dialog': WRITES,
+}

@@ -4,7 +4,7 @@ import { openEditorWindow, type EditorWindow } from '../kit/platform-window.ts'
 import { probePublicPage, type ProbeOptions } from '../kit/public-probe.ts'
 import type { PlatformWindowInput } from '../kit/run-adapter.ts'
 import { publicCsdnUrl } from './csdn-addresses.ts'
-import type { CsdnCommands } from './csdn-commands.ts'
+import { CSDN_TRAITS, type CsdnCommands } from './csdn-commands.ts'
 import csdnEditorCommand from './page/csdn-editor.page.ts?page'
 
 const HOSTS: readonly string[] = [CSDN.editorHost, CSDN.articleHost, CSDN.creatorHost]
@@ -14,6 +14,7 @@ export const CSDN_PAGES = {
   name: 'CSDN',
   errorPrefix: 'CSDN',
   commandFunction: csdnEditorCommand,
+  commands: CSDN_TRAITS,
   commandHosts: HOSTS,
 } as const
 

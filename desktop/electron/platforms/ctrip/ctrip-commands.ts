@@ -1,15 +1,23 @@
 /** What the host and the code in Ctrip's pages agree on. */
+import {
+  LOOKS,
+  LOOKS_UNLESS_TOLD,
+  OPENS_PICKER,
+  type CommandTable,
+  WRITES,
+} from '../../publishing/window/command-traits.ts'
 import type { NoInput, PageClickTarget } from '../../publishing/window/command-contract.ts'
-import type {
-  CommonCommands,
-  ContentCheck,
-  DeclarationState,
-  EditorInspection,
-  Expected,
-  GuardInput,
-  PickerAnswer,
-  Refusal,
-  UploadOffer,
+import {
+  COMMON_TRAITS,
+  type CommonCommands,
+  type ContentCheck,
+  type DeclarationState,
+  type EditorInspection,
+  type Expected,
+  type GuardInput,
+  type PickerAnswer,
+  type Refusal,
+  type UploadOffer,
 } from '../kit/common-commands.ts'
 
 export interface PublicationPlace {
@@ -114,4 +122,20 @@ export interface FieldsState extends FactsState {
   /** The search results that are the article's place, up to 2. */
   matchCount: number
   selectionCount: number
+}
+
+export const CTRIP_TRAITS: CommandTable<CtripCommands> = {
+  ...COMMON_TRAITS,
+  openComposer: WRITES,
+  images: OPENS_PICKER,
+  uploads: LOOKS,
+  focus: WRITES,
+  'input-state': LOOKS,
+  ai: LOOKS_UNLESS_TOLD,
+  fields: LOOKS_UNLESS_TOLD,
+  // They keep notes in the page of which field is being filled.
+  'field-target': WRITES,
+  'field-input-state': LOOKS,
+  'field-filled': WRITES,
+  'field-release': WRITES,
 }

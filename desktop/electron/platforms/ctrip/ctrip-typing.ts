@@ -1,5 +1,6 @@
 /** Ctrip's editors and fields ignore whatever a script sets: only real input reaches their model. */
-import { clickInto, insertText, pressKey } from '../kit/native-keys.ts'
+import { insertText, pressKey, selectAll } from '../../accounts/outside-windows/page-input.ts'
+import { clickInto } from '../kit/native-keys.ts'
 import { readBack } from '../kit/native-typing.ts'
 import type { ArticleField, EditorIndex } from './ctrip-commands.ts'
 import type { CtripRun } from './ctrip-run.ts'
@@ -10,6 +11,7 @@ const STEADY_MS = 150
 /** Types the title (0) or the body (1) into its empty editor. A text is never inserted twice. */
 export async function typeInto(run: CtripRun, index: EditorIndex): Promise<boolean> {
   const { browser } = run
+  const page = browser.window.webContents
   const { title: expectedTitle, plain } = run.content
   const expectedText = index === 0 ? expectedTitle : plain
   const readEditor = async () => {
@@ -28,11 +30,11 @@ export async function typeInto(run: CtripRun, index: EditorIndex): Promise<boole
   if (!(await browser.prepareNativeInput())) return false
   const point = await browser.command('focus', { index, expectedTitle })
   if (point.ok !== true) return false
-  clickInto(browser, point)
+  await clickInto(browser, point)
   if (!(await readBack(run, hasCaret))) return false
-  await insertText(run, expectedText)
+  await insertText(page, expectedText, run.signal)
   if (!(await readBack(run, hasText, { steadyMs: STEADY_MS }))) return false
-  pressKey(browser, 'Tab')
+  await pressKey(page, 'Tab')
   return true
 }
 
@@ -53,20 +55,21 @@ export async function fillArticleFields(run: CtripRun): Promise<void> {
 
 async function fillField(run: CtripRun, field: ArticleField, value: string): Promise<void> {
   const { browser } = run
+  const page = browser.window.webContents
   const readField = () => browser.command('field-input-state', { field })
   if (!(await browser.prepareNativeInput())) return
   const offer = await browser.command('field-target', { field })
   if (!offer.ready) return
   const { x, y, width, height } = offer.target
-  clickInto(browser, { x: x + width / 2, y: y + height / 2 })
+  await clickInto(browser, { x: x + width / 2, y: y + height / 2 })
   if (!(await readBack(run, async () => (await readField()).focused || undefined))) return
 
-  pressKey(browser, 'A', ['control'])
-  if (value) await insertText(run, value)
-  else pressKey(browser, 'Backspace')
+  await selectAll(page)
+  if (value) await insertText(page, value, run.signal)
+  else await pressKey(page, 'Backspace')
   if (field === 'date') {
-    pressKey(browser, 'Enter')
-    pressKey(browser, 'Tab')
+    await pressKey(page, 'Enter')
+    await pressKey(page, 'Tab')
   }
   await readBack(run, async () => {
     if ((await readField()).value !== value) return undefined

@@ -3,7 +3,7 @@ import { CTRIP } from '../../core/settings/platforms.ts'
 import { openEditorWindow, type EditorWindow } from '../kit/platform-window.ts'
 import type { PlatformWindowInput } from '../kit/run-adapter.ts'
 import { PUBLIC_HOSTS } from './ctrip-addresses.ts'
-import type { CtripCommands } from './ctrip-commands.ts'
+import { CTRIP_TRAITS, type CtripCommands } from './ctrip-commands.ts'
 import ctripEditorCommand from './page/ctrip-editor.page.ts?page'
 
 const EDITOR_PATH = new URL(CTRIP_EDITOR).pathname
@@ -13,6 +13,7 @@ export const CTRIP_PAGES = {
   name: '携程',
   errorPrefix: 'CTRIP',
   commandFunction: ctripEditorCommand,
+  commands: CTRIP_TRAITS,
   commandHosts: [CTRIP.creatorHost, ...PUBLIC_HOSTS],
 } as const
 

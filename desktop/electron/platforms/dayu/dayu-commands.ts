@@ -1,6 +1,16 @@
 /** What the host and the code in Dayu's pages agree on. */
+import {
+  LOOKS_UNLESS_TOLD,
+  OPENS_PICKER,
+  type CommandTable,
+  UPLOADS,
+} from '../../publishing/window/command-traits.ts'
 import type { PickerAnswer, PublicCheck, UploadOffer } from '../kit/common-commands.ts'
-import type { StagedCommands, StagedSpec } from '../kit/staged/staged-commands.ts'
+import {
+  STAGED_TRAITS,
+  type StagedCommands,
+  type StagedSpec,
+} from '../kit/staged/staged-commands.ts'
 
 export interface DayuCommands extends StagedCommands {
   image: { input: { marker: string } & UploadOffer; answer: PickerAnswer & ImageProgress }
@@ -35,4 +45,14 @@ export interface CoverProgress {
   ready?: boolean
   failed?: boolean
   reason?: string
+}
+
+export const DAYU_TRAITS: CommandTable<DayuCommands> = {
+  ...STAGED_TRAITS,
+  image: OPENS_PICKER,
+  imageConfirm: UPLOADS,
+  cover: { ...LOOKS_UNLESS_TOLD, ownDialog: true },
+  coverOpen: UPLOADS,
+  coverUpload: OPENS_PICKER,
+  coverConfirm: UPLOADS,
 }

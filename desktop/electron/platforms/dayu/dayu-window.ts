@@ -7,7 +7,7 @@ import { openEditorWindow, type EditorWindow } from '../kit/platform-window.ts'
 import type { PlatformWindowInput } from '../kit/run-adapter.ts'
 import { stagedGate } from '../kit/staged/staged-gate.ts'
 import { publicDayuUrl } from './dayu-addresses.ts'
-import type { DayuCommands } from './dayu-commands.ts'
+import { DAYU_TRAITS, type DayuCommands } from './dayu-commands.ts'
 import dayuEditorCommand from './page/dayu-editor.page.ts?page'
 
 export const DAYU_PAGES = {
@@ -15,6 +15,7 @@ export const DAYU_PAGES = {
   name: '大鱼号',
   errorPrefix: 'DY',
   commandFunction: dayuEditorCommand,
+  commands: DAYU_TRAITS,
   commandHosts: [DAYU.creatorHost, DAYU.articleHost],
 } as const
 

@@ -1,12 +1,23 @@
 /** What the host and the code in Douyin's pages agree on. */
+import {
+  APPROACHES,
+  LOOKS,
+  LOOKS_AT_UPLOAD,
+  LOOKS_UNLESS_TOLD,
+  OPENS_PICKER,
+  type CommandTable,
+  UPLOADS,
+  WRITES,
+} from '../../publishing/window/command-traits.ts'
 import type { PageClickTarget } from '../../publishing/window/command-contract.ts'
-import type {
-  CommonCommands,
-  DeclarationState,
-  Expected,
-  PickerAnswer,
-  Refusal,
-  UploadOffer,
+import {
+  COMMON_TRAITS,
+  type CommonCommands,
+  type DeclarationState,
+  type Expected,
+  type PickerAnswer,
+  type Refusal,
+  type UploadOffer,
 } from '../kit/common-commands.ts'
 
 export type MediaKind = 'image' | 'video'
@@ -159,4 +170,36 @@ export interface DouyinCommands
 /** What the user calls a work of this kind. */
 export function kindLabel(kind: MediaKind | undefined): string {
   return kind === 'video' ? '抖音视频' : '抖音图文'
+}
+
+export const DOUYIN_TRAITS: CommandTable<DouyinCommands> = {
+  ...COMMON_TRAITS,
+  'douyin-upload-target': { ...LOOKS, approach: true },
+  'douyin-video-upload-target': { ...LOOKS, approach: true },
+  'douyin-title-target': LOOKS,
+  'douyin-caption-target': LOOKS,
+  'douyin-ai-open-target': LOOKS,
+  'douyin-ai-select-target': LOOKS,
+  'douyin-ai-confirm-target': LOOKS,
+  'douyin-music-open-target': LOOKS,
+  'douyin-music-search-target': LOOKS,
+  'douyin-cover-open-target': LOOKS,
+  'douyin-cover-upload-target': LOOKS,
+  'douyin-cover-next-target': LOOKS,
+  'douyin-cover-finish-target': LOOKS,
+  'douyin-cover-confirm-target': LOOKS,
+  'open-image-tab': APPROACHES,
+  images: OPENS_PICKER,
+  uploads: LOOKS,
+  'video-uploads': LOOKS,
+  'fields-state': LOOKS,
+  fill: WRITES,
+  'music-state': LOOKS,
+  'music-apply': WRITES,
+  'music-close': WRITES,
+  'cover-state': LOOKS_AT_UPLOAD,
+  'cover-switch-upload-tab': UPLOADS,
+  'mark-cover-applied': { ...WRITES, unwatched: true },
+  'auto-recommend-cover': { ...WRITES, unwatched: true },
+  ai: LOOKS_UNLESS_TOLD,
 }

@@ -7,6 +7,7 @@ import type { PlatformWindowInput } from '../kit/run-adapter.ts'
 import type { DouyinMusic } from './content/douyin-claim.ts'
 import { DOUYIN_VIDEO_EDITOR, publicDouyinUrl } from './douyin-addresses.ts'
 import {
+  DOUYIN_TRAITS,
   kindLabel,
   type DouyinCommands,
   type MediaKind,
@@ -29,6 +30,7 @@ export const DOUYIN_PAGES = {
   name: kindLabel('image'),
   errorPrefix: 'DYC',
   commandFunction: douyinEditorCommand,
+  commands: DOUYIN_TRAITS,
   commandHosts: HOSTS,
 } as const
 

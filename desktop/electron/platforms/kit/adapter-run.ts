@@ -3,6 +3,7 @@ import type { PlatformKey } from '#bridge/platforms.ts'
 import type { PublishingStage } from '#bridge/publishing-snapshot.ts'
 import { sleep } from '../../core/timers.ts'
 import type { ActiveDeadline, ExecuteOptions, Receipt } from '../../publishing/adapter-contract.ts'
+import { awaitedInStage } from '../../publishing/manager/publishing-stages.ts'
 import { publishFail, type FailureDetails } from '../../publishing/publishing-error.ts'
 import { PUBLISHING_PLATFORMS } from '../../publishing/publishing-platforms.ts'
 import {
@@ -29,7 +30,7 @@ export interface RunShape {
   content: { title: string }
   spec: object
   /** A publishing window, with whatever the platform adds to it. */
-  browser: Pick<PublishingWindow, 'window' | 'focus' | 'diagnostic' | 'retainedOpen'>
+  browser: Pick<PublishingWindow, 'window' | 'focus' | 'callUser' | 'diagnostic' | 'retainedOpen'>
 }
 
 export interface RunStart<Shape extends RunShape> {
@@ -65,6 +66,7 @@ export class AdapterRun<Shape extends RunShape> {
   resultUrl: string | undefined
 
   private readonly start: RunStart<Shape>
+  private awaited: ReturnType<typeof awaitedInStage>
 
   constructor(start: RunStart<Shape>) {
     this.start = start
@@ -103,6 +105,10 @@ export class AdapterRun<Shape extends RunShape> {
   stage(stage: PublishingStage): void {
     this.signal.throwIfAborted()
     this.options.onStage(stage)
+    const isByHand = !this.options.automatic
+    const awaited = awaitedInStage(stage, { isByHand })
+    if (awaited === 'person' && this.awaited !== 'person') this.browser.callUser()
+    this.awaited = awaited
   }
 
   sleep(durationMs: number): Promise<void> {

@@ -1,4 +1,10 @@
 /** The page commands that every platform answers. Types only: host and page code both read them. */
+import {
+  GUARDS,
+  LOOKS,
+  LOOKS_AT_RESULT,
+  type CommandTable,
+} from '../../publishing/window/command-traits.ts'
 import type { FormatFact } from '../../publishing/content/prepared-content.ts'
 import type { NoInput, PageClickTarget } from '../../publishing/window/command-contract.ts'
 
@@ -116,4 +122,15 @@ export interface CommonCommands<Spec extends object = object> {
     answer: PageClickTarget | Refusal
   }
   public: { input: Spec; answer: PublicCheck }
+}
+
+export const COMMON_TRAITS: CommandTable<CommonCommands & ResultCommands> = {
+  inspect: { ...LOOKS, unwatched: true },
+  check: LOOKS,
+  guard: GUARDS,
+  intent: LOOKS_AT_RESULT,
+  'submit-target': LOOKS,
+  public: LOOKS_AT_RESULT,
+  'result-link': { ...LOOKS, unwatched: true },
+  'result-target': { ...LOOKS, unwatched: true },
 }

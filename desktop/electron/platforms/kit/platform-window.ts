@@ -1,6 +1,7 @@
 import type { ArticleEditor } from '../../accounts/checks/qualification-probe.ts'
 import type { PlatformKey } from '#bridge/platforms.ts'
 import { builtinPageScripts } from '../../publishing/scripts/page-scripts.ts'
+import type { CommandTable } from '../../publishing/window/command-traits.ts'
 import type { PageCommands } from '../../publishing/window/command-contract.ts'
 import { attachNativeImageUpload } from '../../publishing/window/images/native-image-upload.ts'
 import { createPublishingWindow } from '../../publishing/window/publishing-window.ts'
@@ -13,10 +14,11 @@ import type { GuardFlags } from './common-commands.ts'
 import type { PlatformWindowInput } from './run-adapter.ts'
 import { askRunOnceSettled } from './window-gate.ts'
 
-export interface EditorWindowRules extends Omit<
+export interface EditorWindowRules<Commands> extends Omit<
   PublishingWindowDefinition,
   'gateNavigation' | 'beforeNavigate'
 > {
+  commands: CommandTable<Commands>
   /** Images are delivered to no other host than the editor's. */
   editorUrl: string
   /** What messages about an upload call the platform, where that isn't its `name`. */
@@ -49,7 +51,7 @@ export async function openEditorWindow<Commands extends PageCommands<Commands>>(
     transientInputRoot,
     pickerGrantTimeoutMs,
     ...definition
-  }: EditorWindowRules,
+  }: EditorWindowRules<Commands>,
 ): Promise<EditorWindow<Commands>> {
   let permission: Permission | undefined
   const host: PublishingWindow<Commands> = await createPublishingWindow<Commands>(input, {
@@ -63,6 +65,7 @@ export async function openEditorWindow<Commands extends PageCommands<Commands>>(
     beforeNavigate: askRunOnceSettled(input, () => host.window),
   })
   const browser = attachNativeImageUpload(host, {
+    commands: definition.commands,
     commandHosts: [new URL(editorUrl).hostname],
     platformName: uploadName ?? definition.name,
     errorPrefix: definition.errorPrefix,

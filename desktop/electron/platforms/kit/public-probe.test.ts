@@ -2,6 +2,7 @@ import { BrowserWindow } from 'electron'
 import { expect, test, vi } from 'vitest'
 import { startSites } from '../../../../sites/server.ts'
 import { prepareWindows } from '../../accounts/window-testing.ts'
+import { LOOKS_AT_RESULT } from '../../publishing/window/command-traits.ts'
 import { HOST, keepScriptsInTime, packScripts, smallSite } from '../../publishing/window/testing.ts'
 import { probePublicPage, type ProbeOptions } from './public-probe.ts'
 
@@ -19,6 +20,7 @@ async function probe(url: string, options: Partial<ProbeOptions> = {}) {
       platformKey: 'zhihu',
       name: '知乎',
       errorPrefix: 'ZH',
+      commands: { public: LOOKS_AT_RESULT },
       commandHosts: ['zhuanlan.zhihu.com'],
       commandFunction: `function () {
         const answer = JSON.parse(document.title || '{}')

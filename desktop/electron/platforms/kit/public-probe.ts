@@ -22,7 +22,7 @@ export interface ProbeOptions extends Pick<
 /** What a probe's window needs of a platform. */
 export type ProbedPlatform = Pick<
   PublishingWindowDefinition,
-  'platformKey' | 'name' | 'errorPrefix' | 'commandFunction' | 'commandHosts'
+  'platformKey' | 'name' | 'errorPrefix' | 'commandFunction' | 'commands' | 'commandHosts'
 > & { canonical: CanonicalAddress }
 
 /**

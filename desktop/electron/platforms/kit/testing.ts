@@ -19,12 +19,12 @@ export function scriptedRun(
   const ignore = async () => {}
   const webContents = {
     getZoomFactor: () => 1,
-    focus: ignore,
-    sendInputEvent: ignore,
-    insertText: ignore,
+    isDestroyed: () => false,
+    debugger: { isAttached: () => true, sendCommand: ignore },
   }
   const browser = {
-    window: { webContents },
+    window: { webContents, isMinimized: () => false, getContentSize: () => [1200, 900] },
+    callUser: () => {},
     async command(name: string, input: Record<string, unknown> = {}) {
       if (name === 'guard' && input.allowConfirm) log.push('open')
       const answer = answers[name] ?? (name === 'guard' ? { installed: true } : { ready: false })

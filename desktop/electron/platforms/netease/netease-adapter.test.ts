@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest'
-import { publishingWaitRead } from '../../publishing/window/wait-policy.ts'
 import { impatientScripts, scriptedRun } from '../kit/testing.ts'
 import { NeteasePublishingAdapter } from './netease-adapter.ts'
 import { NETEASE_LIST } from './netease-addresses.ts'
@@ -40,8 +39,8 @@ test('waiting for the person only reads, so it takes neither input slot nor acti
     fill: { filled: true },
     check: { ready: true, matches: true, titleMatches: true, markers: [], imageKeys: [] },
     cover: { known: true, ready: true },
-    fields: (input) => ({ ready: publishingWaitRead('fields', input) || stop.abort() }),
-    ai: (input) => ({ verified: publishingWaitRead('ai', input) || input.write || stop.abort() }),
+    fields: (input) => ({ ready: input.write === false || stop.abort() }),
+    ai: (input) => ({ verified: input.write === false || input.write || stop.abort() }),
   })
   const done = new NeteasePublishingAdapter(options).execute({
     ...request,

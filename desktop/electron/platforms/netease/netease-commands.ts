@@ -1,14 +1,22 @@
 /** What the host and the code in NetEase's pages agree on. */
+import {
+  LOOKS_UNLESS_TOLD,
+  OPENS_PICKER,
+  type CommandTable,
+  UPLOADS,
+  WRITES,
+} from '../../publishing/window/command-traits.ts'
 import type { NoInput } from '../../publishing/window/command-contract.ts'
-import type {
-  CommonCommands,
-  ContentSpec,
-  DeclarationState,
-  DraftCheck,
-  EditorInspection,
-  PickerAnswer,
-  ResultCommands,
-  UploadOffer,
+import {
+  COMMON_TRAITS,
+  type CommonCommands,
+  type ContentSpec,
+  type DeclarationState,
+  type DraftCheck,
+  type EditorInspection,
+  type PickerAnswer,
+  type ResultCommands,
+  type UploadOffer,
 } from '../kit/common-commands.ts'
 
 export interface NeteaseCommands
@@ -48,4 +56,16 @@ export interface CoverState {
   ready: boolean
   ambiguous?: boolean
   keys?: string[]
+}
+
+export const NETEASE_TRAITS: CommandTable<NeteaseCommands> = {
+  ...COMMON_TRAITS,
+  fill: WRITES,
+  ai: LOOKS_UNLESS_TOLD,
+  cover: { ...LOOKS_UNLESS_TOLD, ownDialog: true },
+  fields: LOOKS_UNLESS_TOLD,
+  'image-select': UPLOADS,
+  image: OPENS_PICKER,
+  imageUpload: OPENS_PICKER,
+  imageConfirm: UPLOADS,
 }

@@ -4,7 +4,7 @@ import { openEditorWindow, type EditorWindow } from '../kit/platform-window.ts'
 import { probePublicPage, type ProbeOptions } from '../kit/public-probe.ts'
 import type { PlatformWindowInput } from '../kit/run-adapter.ts'
 import { ARTICLE_HOSTS, isAmongArticles, publicNeteaseUrl } from './netease-addresses.ts'
-import type { NeteaseCommands } from './netease-commands.ts'
+import { NETEASE_TRAITS, type NeteaseCommands } from './netease-commands.ts'
 import neteaseEditorCommand from './page/netease-editor.page.ts?page'
 
 export const NETEASE_PAGES = {
@@ -12,6 +12,7 @@ export const NETEASE_PAGES = {
   name: '网易号',
   errorPrefix: 'NE',
   commandFunction: neteaseEditorCommand,
+  commands: NETEASE_TRAITS,
   commandHosts: [NETEASE.creatorHost, ...ARTICLE_HOSTS],
 } as const
 

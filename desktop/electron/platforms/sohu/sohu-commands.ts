@@ -1,14 +1,23 @@
 /** What the host and the code in Sohu's pages agree on. */
+import {
+  LOOKS_AT_UPLOAD,
+  LOOKS_UNLESS_TOLD,
+  OPENS_PICKER,
+  type CommandTable,
+  UPLOADS,
+  WRITES,
+} from '../../publishing/window/command-traits.ts'
 import type { NoInput } from '../../publishing/window/command-contract.ts'
-import type {
-  CommonCommands,
-  ContentSpec,
-  DeclarationState,
-  DraftCheck,
-  EditorInspection,
-  PickerAnswer,
-  ResultCommands,
-  UploadOffer,
+import {
+  COMMON_TRAITS,
+  type CommonCommands,
+  type ContentSpec,
+  type DeclarationState,
+  type DraftCheck,
+  type EditorInspection,
+  type PickerAnswer,
+  type ResultCommands,
+  type UploadOffer,
 } from '../kit/common-commands.ts'
 
 export interface SohuCommands
@@ -128,4 +137,19 @@ export interface TopicState {
   selected?: string[]
   expected?: readonly string[]
   matched?: string[]
+}
+
+export const SOHU_TRAITS: CommandTable<SohuCommands> = {
+  ...COMMON_TRAITS,
+  fill: WRITES,
+  image: OPENS_PICKER,
+  imageUpload: OPENS_PICKER,
+  imageConfirm: UPLOADS,
+  'image-settle': UPLOADS,
+  cover: LOOKS_AT_UPLOAD,
+  coverFromBody: UPLOADS,
+  coverUpload: OPENS_PICKER,
+  coverConfirm: UPLOADS,
+  fields: LOOKS_UNLESS_TOLD,
+  ai: LOOKS_UNLESS_TOLD,
 }

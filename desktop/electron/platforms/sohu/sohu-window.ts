@@ -5,7 +5,7 @@ import { probePublicPage, type ProbeOptions } from '../kit/public-probe.ts'
 import type { PlatformWindowInput } from '../kit/run-adapter.ts'
 import sohuEditorCommand from './page/sohu-editor.page.ts?page'
 import { creatorPath, isLandingPath, publicSohuUrl } from './sohu-addresses.ts'
-import type { SohuCommands } from './sohu-commands.ts'
+import { SOHU_TRAITS, type SohuCommands } from './sohu-commands.ts'
 
 const RESUME_PAUSE_MS = 30_000
 const HOSTS: readonly string[] = [SOHU.creatorHost, SOHU.articleHost]
@@ -15,6 +15,7 @@ export const SOHU_PAGES = {
   name: '搜狐',
   errorPrefix: 'SH',
   commandFunction: sohuEditorCommand,
+  commands: SOHU_TRAITS,
   commandHosts: HOSTS,
 } as const
 

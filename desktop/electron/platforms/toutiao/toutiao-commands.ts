@@ -1,17 +1,27 @@
 /** What the host and the code in Toutiao's pages agree on. */
+import {
+  LOOKS,
+  LOOKS_AT_UPLOAD,
+  LOOKS_UNLESS_TOLD,
+  OPENS_PICKER,
+  type CommandTable,
+  UPLOADS,
+  WRITES,
+} from '../../publishing/window/command-traits.ts'
 import type { PageBox } from '../../publishing/observer/observer-contract.ts'
 import type { NoInput, PageClickTarget } from '../../publishing/window/command-contract.ts'
-import type {
-  CommonCommands,
-  ContentCheck,
-  ContentSpec,
-  DeclarationState,
-  Expected,
-  GuardInput,
-  PickerAnswer,
-  PublicCheck,
-  Refusal,
-  UploadOffer,
+import {
+  COMMON_TRAITS,
+  type CommonCommands,
+  type ContentCheck,
+  type ContentSpec,
+  type DeclarationState,
+  type Expected,
+  type GuardInput,
+  type PickerAnswer,
+  type PublicCheck,
+  type Refusal,
+  type UploadOffer,
 } from '../kit/common-commands.ts'
 
 export type ArticleSpec = Omit<ContentSpec, 'formats'>
@@ -262,3 +272,27 @@ export interface OptionsAnswer extends Partial<OptionReadings> {
 export type ListedStatus = 'published' | 'reviewing' | 'rejected' | 'private'
 
 export type AnswerTo<Name extends keyof ToutiaoCommands> = ToutiaoCommands[Name]['answer']
+
+export const TOUTIAO_TRAITS: CommandTable<ToutiaoCommands> = {
+  ...COMMON_TRAITS,
+  'assistant-target': LOOKS,
+  'edit-target': LOOKS,
+  'edit-focus': WRITES,
+  'edit-state': LOOKS,
+  clear: WRITES,
+  fill: WRITES,
+  'fill-state': LOOKS,
+  'image-caret': LOOKS_AT_UPLOAD,
+  'image-scroll': UPLOADS,
+  'image-target': LOOKS_AT_UPLOAD,
+  'image-start': LOOKS_AT_UPLOAD,
+  'image-selection': LOOKS_AT_UPLOAD,
+  'image-input-trace': UPLOADS,
+  'image-deleted': LOOKS_AT_UPLOAD,
+  image: OPENS_PICKER,
+  cover: { ...LOOKS_UNLESS_TOLD, ownDialog: true },
+  ai: LOOKS_UNLESS_TOLD,
+  options: LOOKS_UNLESS_TOLD,
+  'preview-target': LOOKS,
+  'result-status': LOOKS,
+}

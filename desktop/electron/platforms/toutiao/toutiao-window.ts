@@ -7,13 +7,19 @@ import { prepareImageSlot, type SlotAnswer } from './input/toutiao-image-slot.ts
 import { NativeEditor } from './input/toutiao-native-editor.ts'
 import toutiaoEditorCommand from './page/toutiao-editor.page.ts?page'
 import { isToutiaoList, PUBLIC_HOSTS } from './toutiao-addresses.ts'
-import type { Draft, FillAnswer, ToutiaoCommands } from './toutiao-commands.ts'
+import {
+  TOUTIAO_TRAITS,
+  type Draft,
+  type FillAnswer,
+  type ToutiaoCommands,
+} from './toutiao-commands.ts'
 
 export const TOUTIAO_PAGES = {
   platformKey: 'toutiao',
   name: '今日头条',
   errorPrefix: 'TT',
   commandFunction: toutiaoEditorCommand,
+  commands: TOUTIAO_TRAITS,
   commandHosts: [TOUTIAO.creatorHost, ...PUBLIC_HOSTS],
 } as const
 

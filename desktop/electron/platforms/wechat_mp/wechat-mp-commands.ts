@@ -1,12 +1,22 @@
 /** What the host and WeChat's pages agree on. Types only. */
+import {
+  LOOKS,
+  LOOKS_AT_UPLOAD,
+  LOOKS_UNLESS_TOLD,
+  OPENS_PICKER,
+  type CommandTable,
+  UPLOADS,
+  WRITES,
+} from '../../publishing/window/command-traits.ts'
 import type { PageBox } from '../../publishing/observer/observer-contract.ts'
 import type { NoInput, PageClickTarget } from '../../publishing/window/command-contract.ts'
-import type {
-  EditorInspection,
-  PickerAnswer,
-  PublicCheck,
-  Refusal,
-  UploadOffer,
+import {
+  COMMON_TRAITS,
+  type EditorInspection,
+  type PickerAnswer,
+  type PublicCheck,
+  type Refusal,
+  type UploadOffer,
 } from '../kit/common-commands.ts'
 import type {
   PlatformProblem,
@@ -177,3 +187,22 @@ export interface PublicState extends PublicCheck {
 
 /** Verdicts and counts: no text, address or key. */
 type PublicDiagnostic = Record<`public${string}`, boolean | number>
+
+export const WECHAT_MP_TRAITS: CommandTable<WechatMpCommands> = {
+  ...COMMON_TRAITS,
+  clear: WRITES,
+  fill: WRITES,
+  'fill-check': LOOKS,
+  image: OPENS_PICKER,
+  imageUpload: OPENS_PICKER,
+  imageConfirm: UPLOADS,
+  cover: { ...LOOKS_UNLESS_TOLD, ownDialog: true },
+  'cover-open-target': LOOKS_AT_UPLOAD,
+  ai: LOOKS_UNLESS_TOLD,
+  'creation-source': LOOKS_UNLESS_TOLD,
+  status: LOOKS,
+  'confirmation-target': LOOKS,
+  'publication-options': LOOKS_UNLESS_TOLD,
+  'result-status': LOOKS,
+  'public-reveal-image': WRITES,
+}

@@ -1,10 +1,10 @@
 /** The editor's entries that need more than a page command: a file chooser's grant, or a real click. */
+import { clickPage } from '../../accounts/outside-windows/page-input.ts'
 import type { PageAnswer } from '../../publishing/window/command-contract.ts'
 import { centreOfWholeBox } from '../../publishing/window/input/click-policy.ts'
-import { sendClick } from '../../publishing/window/input/native-input.ts'
+import { contentArea } from '../../publishing/window/input/content-area.ts'
 import type { ImageUploadWindow } from '../../publishing/window/window-contract.ts'
 import type { UploadOffer } from '../kit/common-commands.ts'
-import { contentArea } from '../kit/staged/native-image-entry.ts'
 import type {
   CoverRequest,
   CoverState,
@@ -37,7 +37,7 @@ export function nativeEntries(
     if (!point || point.x <= 0 || point.y <= 0) return
     signal.throwIfAborted()
     coverEntryClicked = true
-    sendClick(browser.window.webContents, point)
+    await clickPage(browser.window.webContents, point)
   }
 
   return {

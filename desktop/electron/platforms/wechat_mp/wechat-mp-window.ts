@@ -5,7 +5,7 @@ import { publishFail } from '../../publishing/publishing-error.ts'
 import { openEditorWindow, type EditorWindow } from '../kit/platform-window.ts'
 import type { PlatformWindowInput } from '../kit/run-adapter.ts'
 import wechatMpEditorCommand from './page/wechat-mp-editor.page.ts?page'
-import type { WechatMpCommands } from './wechat-mp-commands.ts'
+import { WECHAT_MP_TRAITS, type WechatMpCommands } from './wechat-mp-commands.ts'
 import { WechatMpGate } from './wechat-mp-gate.ts'
 import { nativeEntries, type NativeEntries } from './wechat-mp-native-entries.ts'
 import { NO_SESSION } from './wechat-mp-texts.ts'
@@ -15,6 +15,7 @@ export const WECHAT_MP_PAGES = {
   name: '微信公众号',
   errorPrefix: 'WX',
   commandFunction: wechatMpEditorCommand,
+  commands: WECHAT_MP_TRAITS,
   commandHosts: [WECHAT_MP.creatorHost],
 } as const
 

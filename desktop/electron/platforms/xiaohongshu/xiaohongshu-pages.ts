@@ -3,6 +3,7 @@ import { XIAOHONGSHU } from '../../core/settings/platforms.ts'
 import { FINAL_FORM_ISOLATED_COMMANDS } from './final-form/final-form-commands.ts'
 import { LAYOUT_ISOLATED_COMMANDS } from './layout/layout-commands.ts'
 import { RECEIPT_ISOLATED_COMMANDS } from './receipt/receipt-pages.ts'
+import { XIAOHONGSHU_TRAITS } from './xiaohongshu-commands.ts'
 import { sanitizeXiaohongshuImageModel } from './source/image-model.ts'
 import readXiaohongshuImageModel from './source/page/image-model.page.ts?page'
 import xiaohongshuEditorCommand from './source/page/source-editor.page.ts?page'
@@ -18,6 +19,7 @@ export const XIAOHONGSHU_PAGES = {
   name: '小红书',
   errorPrefix: 'XHS',
   commandFunction: xiaohongshuEditorCommand,
+  commands: XIAOHONGSHU_TRAITS,
   commandHosts: [XIAOHONGSHU.creatorHost, XIAOHONGSHU.noteHost],
   loadTimeoutMs: 90_000,
   readPageData: readXiaohongshuImageModel,

@@ -48,6 +48,7 @@ export async function createXiaohongshuPublishingWindow(
   const contents = host.window.webContents
   const transport = await attachXiaohongshuImageTransport(contents)
   const native = attachNativeImageUpload(shared, {
+    commands: XIAOHONGSHU_PAGES.commands,
     commandHosts: [creatorHost],
     platformName: XIAOHONGSHU_PAGES.name,
     errorPrefix: XIAOHONGSHU_PAGES.errorPrefix,

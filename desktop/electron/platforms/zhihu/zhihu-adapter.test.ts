@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
-import { publishingWaitRead } from '../../publishing/window/wait-policy.ts'
+import { onlyLooks, traitsOf } from '../../publishing/window/command-traits.ts'
 import { scriptedRun } from '../kit/testing.ts'
+import { ZHIHU_TRAITS } from './zhihu-commands.ts'
 import { ZhihuPublishingAdapter } from './zhihu-adapter.ts'
 
 const ARTICLE = 'https://zhuanlan.zhihu.com/p/7'
@@ -60,7 +61,7 @@ test('waiting for the person only reads, so it takes neither input slot nor acti
   const { command } = browser
   const writes: string[] = []
   browser.command = (name, input) => {
-    if (log.includes('open') && !publishingWaitRead(name, input)) writes.push(name)
+    if (log.includes('open') && !onlyLooks(traitsOf(ZHIHU_TRAITS, name), input)) writes.push(name)
     return command(name, input)
   }
   await execute()

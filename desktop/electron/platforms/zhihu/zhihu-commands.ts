@@ -1,13 +1,23 @@
 /** What the host and the code in Zhihu's pages agree on. */
+import {
+  LOOKS,
+  LOOKS_AT_UPLOAD,
+  LOOKS_UNLESS_TOLD,
+  OPENS_PICKER,
+  type CommandTable,
+  UPLOADS,
+  WRITES,
+} from '../../publishing/window/command-traits.ts'
 import type { LoadedImage } from '../../publishing/content/prepared-content.ts'
 import type { NoInput } from '../../publishing/window/command-contract.ts'
-import type {
-  CommonCommands,
-  ContentCheck,
-  ContentSpec,
-  EditorInspection,
-  PickerAnswer,
-  PublicCheck,
+import {
+  COMMON_TRAITS,
+  type CommonCommands,
+  type ContentCheck,
+  type ContentSpec,
+  type EditorInspection,
+  type PickerAnswer,
+  type PublicCheck,
 } from '../kit/common-commands.ts'
 
 export interface ZhihuCommands extends Pick<
@@ -165,4 +175,20 @@ export interface HintShape {
   captionChildNodes: number
   figureImages: number
   figureCaptions: number
+}
+
+export const ZHIHU_TRAITS: CommandTable<ZhihuCommands> = {
+  ...COMMON_TRAITS,
+  fill: WRITES,
+  ai: LOOKS_UNLESS_TOLD,
+  'image-select': UPLOADS,
+  'image-selection': LOOKS_AT_UPLOAD,
+  'image-deleted': LOOKS_AT_UPLOAD,
+  'image-open': UPLOADS,
+  image: OPENS_PICKER,
+  'image-confirm': UPLOADS,
+  'image-retry': UPLOADS,
+  'image-diagnostic': LOOKS_AT_UPLOAD,
+  'image-library-diagnostic': LOOKS_AT_UPLOAD,
+  'content-diagnostic': LOOKS,
 }

@@ -9,13 +9,18 @@ import type {
   PublishingWindow,
 } from '../../publishing/window/window-contract.ts'
 import { sameList } from '../kit/lists.ts'
-import { pressKey } from '../kit/native-keys.ts'
+import { pressKey } from '../../accounts/outside-windows/page-input.ts'
 import { probePublicPage, type ProbeOptions } from '../kit/public-probe.ts'
 import type { PlatformWindowInput } from '../kit/run-adapter.ts'
 import { askRunOnceSettled } from '../kit/window-gate.ts'
 import zhihuEditorCommand from './page/zhihu-editor.page.ts?page'
 import { isZhihuReceiptUrl, zhihuArticleId, zhihuArticleUrl } from './zhihu-addresses.ts'
-import type { EmptiedSlot, MarkerSelection, ZhihuCommands } from './zhihu-commands.ts'
+import {
+  ZHIHU_TRAITS,
+  type EmptiedSlot,
+  type MarkerSelection,
+  type ZhihuCommands,
+} from './zhihu-commands.ts'
 
 /** The editor hears of a selection a moment after it was made. */
 const SELECTION_PAUSE_MS = 80
@@ -26,6 +31,7 @@ export const ZHIHU_PAGES = {
   name: '知乎',
   errorPrefix: 'ZH',
   commandFunction: zhihuEditorCommand,
+  commands: ZHIHU_TRAITS,
   commandHosts: [ZHIHU.columnHost],
 } as const
 
@@ -68,6 +74,7 @@ export async function createZhihuPublishingWindow(
   const browser = attachNativeImageUpload<ZhihuCommands>(
     { ...host, command },
     {
+      commands: ZHIHU_PAGES.commands,
       commandHosts: ZHIHU_PAGES.commandHosts,
       platformName: ZHIHU_PAGES.name,
       errorPrefix: ZHIHU_PAGES.errorPrefix,
@@ -118,7 +125,7 @@ async function deleteMarker(
     return 'marker-selection-changed'
   }
   signal.throwIfAborted()
-  pressKey(browser, 'Backspace')
+  await pressKey(browser.window.webContents, 'Backspace')
 
   const slot = {
     marker,

@@ -20,6 +20,7 @@ export function listedPlatform(list: Partial<ManagementList> = {}): PageRecheckR
       name: '知乎',
       errorPrefix: 'ZH',
       commandFunction: 'function (_, input) { return { matches: document.title === input.title } }',
+      commands: {},
       commandHosts: ['www.zhihu.com', 'zhuanlan.zhihu.com'],
     },
     publicUrl: (address) => /^https:\/\/zhuanlan\.zhihu\.com\/p\/\d+/u.exec(address)?.[0] ?? null,

@@ -44,6 +44,8 @@ const XIAOHONGSHU_ISOLATED_NAMES = [
   ...LAYOUT_CONTROL_COMMANDS,
 ] as const
 
+export type XiaohongshuIsolatedCommand = (typeof XIAOHONGSHU_ISOLATED_NAMES)[number]
+
 export function functionSlotsOf(platformKey: PlatformKey): readonly string[] {
   const slots = ['command', 'runtimeState']
   return PLATFORMS_WITH_MODEL.includes(platformKey) ? [...slots, 'readPageData'] : slots

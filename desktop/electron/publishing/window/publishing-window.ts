@@ -6,6 +6,7 @@ import {
   applyExternalBrowserIdentity,
   configureExternalBrowserSession,
 } from '../../accounts/outside-windows/external-browser.ts'
+import { emulateFocus } from '../../accounts/outside-windows/page-input.ts'
 import { seedSessionCookies, wipeSession } from '../../accounts/outside-windows/session-cookies.ts'
 import { within } from '../../core/time-limit.ts'
 import type { AnyCommands, PageCommands } from './command-contract.ts'
@@ -60,6 +61,7 @@ export async function createPublishingWindow<Commands extends PageCommands<Comma
     const controlled = new ControlledWindow(window, definition, signal)
     const identified = applyExternalBrowserIdentity(browserSession, controlled.page, userAgent)
     await within(MAX_LOAD_TIMEOUT_MS, signal, identified)
+    await within(MAX_LOAD_TIMEOUT_MS, signal, emulateFocus(controlled.page))
     // The account is noted before a person can sign in to another.
     const enabled = context?.beforeCommand !== undefined
     sessionGuard = await createPublishingSessionGuard({
@@ -71,7 +73,7 @@ export async function createPublishingWindow<Commands extends PageCommands<Comma
     controlled.assertLive()
     const opened = { controlled, scripts, context, sessionGuard, allow, userAgent, wipe }
     const handle = createWindowHandle({ ...opened, unattended })
-    if (show) controlled.show()
+    if (show) controlled.showBehind()
     return handle
   } catch (error) {
     await wipe()

@@ -4,6 +4,7 @@ import type { BrowserCookie } from '../../accounts/outside-windows/browser-cooki
 import { htmlReply } from '../../accounts/window-testing.ts'
 import type { RuntimeContext, TaskPageScripts } from '../adapter-contract.ts'
 import { builtinPageScripts, type PublishingPackContents } from '../scripts/page-scripts.ts'
+import { GUARDS, LOOKS, LOOKS_AT_RESULT, OPENS_PICKER, UPLOADS } from './command-traits.ts'
 import { createPublishingWindow } from './publishing-window.ts'
 import type {
   PublishingWindow,
@@ -48,6 +49,19 @@ export function smallSite() {
   }
 }
 
+const COMMANDS = {
+  inspect: { ...LOOKS, unwatched: true as const },
+  check: LOOKS,
+  'submit-target': LOOKS,
+  intent: LOOKS_AT_RESULT,
+  public: LOOKS_AT_RESULT,
+  guard: GUARDS,
+  image: OPENS_PICKER,
+  coverUpload: OPENS_PICKER,
+  'image-confirm': UPLOADS,
+  coverConfirm: UPLOADS,
+}
+
 export type TestOptions = Partial<PublishingWindowOptions & PublishingWindowDefinition>
 
 /** Unless told otherwise, a window of Zhihu whose page function answers what it was asked. */
@@ -59,6 +73,7 @@ export function openWindow(options: TestOptions = {}): Promise<PublishingWindow>
       name: '知乎',
       errorPrefix: 'ZH',
       commandFunction: 'function (name, input) { return { ready: true, name, input } }',
+      commands: COMMANDS,
       commandHosts: PLATFORM_HOSTS,
       ...options,
     },

@@ -1,15 +1,5 @@
 import { expect, test } from 'vitest'
-import { publishingWaitRead, retryablePublishingRead } from './wait-policy.ts'
-
-test.each([
-  ['inspect', undefined, true],
-  ['ai', { write: false }, true],
-  ['ai', {}, false],
-  ['fill', { write: false }, false],
-  ['guard', {}, false],
-])('%s with %o only reads: %s', (name, input, expected) => {
-  expect(publishingWaitRead(name, input)).toBe(expected)
-})
+import { retryablePublishingRead } from './wait-policy.ts'
 
 test.each([
   ['DYC_WINDOW_CLOSED', true],

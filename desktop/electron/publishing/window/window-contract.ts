@@ -5,6 +5,7 @@ import type { PageFailureBundle } from '../../diagnostics/bundles/page-bundle.ts
 import type { TaskPageScripts } from '../adapter-contract.ts'
 import type { RecheckStateResult } from '../observer/observer-contract.ts'
 import type { FailureDetails } from '../publishing-error.ts'
+import type { AnyCommandTable } from './command-traits.ts'
 import type { AnyCommands, CommandArguments, PageAnswer, PageCommands } from './command-contract.ts'
 
 /**
@@ -18,7 +19,7 @@ export interface PublishingWindowOptions {
   /** Every wait of the window ends with it. */
   signal?: AbortSignal
   partition?: string
-  /** A hidden window appears only through `focus` or native input. */
+  /** A shown one never takes the keyboard from the user. Only `focus` does, and shows a hidden one. */
   show?: boolean
   /** Nobody will ever be called to this hidden window, so its popups stay hidden too. */
   unattended?: boolean
@@ -34,6 +35,8 @@ export interface PublishingWindowDefinition {
   errorPrefix: string
   /** The text of the page function that answers commands: `import text from './x.page.ts?page'`. */
   commandFunction: string
+  /** What its commands do to the page. */
+  commands: AnyCommandTable
   /** Anywhere else a command answers that a login is needed. */
   commandHosts: readonly string[]
   /** True for destinations of the main frame that `beforeNavigate` must accept before they load. */
@@ -98,7 +101,7 @@ export interface PublishingWindow<Commands extends PageCommands<Commands> = AnyC
     name: Name,
     ...input: CommandArguments<Commands[Name]['input']>
   ): Promise<PageAnswer<Commands[Name]['answer']>>
-  /** Focuses the window, asks the command for its `PageClickTarget` anew and clicks it, once at most. */
+  /** Asks the command for its `PageClickTarget` anew and clicks it, once at most. */
   clickCommand<Name extends keyof Commands & string>(
     name: Name,
     ...input: CommandArguments<Commands[Name]['input']>
@@ -124,8 +127,10 @@ export interface PublishingWindow<Commands extends PageCommands<Commands> = AnyC
 
   // The members below work in every state of the window.
 
-  /** False when the window is gone. Fails for a stopped window that wasn't handed over. */
+  /** For a user who has asked for the window. False when it is gone. Fails for a stopped window that wasn't handed over. */
   focus(): boolean
+  /** Shows the window and asks for its user, without taking the keyboard from them. */
+  callUser(): void
   hasBeenShown(): boolean
   /** Answers the function that removes the listener. */
   onResourceFailure(listener: (request: OnErrorOccurredListenerDetails) => void): () => void
@@ -151,6 +156,8 @@ export interface PublishingWindow<Commands extends PageCommands<Commands> = AnyC
 }
 
 export interface ImageUploadOptions {
+  /** Those that may click an upload entry run under a grant. */
+  commands: AnyCommandTable
   /** Where the document may lie that receives an image. */
   commandHosts: readonly string[]
   platformName: string

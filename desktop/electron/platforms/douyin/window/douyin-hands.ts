@@ -1,6 +1,6 @@
 import { sleep } from '../../../core/timers.ts'
 import type { PublishingWindow } from '../../../publishing/window/window-contract.ts'
-import { insertText, pressKey, typeEnter } from '../../kit/native-keys.ts'
+import { insertText, pressKey, typeEnter } from '../../../accounts/outside-windows/page-input.ts'
 import type { DouyinCommands, TargetCommand } from '../douyin-commands.ts'
 
 /** What the window's own operations work with. Their waits count plain time, and end with the signal. */
@@ -31,18 +31,21 @@ export class Hands {
 
   /** Into the field that was clicked last. */
   async type(text: string, thenMs: number): Promise<void> {
-    await insertText(this, text)
+    await insertText(this.page, text, this.signal)
     await this.pause(thenMs)
   }
 
   async press(key: 'Enter' | 'Escape' | 'Tab', thenMs: number): Promise<void> {
-    if (key === 'Enter') typeEnter(this.browser)
-    else pressKey(this.browser, key)
+    await (key === 'Enter' ? typeEnter(this.page) : pressKey(this.page, key))
     await this.pause(thenMs)
   }
 
   pause(durationMs: number): Promise<void> {
     return sleep(durationMs, this.signal)
+  }
+
+  private get page() {
+    return this.browser.window.webContents
   }
 
   /** Asks until the test answers something; undefined when the time is up. */

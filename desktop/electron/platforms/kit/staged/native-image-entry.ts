@@ -1,6 +1,5 @@
-import type { BrowserWindow } from 'electron'
+import { clickPage } from '../../../accounts/outside-windows/page-input.ts'
 import { sleep } from '../../../core/timers.ts'
-import { sendClick } from '../../../publishing/window/input/native-input.ts'
 import type { ImageUploadWindow } from '../../../publishing/window/window-contract.ts'
 import { centreInWindow } from '../native-keys.ts'
 import type { ImageAnswer, ImageRequest } from './staged-commands.ts'
@@ -41,17 +40,14 @@ export function nativeImageEntry(
     signal.throwIfAborted()
     const point = answer.hitTest && centreInWindow(browser, answer.target)
     if (!point) return { inserted: false, reason: 'target-unavailable' }
-    const click = async () => {
-      sendClick(browser.window.webContents, point)
+    const clickEntry = async () => {
+      await clickPage(browser.window.webContents, point)
       await sleep(CLICK_PAUSE_MS, signal)
     }
     const rootSelector = chooserRoot(answer)
-    await (rootSelector ? browser.withImagePickerTrigger(click, { rootSelector }) : click())
+    await (rootSelector
+      ? browser.withImagePickerTrigger(clickEntry, { rootSelector })
+      : clickEntry())
     return { ...answer, clicked: true }
   }
-}
-
-export function contentArea(window: BrowserWindow) {
-  const [width = 0, height = 0] = window.getContentSize()
-  return { width, height, zoom: window.webContents.getZoomFactor() }
 }

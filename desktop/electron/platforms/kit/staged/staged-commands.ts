@@ -1,6 +1,14 @@
 /** What the host and the pages of platforms that publish in staged steps agree on. Types only. */
+import {
+  LOOKS,
+  LOOKS_UNLESS_TOLD,
+  OPENS_PICKER,
+  type CommandTable,
+  WRITES,
+} from '../../../publishing/window/command-traits.ts'
 import type { PageBox } from '../../../publishing/observer/observer-contract.ts'
 import type { NoInput, PageClickTarget } from '../../../publishing/window/command-contract.ts'
+import { COMMON_TRAITS } from '../common-commands.ts'
 import type {
   ContentSpec,
   EditorInspection,
@@ -164,4 +172,20 @@ export interface CoverState {
   fromBody?: boolean
   /** The area is switched on and takes an upload. */
   prepared?: boolean
+}
+
+export const STAGED_TRAITS: CommandTable<StagedCommands> = {
+  ...COMMON_TRAITS,
+  clear: WRITES,
+  fill: WRITES,
+  ai: LOOKS_UNLESS_TOLD,
+  status: LOOKS,
+}
+
+export const REVIEW_TRAITS: CommandTable<ReviewCommands> = { 'result-status': LOOKS }
+
+export const PICKER_TRAITS: CommandTable<PickerCommands> = {
+  ...STAGED_TRAITS,
+  image: OPENS_PICKER,
+  cover: { ...LOOKS_UNLESS_TOLD, ownDialog: true },
 }

@@ -5,7 +5,7 @@ import type { EditorWindowRules } from '../platform-window.ts'
 export function stagedGate(
   editorUrl: string,
   publicUrl: CanonicalAddress,
-): Pick<EditorWindowRules, 'editorUrl' | 'gates'> {
+): Pick<EditorWindowRules<object>, 'editorUrl' | 'gates'> {
   const editor = new URL(editorUrl)
   return {
     editorUrl,

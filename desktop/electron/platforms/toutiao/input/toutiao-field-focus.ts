@@ -86,7 +86,7 @@ class FieldFocus {
     const point = editor.pointOf(offer.target)
     if (!point) return 'outside-window'
     if (!editor.hasFocus()) return 'window-unfocused'
-    editor.click(point)
+    await editor.click(point)
     return this.awaitFocus('clicked')
   }
 
@@ -98,7 +98,7 @@ class FieldFocus {
     const isOffered = offer.ready && offer.hitTest === true && offer.action === 'dismiss-assistant'
     const point = isOffered && editor.pointOf(offer.target)
     if (point && !this.assistantClicked && editor.hasLayout(layout) && editor.hasFocus()) {
-      editor.click(point)
+      await editor.click(point)
       this.assistantClicked = true
     }
     return true

@@ -41,7 +41,7 @@ export async function prepareImageSlot(editor: NativeEditor, marker: string): Pr
     if (!(error instanceof SlotRefusal)) throw error
     return { prepared: false, mutationStarted: false, ...error.details }
   }
-  editor.press('Backspace')
+  await editor.press('Backspace')
   const isEmptied = await editor.holds({ times: 2, reads: 12 }, async () => {
     const { deleted } = await editor.command('image-deleted', slot)
     return editor.hasFocus() && deleted === true
@@ -59,7 +59,7 @@ async function collapseSelection(editor: NativeEditor, marker: string): Promise<
     return collapsed === true
   }
   if (await isCollapsed()) return
-  editor.press('Right')
+  await editor.press('ArrowRight')
   if (!(await editor.holds({ times: 3, reads: 12 }, isCollapsed))) {
     throw new SlotRefusal('marker-collapse')
   }
@@ -108,7 +108,7 @@ async function clickMarker(editor: NativeEditor, marker: string, target: unknown
   if (hasArrived) return
   // After a correct click the editor may restore an old anchor, which leaves a range up to the marker.
   if ((await readCaret(editor, marker)).canCollapseToMarker === true) {
-    editor.press('Right')
+    await editor.press('ArrowRight')
     if (await staysAtMarker(12)) return
   }
   throw new SlotRefusal(lastReason || 'marker-click', events)
@@ -117,14 +117,14 @@ async function clickMarker(editor: NativeEditor, marker: string, target: unknown
 /** Answers what the body must show once the selection has been deleted. */
 async function selectMarker(editor: NativeEditor, marker: string): Promise<ImageSlot> {
   requireFocus(editor)
-  editor.press('Home')
+  await editor.press('Home')
   for (let read = 0; read < 3; read++) {
     await editor.pause()
     const { atStart } = await editor.command('image-start', { marker })
     if (!editor.hasFocus() || !atStart) throw new SlotRefusal('marker-caret')
   }
 
-  editor.press('End', ['shift'])
+  await editor.press('End', ['shift'])
   const readSelection = async () => {
     await editor.pause()
     const selection = await editor.command('image-selection', { marker })

@@ -49,18 +49,26 @@ function openEditor(answers: Record<string, object> = {}, onSent = (_input: stri
     sent.push(input)
     onSent(input)
   }
-  const alive = { isDestroyed: () => false, isFocused: () => focus.held }
+  const isDestroyed = () => false
   const webContents = {
-    ...alive,
+    isDestroyed,
     getZoomFactor: () => 1,
     selectAll: () => send('selectAll'),
     delete: () => send('delete'),
-    sendInputEvent({ type, keyCode }: { type: string; keyCode?: string }) {
-      if (type !== 'mouseMove' && type !== 'keyUp') send(keyCode ?? type)
+    debugger: {
+      isAttached: () => focus.held,
+      async sendCommand(_method: string, { type, key }: { type: string; key?: string }) {
+        if (type !== 'mouseMoved' && type !== 'keyUp') send(key ?? type)
+      },
     },
   }
   const browser = {
-    window: { ...alive, webContents, getContentSize: () => [1200, 900] },
+    window: {
+      isDestroyed,
+      isMinimized: () => false,
+      webContents,
+      getContentSize: () => [1200, 900],
+    },
     prepareNativeInput: async () => true,
     command: async (name: string) => answers[name] ?? WILLING_PAGE[name] ?? { ready: false },
   } as unknown as EditorBrowser
@@ -70,7 +78,7 @@ function openEditor(answers: Record<string, object> = {}, onSent = (_input: stri
   return { editor, makeSlot, sent, focus, stop }
 }
 
-const CLICK = ['mouseDown', 'mouseUp']
+const CLICK = ['mousePressed', 'mouseReleased']
 
 test.concurrent.each([
   [
@@ -120,11 +128,11 @@ test.concurrent('a selection that is not the marker is tried anew, and never del
 test.concurrent('an old anchor that comes back after the click is collapsed to the marker', async () => {
   const answers: Record<string, object> = {}
   const { makeSlot, sent } = openEditor(answers, (input) => {
-    if (input === 'mouseUp') answers['image-caret'] = { canCollapseToMarker: true }
-    if (input === 'Right') delete answers['image-caret']
+    if (input === 'mouseReleased') answers['image-caret'] = { canCollapseToMarker: true }
+    if (input === 'ArrowRight') delete answers['image-caret']
   })
   expect(await makeSlot()).toMatchObject({ prepared: true, slot: { expectedText: '甲乙' } })
-  expect(sent).toEqual([...CLICK, 'Right', 'Home', 'End', 'Backspace'])
+  expect(sent).toEqual([...CLICK, 'ArrowRight', 'Home', 'End', 'Backspace'])
 })
 
 test.concurrent('the button is released when the run stops in the middle of a click', async () => {

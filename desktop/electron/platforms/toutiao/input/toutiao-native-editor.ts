@@ -1,8 +1,19 @@
-import type { InputEvent, WebContents } from 'electron'
+import type { WebContents } from 'electron'
+import {
+  clickPage,
+  moveMouse,
+  pressKey,
+  pressMouse,
+  releaseMouse,
+  takesInput,
+  type Key,
+  type Modifier,
+  type Point,
+} from '../../../accounts/outside-windows/page-input.ts'
 import { sleep } from '../../../core/timers.ts'
-import { sendClick } from '../../../publishing/window/input/native-input.ts'
+import { contentArea } from '../../../publishing/window/input/content-area.ts'
 import type { PublishingWindow } from '../../../publishing/window/window-contract.ts'
-import { centreInWindow, pressKey } from '../../kit/native-keys.ts'
+import { centreInWindow } from '../../kit/native-keys.ts'
 import type { Layout, ToutiaoCommands } from '../toutiao-commands.ts'
 
 /** The editor answers native input a moment later, in a transaction of its own. */
@@ -12,11 +23,6 @@ export type EditorBrowser = Pick<
   PublishingWindow<ToutiaoCommands>,
   'window' | 'command' | 'prepareNativeInput'
 >
-
-interface Point {
-  x: number
-  y: number
-}
 
 /** The mouse and keys of one window. Callers send nothing unless `hasFocus` has just held. */
 export class NativeEditor {
@@ -34,7 +40,7 @@ export class NativeEditor {
   /** Fails once the execution has stopped, so that no input follows that either. */
   hasFocus(): boolean {
     this.signal.throwIfAborted()
-    return this.exists && this.browser.window.isFocused() && this.page.isFocused()
+    return this.exists && takesInput(this.page)
   }
 
   async takeFocus(): Promise<boolean> {
@@ -60,8 +66,7 @@ export class NativeEditor {
   }
 
   layout(): Layout {
-    const [width = 0, height = 0] = this.browser.window.getContentSize()
-    const zoom = this.page.getZoomFactor()
+    const { width, height, zoom } = contentArea(this.browser.window)
     return { zoom, viewport: { width: width / zoom, height: height / zoom } }
   }
 
@@ -75,25 +80,24 @@ export class NativeEditor {
     return centreInWindow(this.browser, target)
   }
 
-  click(point: Point): void {
-    sendClick(this.page, point)
+  async click(point: Point): Promise<void> {
+    await clickPage(this.page, point)
   }
 
   /** Lets the editor move its selection before the button comes up. */
   async clickSlowly(point: Point): Promise<void> {
-    const button = { ...point, button: 'left', clickCount: 1 } as const
-    this.page.sendInputEvent({ type: 'mouseMove', ...point })
-    this.page.sendInputEvent({ type: 'mouseDown', ...button })
+    await moveMouse(this.page, point)
+    await pressMouse(this.page, point)
     try {
       await this.pause()
     } finally {
       // The window may go to a person, who must not find its button held.
-      if (this.exists) this.page.sendInputEvent({ type: 'mouseUp', ...button })
+      await releaseMouse(this.page, point)
     }
   }
 
-  press(keyCode: string, modifiers?: InputEvent['modifiers']): void {
-    pressKey(this.browser, keyCode, modifiers)
+  press(key: Key, modifiers?: readonly Modifier[]): Promise<void> {
+    return pressKey(this.page, key, modifiers)
   }
 
   edit(command: 'selectAll' | 'delete'): void {

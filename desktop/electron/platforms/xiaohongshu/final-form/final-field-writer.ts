@@ -1,6 +1,12 @@
 import { isWellFormedText } from '#bridge/shapes.ts'
 import type { PublishingWindow } from '../../../publishing/window/window-contract.ts'
-import { insertText, pressKey } from '../../kit/native-keys.ts'
+import {
+  insertText,
+  pressKey,
+  selectAll,
+  takesInput,
+  type Key,
+} from '../../../accounts/outside-windows/page-input.ts'
 import { must, Refused } from '../shared/refused.ts'
 import { isTargetOf, type Reply, type StepWindow } from '../shared/steps.ts'
 import { FINAL_LIMITS, type ControlsInput } from './final-form-contract.ts'
@@ -73,12 +79,12 @@ class FieldAttempt {
     await this.clickInto()
     await this.confirmFocus(isEmpty ? `${field}Empty` : 'titleReplaceable')
     if (!isEmpty) {
-      this.page.selectAll()
+      await selectAll(this.page)
       await this.confirmFocus('titleReplaceable', 'titleSelected')
     }
     if (field === 'title') await this.type(value)
     else await this.typeCaption(value, topics)
-    this.press('Tab')
+    await this.press('Tab')
     return { written: true }
   }
 
@@ -99,7 +105,7 @@ class FieldAttempt {
     await this.confirmGuard()
     const state = await this.read('final-controls-state', this.input)
     const holds = ['ready', `${this.field}Focused`, ...flags].every((flag) => state[flag] === true)
-    must(holds && this.page.isFocused(), NO_FOCUS)
+    must(holds && takesInput(this.page), NO_FOCUS)
   }
 
   /** Line by line: a text with a break in it leaves the editor's caret before its last character. */
@@ -107,27 +113,27 @@ class FieldAttempt {
     const [first = '', ...lines] = caption.split(/\r\n?|\n/u)
     await this.type(first)
     for (const line of lines) {
-      this.press('Return')
+      await this.press('Enter')
       await this.confirmGuard()
       await this.type(line)
     }
-    if (caption !== '' && topics.length > 0) this.press('Return')
+    if (caption !== '' && topics.length > 0) await this.press('Enter')
     for (const topic of topics) {
       await this.confirmGuard()
       await this.type(`#${topic}`)
       // The editor makes a topic of it, and no new line.
-      this.press('Return')
+      await this.press('Enter')
     }
   }
 
   private async type(text: string): Promise<void> {
     must(this.isLive(), 'document-changed')
-    if (text !== '') await insertText({ browser: this.browser, signal: this.signal }, text)
+    if (text !== '') await insertText(this.page, text, this.signal)
     must(this.isLive(), 'document-changed')
   }
 
-  private press(keyCode: string): void {
-    pressKey(this.browser, keyCode)
+  private async press(key: Key): Promise<void> {
+    await pressKey(this.page, key)
     must(this.isLive(), 'document-changed')
   }
 

@@ -6,10 +6,17 @@ import { CLOSED_GUARD, FIELDS, finalForm, HREF } from './testing.ts'
 
 const UNTIL_TITLE = ['layout-next', 'declare', 'final-gallery-expand', 'final-title']
 const UNTIL_CAPTION = [...UNTIL_TITLE, 'select all', FIELDS.title, 'Tab', 'final-caption']
-const CAPTION_LINES = ['第一行', 'Return', '第二行', 'Return']
-const ALL = [...UNTIL_CAPTION, ...CAPTION_LINES, '#春日', 'Return', '#出游', 'Return', 'Tab']
+const CAPTION_LINES = ['第一行', 'Enter', '第二行', 'Enter']
+const ALL = [...UNTIL_CAPTION, ...CAPTION_LINES, '#春日', 'Enter', '#出游', 'Enter', 'Tab']
 
 /** A page that notes every native act. `after` changes it once an act has been made. */
+interface SentInput {
+  type?: string
+  key: string
+  text: string
+  commands?: string[]
+}
+
 function scriptedPage() {
   const page = {
     acts: [] as string[],
@@ -50,11 +57,14 @@ function scriptedPage() {
   }
   const webContents = {
     isLoadingMainFrame: () => false,
-    isFocused: () => page.hasFocus,
-    selectAll: () => page.act('select all'),
-    insertText: async (text: string) => page.act(text),
-    sendInputEvent: ({ type, keyCode }: { type: string; keyCode: string }) =>
-      type === 'keyDown' && page.act(keyCode),
+    isDestroyed: () => false,
+    debugger: {
+      isAttached: () => page.hasFocus,
+      async sendCommand(_method: string, { type, key, text, commands }: SentInput) {
+        if (type === undefined) page.act(text)
+        if (type === 'rawKeyDown') page.act(commands ? 'select all' : key)
+      },
+    },
   }
   const browser = {
     window: { webContents } as never,
@@ -110,7 +120,7 @@ test('what is set already is left alone, and topics without a text need no line'
     page.form = finalForm({ caption: '', ai: { selected: false, menuOpen: false } })
   })
   expect(result.ready).toBe(true)
-  const typed = ['#春日', 'Return', '#出游', 'Return', 'Tab']
+  const typed = ['#春日', 'Enter', '#出游', 'Enter', 'Tab']
   expect(acts).toEqual(['layout-next', 'dismiss', 'final-caption', ...typed])
 })
 

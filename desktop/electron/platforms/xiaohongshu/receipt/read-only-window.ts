@@ -7,6 +7,7 @@ import type {
   PublishingWindow,
   PublishingWindowOptions,
 } from '../../../publishing/window/window-contract.ts'
+import { XIAOHONGSHU_TRAITS } from '../xiaohongshu-commands.ts'
 import { ownValue } from '../shared/plain-data.ts'
 import { isRecoveryPage } from './creator-addresses.ts'
 import selectPublishedTab from './page/select-published-tab.page.ts?page'
@@ -30,6 +31,7 @@ export async function openReadOnlyWindow(
     errorPrefix: 'XHS_RECOVERY',
     pageCommandSlot: false,
     commandFunction: MANAGER_ISOLATED_COMMANDS['creator-manager-read'],
+    commands: XIAOHONGSHU_TRAITS,
     commandHosts: [XIAOHONGSHU.creatorHost],
     isolatedCommands: MANAGER_ISOLATED_COMMANDS,
     gateNavigation: () => true,

@@ -59,7 +59,7 @@ export class AdapterCall {
       cookies: platformCookies(task.platformKey, plan.cookies, held.core.now()),
       signal: operation.signal,
       beforeSubmit: async () => {
-        await run.beforeCommand('submit')
+        await run.beforeCommand({ isLook: false })
         await crossSubmitBoundary(run, plan)
       },
       onStage: run.onStage,

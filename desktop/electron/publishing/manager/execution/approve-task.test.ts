@@ -221,7 +221,7 @@ test('an account runs one task, and others get the input while that waits for a 
   await vi.waitFor(() => expect(acquire).toHaveBeenCalled())
   expect(execute).not.toHaveBeenCalled()
   execution.onStage('platform-review')
-  await execution.pageScripts.runtimeContext?.beforeCommand?.('inspect')
+  await execution.pageScripts.runtimeContext?.beforeCommand?.({ isLook: true })
   expect(await other).toMatchObject({ phase: 'done' })
   expect(await manager.focus(context, first)).toMatchObject({
     waitingExternal: true,

@@ -65,7 +65,7 @@ async function carryOut(
   const freeAccount = core.reserveAccount(context, task.accountId, busyMessage)
 
   held.amend({ failure: undefined, imagePolicy: article.imagePolicy ?? held.record.imagePolicy })
-  const run = new TaskRun(held, operation)
+  const run = new TaskRun(held, operation, { isByHand: !approval.automatic })
   try {
     const prepared = await prepareContent(run, adapter, approval.imagePolicy)
     await execute(run, adapter, { ...approval, scripts, cookies, prepared })
@@ -93,7 +93,7 @@ async function execute(
     run.assertRunning()
     if (adapter.stagedSubmission) await held.save({ phase: 'preparing', automatic, imagePolicy })
     else await crossSubmitBoundary(run, plan)
-    await run.beforeCommand('begin')
+    await run.beforeCommand({ isLook: false })
     const result = await adapter.execute(call.options())
     await call.candidatesSettled()
     run.end()

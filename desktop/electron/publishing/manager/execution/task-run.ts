@@ -2,24 +2,26 @@ import type { PublishingStage } from '#bridge/publishing-snapshot.ts'
 import { publishingFailureCode } from '../../../diagnostics/events/failure-code.ts'
 import type { ActiveDeadline } from '../../adapter-contract.ts'
 import { publishError, publishFail } from '../../publishing-error.ts'
-import { EXTERNAL_PUBLISHING_STAGES, publishingWaitRead } from '../../window/wait-policy.ts'
 import { watchForStalls } from '../failure-diagnostics.ts'
 import type { HeldTask } from '../held-task.ts'
-import { publishingStallMs, STAGES } from '../publishing-stages.ts'
+import { awaitedInStage, publishingStallMs, STAGES } from '../publishing-stages.ts'
 import { executionStopped, type TaskOperation } from '../task-operation.ts'
 
 /** One approval while it runs: whether it still may, how far it is, and whose turn it is. */
 export class TaskRun {
   readonly held: HeldTask
   readonly operation: TaskOperation
+  /** A person publishes the draft. */
+  readonly isByHand: boolean
   private progress = 0
   private isReviewPending = false
   private isOver = false
   private deadline: ActiveDeadline | undefined
 
-  constructor(held: HeldTask, operation: TaskOperation) {
+  constructor(held: HeldTask, operation: TaskOperation, { isByHand }: { isByHand: boolean }) {
     this.held = held
     this.operation = operation
+    this.isByHand = isByHand
     const limits = { thresholdMs: publishingStallMs, assertCurrent: this.assertRunning }
     watchForStalls(held, operation, limits)
     // The approval holds the task's chain for hours, so this renewal stays away from the journal.
@@ -36,11 +38,14 @@ export class TaskRun {
     if (this.isOver || signal.aborted || !core.holds(this.operation)) throw executionStopped()
   }
 
-  /** Passes once the task may send input. Looking at a page during a wait needs no turn. */
-  readonly beforeCommand = async (name: string, input?: object): Promise<void> => {
+  /**
+   * Passes once the task may send input. Looking at a page needs no turn and ends no wait: a page that is
+   * held back until it has been read may be the one that follows a publication.
+   */
+  readonly beforeCommand = async ({ isLook }: { isLook: boolean }): Promise<void> => {
     const { operation } = this
     this.assertRunning()
-    if (operation.waitingSince && publishingWaitRead(name, input)) return
+    if (isLook) return
     this.setWaiting(false)
     this.deadline?.pause('input-slot', true)
     try {
@@ -59,7 +64,9 @@ export class TaskRun {
     this.operation.stage = stage
     this.progress = Math.max(this.progress, STAGES[stage].progress)
     this.operation.watchdog?.advance(stage, this.progress)
-    this.setWaiting(EXTERNAL_PUBLISHING_STAGES.has(stage))
+    this.setWaiting(awaitedInStage(stage, this) !== undefined)
+    // Nothing is written to a draft that isn't ours any more, so nobody else need stand still for it.
+    if (stage === 'content-changed') this.held.core.slot.release(this.operation.key)
   }
 
   setReviewPending(isPending: boolean): void {

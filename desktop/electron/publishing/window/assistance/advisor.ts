@@ -1,4 +1,5 @@
 import { clickHitPoint } from '../../../accounts/binding/login-assistance.ts'
+import { emulateFocus, takesInput } from '../../../accounts/outside-windows/page-input.ts'
 import type {
   AiAssistConsultation,
   AiAssistSession,
@@ -40,10 +41,31 @@ export interface NamedNode extends AiAssistConsultation {
 export class Advisor {
   readonly window: AssistedWindow
   readonly session: AiAssistSession
+  private personPublishes = false
+  private hasSubmitted = false
 
   constructor(window: AssistedWindow, session: AiAssistSession) {
     this.window = window
     this.session = session
+  }
+
+  /**
+   * False once a person has the permission to publish, or a publish click has passed. A dialog is then
+   * theirs, or the platform's word on the post, and whatever is clicked in it can't be taken back.
+   */
+  get mayAct(): boolean {
+    const { runner, context } = this.window
+    if (context.automatic !== true && runner.guard?.input.allowConfirm === true) {
+      this.personPublishes = true
+    }
+    return !this.personPublishes && !this.hasSubmitted
+  }
+
+  /** Hears every answer of a command. */
+  hear(name: string, { nonce }: CommandAnswer): void {
+    if (name === 'intent' && nonce && nonce === this.window.runner.guard?.input.nonce) {
+      this.hasSubmitted = true
+    }
   }
 
   /** The answer as it is, a hard wall included. */
@@ -72,7 +94,7 @@ export class Advisor {
 
   namedBy(consultation: AiAssistConsultation | undefined): NamedNode | undefined {
     if (!consultation) return undefined
-    throwForAiHardWall(this.window.controlled, consultation.decision)
+    if (this.mayAct) throwForAiHardWall(this.window.controlled, consultation.decision)
     const { verdict, nodeId } = consultation.decision
     return verdict === 'act' && nodeId ? { ...consultation, nodeId } : undefined
   }
@@ -112,6 +134,7 @@ export class Advisor {
   async dismissOverlay(signal?: AbortSignal): Promise<boolean> {
     const { controlled } = this.window
     controlled.assertLive()
+    if (!this.mayAct) return false
     const own = controlled.window
     const popups = own
       .getChildWindows()
@@ -138,11 +161,9 @@ export class Advisor {
     if (shown === controlled.window) return nativeInput.prepare()
     await nativeInput.admit()
     if (shown.isDestroyed()) return false
-    if (shown.isMinimized()) shown.restore()
-    shown.show()
-    shown.focus()
-    shown.webContents.focus()
-    return true
+    const page = shown.webContents
+    await emulateFocus(page).catch(() => {})
+    return takesInput(page)
   }
 }
 

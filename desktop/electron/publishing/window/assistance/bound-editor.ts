@@ -1,4 +1,4 @@
-import { within } from '../../../core/time-limit.ts'
+import { insertText } from '../../../accounts/outside-windows/page-input.ts'
 import type { CommandAnswer } from '../commands/command-runner.ts'
 import type { Advisor, NamedNode } from './advisor.ts'
 
@@ -6,7 +6,6 @@ import type { Advisor, NamedNode } from './advisor.ts'
 export const BOUND_GUARD = 'ai-bound'
 
 const CARET_MS = 80
-const TYPING_LIMIT_MS = 5000
 
 /** Stands in for a platform's editor commands, on the two fields that the service has named. */
 export class BoundEditor {
@@ -119,7 +118,6 @@ export class BoundEditor {
     await advisor.pause(CARET_MS)
     controlled.assertLive()
     // The browser never answers once the document has gone. The adapter's check tells what arrived.
-    const typed = controlled.page.insertText(text)
-    await within(TYPING_LIMIT_MS, controlled.stopped, typed).catch(() => controlled.assertLive())
+    await insertText(controlled.page, text, controlled.stopped).catch(() => controlled.assertLive())
   }
 }

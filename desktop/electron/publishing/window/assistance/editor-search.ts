@@ -1,4 +1,5 @@
 import type { CommandAnswer } from '../commands/command-runner.ts'
+import { traitsOf } from '../command-traits.ts'
 import type { ClickPoint } from '../input/click-policy.ts'
 import type { Advisor } from './advisor.ts'
 import type { BoundEditor } from './bound-editor.ts'
@@ -22,13 +23,6 @@ const UPLOAD_ENTRY = {
   ambiguous: false,
 }
 
-/** With one of these an adapter is still on its way to the editor. */
-const APPROACHES = new Set([
-  'composer-open-target',
-  'open-image-tab',
-  ...DOUYIN_UPLOAD_CLICKS.keys(),
-])
-
 /** Looks for an editor that `inspect` keeps missing: behind a dialog, behind an upload, or changed. */
 export class EditorSearch {
   private readonly advisor: Advisor
@@ -47,7 +41,8 @@ export class EditorSearch {
   }
 
   hear(name: string, { ready, opened }: CommandAnswer): void {
-    if (APPROACHES.has(name) && (ready === true || opened === true)) this.inspectMisses = 0
+    const { approach } = traitsOf(this.advisor.window.controlled.definition.commands, name)
+    if (approach && (ready === true || opened === true)) this.inspectMisses = 0
   }
 
   async afterInspect(input: object, answer: CommandAnswer): Promise<CommandAnswer | undefined> {

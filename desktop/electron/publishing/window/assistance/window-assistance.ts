@@ -1,5 +1,6 @@
 import { createAiAssistSession } from '../../../assist/ai-assist-executor.ts'
 import type { CommandAnswer } from '../commands/command-runner.ts'
+import { traitsOf } from '../command-traits.ts'
 import type { ClickPoint } from '../input/click-policy.ts'
 import type { ResultQuery, ResultState, UploadTrigger } from '../window-contract.ts'
 import { Advisor, type AssistedWindow } from './advisor.ts'
@@ -12,20 +13,6 @@ import { SubmitFallback } from './submit-fallback.ts'
 import { clickUploadTrigger, findImageEntry } from './upload-fallback.ts'
 
 const STALLED_ANSWERS = 6
-
-/** Their answers say nothing of a dialog in the way. */
-const NEVER_WATCHED = new Set([
-  'inspect',
-  'intent',
-  'guard',
-  'public',
-  'longform-public',
-  'result-link',
-  'result-target',
-  'auto-recommend-cover',
-  'runtime-state',
-  'mark-cover-applied',
-])
 
 /** Nothing for a window whose task offers no way to the service. */
 export function createWindowAssistance(window: AssistedWindow): WindowAssistance | undefined {
@@ -72,6 +59,7 @@ export class WindowAssistance {
   /** Hears every answer of a command; may give another in its place. */
   async afterCommand(name: string, input: object, answer: CommandAnswer) {
     this.search.hear(name, answer)
+    this.advisor.hear(name, answer)
     if (name === 'public' && answer.matches === true) {
       this.advisor.session.flushVerifiedGraduations({ verifiedBy: 'public-article' })
     }
@@ -154,8 +142,9 @@ export class WindowAssistance {
 
   private async repeatIfStalled(name: string, input: object, answer: CommandAnswer) {
     const { advisor } = this
-    if (NEVER_WATCHED.has(name)) return undefined
-    this.stalledAnswers = isStalled(name, answer) ? this.stalledAnswers + 1 : 0
+    const { unwatched, ownDialog } = traitsOf(advisor.window.controlled.definition.commands, name)
+    if (unwatched || !advisor.mayAct) return undefined
+    this.stalledAnswers = !ownDialog && isStalled(name, answer) ? this.stalledAnswers + 1 : 0
     if (this.stalledAnswers < STALLED_ANSWERS) return undefined
     this.stalledAnswers = 0
     if (!(await advisor.dismissOverlay())) return undefined
@@ -167,8 +156,8 @@ export class WindowAssistance {
 
 /** Whether a dialog could be the reason for this answer. */
 function isStalled(name: string, answer: CommandAnswer): boolean {
-  // An upload runs in a dialog of the adapter's own, and a refusal may be waiting for a person's.
-  if (/^(?:cover|image)/u.test(name) || isAway(answer) || isRefusal(answer)) return false
+  // A refusal may be waiting for a dialog of a person's.
+  if (isAway(answer) || isRefusal(answer)) return false
   if (name === 'check' && answer.matches === false) return true
   const isSheetBlank = answer.sheetOpen === true && answer.cardCount === 0 && !answer.noResult
   return answer.ready === false || (name === 'music-state' && isSheetBlank)

@@ -2,10 +2,10 @@ import { randomUUID } from 'node:crypto'
 import { isRecord, isText } from '#bridge/shapes.ts'
 import { KeyedChain } from '../../../core/keyed-chain.ts'
 import { within } from '../../../core/time-limit.ts'
+import { traitsOf } from '../command-traits.ts'
 import type { DocumentBinding, PageCommandEnvelope } from '../command-contract.ts'
 import type { ControlledWindow, ScriptOptions, ShownDocument } from '../host/controlled-window.ts'
 import type { WindowScripts } from '../host/window-scripts.ts'
-import { IMAGE_COMMANDS } from '../images/image-uploader.ts'
 import {
   publishingCommandScript,
   publishingDocumentScript,
@@ -68,7 +68,8 @@ export class CommandExecution {
       platformKey: this.controlled.definition.platformKey,
     })
     // Only a gesture lets a click of the page function open the file chooser.
-    return { ...(await this.send(run, script, { userGesture: IMAGE_COMMANDS.has(name) })), binding }
+    const userGesture = traitsOf(this.controlled.definition.commands, name).opensPicker === true
+    return { ...(await this.send(run, script, { userGesture })), binding }
   }
 
   private async bind(run: CommandRun): Promise<CommandOutcome> {

@@ -66,43 +66,32 @@ test("another platform's command is refused before anything happens", async () =
   expect([beforeCommand.mock.calls, browser.hasBeenShown()]).toEqual([[], false])
 })
 
-test('a window that does not get the focus gets no click', async () => {
-  const browser = await openEditor()
-  vi.spyOn(browser.window, 'isFocused').mockReturnValue(false)
+test('nothing is clicked where no input can leave the host, and the keyboard stays with the user', async () => {
+  const [browser, other] = [await openEditor(), await openEditor()]
+  other.window.focus()
+  expect(await click(browser)).toMatchObject({ clicked: true })
+  expect([other.window.isFocused(), browser.window.isFocused()]).toEqual([true, false])
+  vi.spyOn(browser.window.webContents.debugger, 'isAttached').mockReturnValue(false)
+  vi.spyOn(browser.window.webContents.debugger, 'attach').mockReturnValue()
   expect(await browser.clickCommand('submit-target')).toEqual({
     clicked: false,
     reason: 'input-not-ready',
   })
 })
 
-test.each([
-  ['once is outlasted', 1, true],
-  ['every time gets its way', Infinity, false],
-])('another window of the client that takes the focus %s', async (_case, thefts, isReady) => {
-  const [browser, other] = [await openEditor(), await openEditor()]
-  await vi.waitUntil(() => browser.prepareNativeInput())
-  other.window.focus()
-  let taken = 0
-  browser.window.on('focus', () => {
-    if (taken++ < thefts) queueMicrotask(() => other.window.focus())
-  })
-  const wasReady = await browser.prepareNativeInput()
-  // A busy machine may not paint in time, but the window has the focus then.
-  expect([wasReady || browser.window.isFocused(), taken]).toEqual([isReady, isReady ? 2 : 3])
-})
-
 test('a command waits while a person is needed, and takes the input slot back before it runs', async () => {
   const heard: unknown[] = []
   const hear = (news: unknown) => void heard.push(news)
+  const beforeCommand = ({ isLook }: { isLook: boolean }) => hear(isLook ? 'look' : 'write')
   const onExternalState = vi.fn()
-  const browser = await openEditor({ beforeCommand: hear, onVerification: hear, onExternalState })
+  const browser = await openEditor({ beforeCommand, onVerification: hear, onExternalState })
   await setState(browser, { state: 'verification' })
   const fill = browser.command('fill').then(() => hear('filled'))
   await vi.waitFor(() => expect(onExternalState).toHaveBeenCalledWith('verification'))
   expect(await browser.command('guard')).toMatchObject({ ready: true })
   await setState(browser, { state: 'normal' })
   await fill
-  expect(heard).toEqual(['fill', true, 'guard', false, 'resume-runtime', 'filled'])
+  expect(heard).toEqual(['write', true, 'write', false, 'write', 'filled'])
 })
 
 test.each<[string, (browser: PublishingWindow) => Promise<unknown>]>([

@@ -1,16 +1,15 @@
+import { clickPage } from '../../../accounts/outside-windows/page-input.ts'
 import type { RuntimeContext } from '../../adapter-contract.ts'
 import type { WindowAssistance } from '../assistance/window-assistance.ts'
 import type { PublishingSessionGuard } from '../host/session-guard.ts'
 import { publishingClickAllowed } from '../input/click-policy.ts'
-import { sendClick, type NativeInput } from '../input/native-input.ts'
+import type { NativeInput } from '../input/native-input.ts'
 import type { ControlledWindow } from '../host/controlled-window.ts'
 import type { WindowDiagnostics } from '../observation/window-diagnostics.ts'
 import type { WindowWaits } from '../waits/window-waits.ts'
+import { onlyLooks, traitsOf } from '../command-traits.ts'
 import type { ClickResult, UploadTrigger } from '../window-contract.ts'
 import type { CommandAnswer, CommandRunner } from './command-runner.ts'
-
-/** These must run whatever the page shows: they read what was submitted, or open and close the guard. */
-const WITHOUT_RUNTIME_CHECK = new Set(['intent', 'guard', 'public', 'longform-public'])
 
 export interface TaskCommandsOptions {
   controlled: ControlledWindow
@@ -23,6 +22,12 @@ export interface TaskCommandsOptions {
   assistance: WindowAssistance | undefined
 }
 
+/** That must work whoever is signed in. */
+function closesGuard(name: string, input: object): boolean {
+  const { allowConfirm, allowPreview }: { allowConfirm?: unknown; allowPreview?: unknown } = input
+  return name === 'guard' && allowConfirm !== true && allowPreview !== true
+}
+
 /** An adapter's commands and clicks, each behind the task's gates: input slot, page state and account. */
 export class TaskCommands {
   private readonly options: TaskCommandsOptions
@@ -32,11 +37,14 @@ export class TaskCommands {
   }
 
   async command(name: string, input: object = {}): Promise<CommandAnswer> {
-    const { context, runner, waits, sessionGuard, diagnostics, assistance } = this.options
-    await context?.beforeCommand?.(name, input)
-    if (!WITHOUT_RUNTIME_CHECK.has(name)) await waits.check()
+    const { controlled, context, runner, waits, sessionGuard, diagnostics, assistance } =
+      this.options
+    const traits = traitsOf(controlled.definition.commands, name)
+    const isLook = onlyLooks(traits, input)
+    await context?.beforeCommand?.({ isLook })
+    if (!traits.onAnyPage) await waits.check({ isLook })
     // Last, because the check may have waited for a person who then signed in as somebody else.
-    await sessionGuard.assert(name, input)
+    if (!isLook && !closesGuard(name, input)) await sessionGuard.assert()
 
     const startedAt = Date.now()
     const answer = await runner.run(name, input)
@@ -48,22 +56,22 @@ export class TaskCommands {
   }
 
   async click(name: string, input: object = {}): Promise<ClickResult> {
-    const { controlled, context, runner, waits, nativeInput, assistance } = this.options
+    const { controlled, runner, waits, nativeInput, assistance } = this.options
     controlled.assertLive()
     if (!publishingClickAllowed(name, controlled.definition.platformKey)) {
       return { clicked: false, reason: 'command' }
     }
     await waits.check()
-    await context?.beforeCommand?.('native-input')
     if (!(await nativeInput.prepare())) return { clicked: false, reason: 'input-not-ready' }
 
-    // Focus may have moved things: no box from before it is ever clicked.
+    // The wait may have moved things: no box from before it is ever clicked.
     const answer = await runner.run(name, input)
     const point =
       nativeInput.pointOf(name, answer) ?? (await assistance?.findClickPoint(name, input, answer))
     if (!point) return { clicked: false, reason: 'target-unavailable' }
     controlled.assertLive()
-    sendClick(controlled.page, point)
+    if (!(await clickPage(controlled.page, point)))
+      return { clicked: false, reason: 'input-not-ready' }
     if (point.action === 'submit') waits.submitted()
     await assistance?.afterClick(point)
     const { action, step } = point

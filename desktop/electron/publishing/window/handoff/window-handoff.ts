@@ -56,7 +56,7 @@ export async function handOver(
     const script = callScript(showNotice, { ...notice, deadline: Date.now() + STEP_LIMIT_MS })
     await controlled.tryScript(script, STEP_LIMIT_MS, { inPageWorld: true })
   }
-  if (!controlled.isGone) controlled.bringToFront()
+  controlled.callUser()
 }
 
 /** A permission to publish that the page guard still holds must not outlast the execution. */

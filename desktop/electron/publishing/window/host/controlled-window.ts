@@ -1,4 +1,5 @@
 import type { BrowserWindow, Session, WebContents } from 'electron'
+import { callUser } from '../../../accounts/outside-windows/call-user.ts'
 import { ISOLATED_WORLD } from '../../../core/isolated-world.ts'
 import { within } from '../../../core/time-limit.ts'
 import { publishError, type FailureDetails } from '../../publishing-error.ts'
@@ -122,16 +123,30 @@ export class ControlledWindow {
     this.stopping.abort()
   }
 
+  /** For a user who has asked for the window. */
   bringToFront(): void {
     if (this.window.isMinimized()) this.window.restore()
-    this.show()
+    this.noteShown()
+    this.window.show()
     this.window.focus()
   }
 
-  show(): void {
+  /** Leaves the keyboard with whatever the user works in. */
+  showBehind(): void {
+    this.noteShown()
+    this.window.showInactive()
+  }
+
+  /** Something in it waits for the user, who may be busy elsewhere. */
+  callUser(): void {
+    if (this.isGone) return
+    this.noteShown()
+    callUser(this.window)
+  }
+
+  private noteShown(): void {
     // The window system's own news of it may come much later.
     this.shown = true
-    this.window.show()
   }
 
   /**

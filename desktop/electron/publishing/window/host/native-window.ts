@@ -1,5 +1,6 @@
 import { BrowserWindow, type Session } from 'electron'
 import { outsideWebPreferences } from '../../../accounts/outside-windows/outside-web-preferences.ts'
+import { contentArea } from '../input/content-area.ts'
 import {
   bindPlatformWindowClose,
   followPopups,
@@ -12,11 +13,14 @@ export function createNativeWindow(name: string, session: Session, show: boolean
     height: 900,
     show: false,
     title: `${name} · 自动发布 · 核对账号后确认发布`,
-    webPreferences: outsideWebPreferences(session, { unattended: !show }),
+    webPreferences: outsideWebPreferences(session, { unattended: !show, automated: true }),
   })
   window.setMenuBarVisibility(false)
   // The title tells the user what this window is for, whatever the page calls itself.
   window.on('page-title-updated', (event) => event.preventDefault())
+  // Measured as long as it can be.
+  contentArea(window)
+  window.on('resize', () => contentArea(window))
   bindPlatformWindowClose(window)
   followPopups(window.webContents, bindPlatformWindowClose)
   return window

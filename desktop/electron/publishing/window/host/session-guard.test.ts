@@ -56,14 +56,7 @@ test.each<[PlatformKey, string, string, boolean]>([
   ['sohu', creator(1, 0), creator(2, 0), false],
   ['zhihu', 'z_c0=a', 'z_c0=b', true],
 ])('%s opened with "%s" may write with "%s": %s', async (platform, before, after, expected) => {
-  expect(await passes((await guardAfter(platform, before, after)).assert('fill'))).toBe(expected)
-})
-
-test('another account may be read and have its guard closed, but not opened', async () => {
-  const guard = await guardAfter('netease', 'NTES_SESS=a', 'NTES_SESS=b')
-  const inputs = [{ allowConfirm: false }, { allowConfirm: true }, { allowPreview: true }]
-  const assertions = [guard.assert('check'), ...inputs.map((input) => guard.assert('guard', input))]
-  expect(await Promise.all(assertions.map(passes))).toEqual([true, true, false, false])
+  expect(await passes((await guardAfter(platform, before, after)).assert())).toBe(expected)
 })
 
 test("Dayu's own page names the account, and nothing is written once the guard is gone", async () => {
@@ -73,11 +66,11 @@ test("Dayu's own page names the account, and nothing is written once the guard i
     dispose: () => {},
   })
   const guard = await guardAfter('dayu', 'session=a', 'session=b', { createInspector })
-  await guard.assert('fill')
+  await guard.assert()
   identityHash = 'second'
-  await expect(guard.assert('fill')).rejects.toMatchObject({
+  await expect(guard.assert()).rejects.toMatchObject({
     code: 'PUBLISH_ACCOUNT_SESSION_CHANGED',
   })
   guard.dispose()
-  await expect(guard.assert('fill')).rejects.toMatchObject({ code: 'EXECUTION_STOPPED' })
+  await expect(guard.assert()).rejects.toMatchObject({ code: 'EXECUTION_STOPPED' })
 })

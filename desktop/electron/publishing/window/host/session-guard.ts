@@ -1,6 +1,5 @@
 import type { Session } from 'electron'
 import type { PlatformKey } from '#bridge/platforms.ts'
-import { isRecord } from '#bridge/shapes.ts'
 import {
   backendCookies,
   CreatorSessionInspector,
@@ -13,14 +12,14 @@ import { platformAccountIdentity } from '../../../accounts/vault/account-identit
 import { sha256 } from '../../../core/digest.ts'
 import { BILIBILI, NETEASE, WECHAT_MP } from '../../../core/settings/platforms.ts'
 import { CodedError } from '../../publishing-error.ts'
-import { publishingWaitRead } from '../wait-policy.ts'
 
 /**
  * While a task waits for a person, that person may sign in to another media account in its window. The
  * guard knows the account that the window was opened for, and lets nothing be written to any other.
  */
 export interface PublishingSessionGuard {
-  assert(name: string, input?: object): Promise<void>
+  /** Before anything is written or clicked. */
+  assert(): Promise<void>
   dispose(): void
 }
 
@@ -105,8 +104,7 @@ export async function createPublishingSessionGuard({
   })
 
   return {
-    async assert(name, input) {
-      if (!publishingSessionWrite(name, input)) return
+    async assert() {
       signal.throwIfAborted()
       if (disposed) throw new CodedError('EXECUTION_STOPPED', '发布窗口已停止')
       if (isSameAccount(frozen, await readProof())) return
@@ -117,12 +115,6 @@ export async function createPublishingSessionGuard({
     },
     dispose,
   }
-}
-
-function publishingSessionWrite(name: string, input: unknown): boolean {
-  if (name !== 'guard') return !publishingWaitRead(name, input)
-  // Closing the page guard must work whoever is signed in.
-  return isRecord(input) && (input.allowConfirm === true || input.allowPreview === true)
 }
 
 /** Where no cookie names the account, only an unchanged login proves it. */

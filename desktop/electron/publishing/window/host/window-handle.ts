@@ -75,6 +75,7 @@ export function createWindowHandle(opened: OpenedWindow): PublishingWindow {
       controlled.bringToFront()
       return true
     },
+    callUser: () => controlled.callUser(),
     hasBeenShown: () => controlled.hasBeenShown,
     onResourceFailure: (listener) => diagnostics.onResourceFailure(listener),
     diagnostic: () => diagnostics.report(),

@@ -2,6 +2,7 @@ import type { BrowserWindow, WebContentsDidStartNavigationEventParams } from 'el
 import { isRecord } from '#bridge/shapes.ts'
 import { within } from '../../../core/time-limit.ts'
 import { publishError } from '../../publishing-error.ts'
+import { traitsOf } from '../command-traits.ts'
 import type { ImageUploadResult, OpenImagePicker } from '../window-contract.ts'
 import { ArmedImage } from './armed-image.ts'
 import type { DocumentEvent } from './document-watch.ts'
@@ -10,9 +11,6 @@ import { ImageDelivery, type UploadSettings } from './image-delivery.ts'
 import { imageExtension, ImageFile } from './image-file.ts'
 
 const MAX_HISTORY_CYCLE_MS = 2000
-
-/** Commands whose page function may click an upload entry. */
-export const IMAGE_COMMANDS = new Set(['image', 'images', 'imageUpload', 'coverUpload'])
 
 /**
  * The images of one window, one at a time. From the first on, the page's file choosers come to the host
@@ -77,7 +75,8 @@ export class ImageUploader {
     const { active } = this
     if (!active || active.hasBegun) return command()
     const namesImage = isRecord(input) && input.uploadId === active.image.uploadId
-    return IMAGE_COMMANDS.has(name) || namesImage ? active.trigger(command) : command()
+    const { opensPicker } = traitsOf(this.settings.commands, name)
+    return opensPicker || namesImage ? active.trigger(command) : command()
   }
 
   async trigger<T>(action: () => Promise<T>, rootSelector: string): Promise<T> {

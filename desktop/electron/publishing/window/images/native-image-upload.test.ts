@@ -4,8 +4,9 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { startSites } from '../../../../../sites/server.ts'
 import { prepareWindows } from '../../../accounts/window-testing.ts'
 import { sharedTemporaryFolder } from '../../../core/testing.ts'
-import { sendClick } from '../input/native-input.ts'
 import { EDITOR, failure, inPage, openAt, shiftHostClock, shown, smallSite } from '../testing.ts'
+import { clickPage } from '../../../accounts/outside-windows/page-input.ts'
+import { OPENS_PICKER } from '../command-traits.ts'
 import type { ImageUploadOptions, ImageUploadWindow } from '../window-contract.ts'
 import { attachNativeImageUpload } from './native-image-upload.ts'
 
@@ -41,7 +42,12 @@ async function openEditor(html: string, opener = '', options: Partial<ImageUploa
       return { clicked: true }
     }`,
   })
-  const scope = { commandHosts: ['zhuanlan.zhihu.com'], platformName: '知乎', errorPrefix: 'ZH' }
+  const scope = {
+    commands: { image: OPENS_PICKER },
+    commandHosts: ['zhuanlan.zhihu.com'],
+    platformName: '知乎',
+    errorPrefix: 'ZH',
+  }
   return attachNativeImageUpload(browser, { ...scope, ...PATIENT, ...options })
 }
 
@@ -189,8 +195,10 @@ test('an image is not for the document that a reload brings', async () => {
 async function clickUnder(browser: ImageUploadWindow, rootSelector: string) {
   await browser.armImageUpload(IMAGE)
   await vi.waitUntil(() => browser.prepareNativeInput())
-  const click = async () => sendClick(browser.window.webContents, { x: 20, y: 20 })
-  await browser.withImagePickerTrigger(click, { rootSelector })
+  const press = async () => {
+    await clickPage(browser.window.webContents, { x: 20, y: 20 })
+  }
+  await browser.withImagePickerTrigger(press, { rootSelector })
   return browser.takeImageUpload()
 }
 

@@ -1,4 +1,4 @@
-import { BrowserWindow, type WebContents } from 'electron'
+import { emulateFocus, takesInput } from '../../../accounts/outside-windows/page-input.ts'
 import { isTimeUp, within } from '../../../core/time-limit.ts'
 import type { RuntimeContext } from '../../adapter-contract.ts'
 import { callScript } from '../commands/command-scripts.ts'
@@ -6,9 +6,9 @@ import type { ControlledWindow } from '../host/controlled-window.ts'
 import type { PublishingSessionGuard } from '../host/session-guard.ts'
 import awaitFocus from '../page/await-focus.page.ts?page'
 import { publishingClick, type ClickPoint } from './click-policy.ts'
+import { contentArea } from './content-area.ts'
 
-const FOCUS_LIMIT_MS = 2000
-const FOCUS_TRIES = 3
+const READY_LIMIT_MS = 2000
 
 export interface NativeInputOptions {
   controlled: ControlledWindow
@@ -16,7 +16,10 @@ export interface NativeInputOptions {
   sessionGuard: PublishingSessionGuard
 }
 
-/** Gets a window ready for input that its page takes for a person's. */
+/**
+ * Gets a window ready for input that its page takes for a person's. The page believes that it is in
+ * front; the window stays where it is, and the keyboard with the user.
+ */
 export class NativeInput {
   private readonly options: NativeInputOptions
 
@@ -27,21 +30,24 @@ export class NativeInput {
   /** Takes the host's one input slot, and makes sure that the account is still the task's. */
   async admit(): Promise<void> {
     const { controlled, context, sessionGuard } = this.options
-    await context?.beforeCommand?.('native-input')
-    await sessionGuard.assert('native-input')
+    await context?.beforeCommand?.({ isLook: false })
+    await sessionGuard.assert()
     controlled.assertLive()
   }
 
-  /** True when window and page have the focus; the browser promises input to no other. */
+  /** True when the page has been painted and takes input as the one in front. */
   async prepare(): Promise<boolean> {
     await this.admit()
-    for (let tries = 1; ; tries++) {
-      if (await this.takeFocus()) return true
-      // An engine's window takes the focus when it opens and when it types, and knows no input slot.
-      const holder = BrowserWindow.getFocusedWindow()
-      if (!holder || holder === this.options.controlled.window || tries === FOCUS_TRIES)
-        return false
-    }
+    const { controlled } = this.options
+    const ready = this.takeFocus()
+    const isReady = await within(READY_LIMIT_MS, controlled.stopped, ready).catch(
+      (error: unknown) => {
+        controlled.assertLive()
+        if (!isTimeUp(error)) throw error
+      },
+    )
+    controlled.assertLive()
+    return isReady === true && takesInput(controlled.page)
   }
 
   /** Where the answer of a command may be clicked in the window as it is now. */
@@ -49,34 +55,13 @@ export class NativeInput {
     const { controlled } = this.options
     controlled.assertLive()
     const { platformKey } = controlled.definition
-    const [width = 0, height = 0] = controlled.window.getContentSize()
-    const zoom = controlled.page.getZoomFactor()
-    return publishingClick(command, answer, { platformKey, width, height, zoom })
+    return publishingClick(command, answer, { platformKey, ...contentArea(controlled.window) })
   }
 
   private async takeFocus(): Promise<boolean> {
     const { controlled } = this.options
-    const { window, page } = controlled
-    controlled.bringToFront()
-    page.focus()
-    const painted = controlled.evaluate(callScript(awaitFocus))
-    const focused = await within(FOCUS_LIMIT_MS, controlled.stopped, painted).catch(
-      (error: unknown) => {
-        controlled.assertLive()
-        if (!isTimeUp(error)) throw error
-      },
-    )
-    controlled.assertLive()
-    return focused === true && window.isFocused() && page.isFocused()
+    // Sent anew each time: whoever else uses the page's protocol connection may have ended it.
+    await emulateFocus(controlled.page)
+    return (await controlled.evaluate(callScript(awaitFocus))) === true
   }
-}
-
-/** One trusted click of the left button, at a point of the window's content area. */
-export function sendClick(
-  page: Pick<WebContents, 'sendInputEvent'>,
-  { x, y }: { x: number; y: number },
-): void {
-  page.sendInputEvent({ type: 'mouseMove', x, y })
-  page.sendInputEvent({ type: 'mouseDown', x, y, button: 'left', clickCount: 1 })
-  page.sendInputEvent({ type: 'mouseUp', x, y, button: 'left', clickCount: 1 })
 }

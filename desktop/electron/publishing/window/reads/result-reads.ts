@@ -1,3 +1,4 @@
+import { clickPage } from '../../../accounts/outside-windows/page-input.ts'
 import { parseSecureAddress } from '../../../core/outside-address.ts'
 import { NETEASE } from '../../../core/settings/platforms.ts'
 import type { RuntimeContext } from '../../adapter-contract.ts'
@@ -7,7 +8,7 @@ import { publishingReceiptReadScript } from '../commands/command-scripts.ts'
 import type { ControlledWindow } from '../host/controlled-window.ts'
 import type { WindowScripts } from '../host/window-scripts.ts'
 import type { ClickPoint } from '../input/click-policy.ts'
-import { sendClick, type NativeInput } from '../input/native-input.ts'
+import type { NativeInput } from '../input/native-input.ts'
 import type { WindowDiagnostics } from '../observation/window-diagnostics.ts'
 import type { WindowWaits } from '../waits/window-waits.ts'
 import type { ResultQuery, ResultState } from '../window-contract.ts'
@@ -83,11 +84,9 @@ export class ResultReads {
 
     let row = await findRow()
     if (row && !row.point && (await this.scrollToRow(query))) row = await findRow()
-    // A row that can't be clicked must not take the focus from the user at every poll.
     if (!row?.point || !(await nativeInput.prepare())) return false
     const point = (await findRow())?.point
-    if (point) sendClick(controlled.page, point)
-    return point !== undefined
+    return point !== undefined && clickPage(controlled.page, point)
   }
 
   /** NetEase's list lies behind a fragment, so that loading its address again would load nothing. */

@@ -38,10 +38,10 @@ export async function verifiedSessionCookies({
   const document = controlled.document()
   const { ready } = await runner.run('inspect')
   if (ready !== true && !assistance?.hasBoundEditor) return undefined
-  await sessionGuard.assert('session-refresh')
+  await sessionGuard.assert()
   const cookies = await readCookies(controlled, {})
   controlled.assertLive()
-  await sessionGuard.assert('session-refresh')
+  await sessionGuard.assert()
   return document.isCurrent() ? cookies : undefined
 }
 

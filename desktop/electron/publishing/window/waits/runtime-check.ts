@@ -46,7 +46,7 @@ export interface PublishingRuntimeOptions {
 
 export interface PublishingRuntime {
   /** Ends when the next step may run in the page. */
-  check(input?: { nonce?: string }): Promise<void>
+  check(step?: { nonce?: string; isLook?: boolean }): Promise<void>
   /** The publication was sent off; from now on the platform's lists may tell of it. */
   submitted(): void
 }
@@ -80,7 +80,10 @@ export function createPublishingRuntime(options: PublishingRuntimeOptions): Publ
     if (isAuthorized()) dispatchedAt ??= now()
   }
 
-  const awaitPerson = async (look: () => Promise<PageState>): Promise<PageState> => {
+  const awaitPerson = async (
+    look: () => Promise<PageState>,
+    isLook: boolean,
+  ): Promise<PageState> => {
     let seen = await look()
     if (!needsPerson(seen.state)) return seen
     const givesUpAt = now() + policy.verificationWaitMs
@@ -98,7 +101,7 @@ export function createPublishingRuntime(options: PublishingRuntimeOptions): Publ
       setPaused(false)
     }
     // The input slot went to other tasks meanwhile.
-    await context.beforeCommand?.('resume-runtime')
+    await context.beforeCommand?.({ isLook })
     return seen
   }
 
@@ -135,9 +138,10 @@ export function createPublishingRuntime(options: PublishingRuntimeOptions): Publ
   }
 
   return {
-    async check(input) {
+    async check({ isLook = false, ...input } = {}) {
       signal.throwIfAborted()
-      const seen = await awaitPerson(() => observe({ title: context.title, now: now(), ...input }))
+      const look = () => observe({ title: context.title, now: now(), ...input })
+      const seen = await awaitPerson(look, isLook)
       signal.throwIfAborted()
       if (seen.intent) submitted()
       if (isOfThisSubmission(seen)) await followResult(seen)

@@ -52,9 +52,9 @@ export class WindowWaits {
     })
   }
 
-  check(): Promise<void> {
+  check({ isLook = false } = {}): Promise<void> {
     const nonce = this.options.runner.guard?.input.nonce
-    return this.runtime.check(typeof nonce === 'string' ? { nonce } : {})
+    return this.runtime.check({ isLook, ...(typeof nonce === 'string' && { nonce }) })
   }
 
   submitted(): void {
@@ -88,6 +88,10 @@ export class WindowWaits {
   private withRefresh(context: RuntimeContext): RuntimeCheckContext {
     return {
       ...context,
+      onVerification: (isWaiting) => {
+        if (isWaiting) this.options.controlled.callUser()
+        context.onVerification?.(isWaiting)
+      },
       onExternalState: async (state, seen) => {
         context.onExternalState?.(state)
         if (state === 'account-action') await this.refresh(seen)

@@ -53,10 +53,12 @@ function fakeWindow() {
     getZoomFactor: () => 1.25,
     debugger: {
       isAttached: () => true,
-      sendCommand: async (method: string, params: never) => protocol[method]?.(params),
+      async sendCommand(method: string, params: { type?: string; x: number; y: number }) {
+        const { type, x, y } = params ?? {}
+        if (type === 'mousePressed') page.acts.push(`click ${x},${y}`) && page.onClick()
+        return protocol[method]?.(params)
+      },
     },
-    sendInputEvent: ({ type, x, y }: { type: string; x: number; y: number }) =>
-      type === 'mouseDown' && page.acts.push(`click ${x},${y}`) && page.onClick(),
     executeJavaScriptInIsolatedWorld: async (_world: number, [{ code }]: [{ code: string }]) =>
       code.includes('"name":"final-form-guard-revoke"') ? page.acts.push('revoke') : page.witnessed,
   }
@@ -64,6 +66,7 @@ function fakeWindow() {
     window: {
       webContents,
       isDestroyed: () => false,
+      isMinimized: () => false,
       getContentSize: () => [page.width, 800],
     } as never,
     url: () => page.href,

@@ -1,4 +1,5 @@
 import { isRecord } from '#bridge/shapes.ts'
+import { clickPage } from '../../../../accounts/outside-windows/page-input.ts'
 import { membersOf } from '../../../../core/foreign-data.ts'
 import { isTimeUp, within } from '../../../../core/time-limit.ts'
 import { sleep } from '../../../../core/timers.ts'
@@ -6,7 +7,6 @@ import {
   callScript,
   publishingCommandScript,
 } from '../../../../publishing/window/commands/command-scripts.ts'
-import { sendClick } from '../../../../publishing/window/input/native-input.ts'
 import type { PublishingWindow } from '../../../../publishing/window/window-contract.ts'
 import { findMainDocument, isSameDocument } from '../../shared/main-document.ts'
 import { must, reasonOf, refuse, Refused } from '../../shared/refused.ts'
@@ -103,7 +103,7 @@ export class NativeSubmitter {
       const point = await this.armAt(first, href, order)
       // Last, with no wait behind it: after a post of the page's own, this click would make a second.
       must(!order.hasPosted(), 'posted-before-click')
-      sendClick(window.webContents, point)
+      must(await clickPage(window.webContents, point), 'input-not-ready')
       await this.awaitIntent(witness, href, order.nonce)
       const action = 'final-publish'
       return { clicked: true, ready: true, consumed: true, action, step: action }
