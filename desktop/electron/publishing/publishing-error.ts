@@ -1,4 +1,5 @@
 import { CredentialVaultError } from '#bridge/credential-vault-error.ts'
+import { oneOf } from '#bridge/shapes.ts'
 
 /** Bounded facts about a failure. The diagnostics let only known members leave the computer. */
 export type FailureDetails = Record<string, unknown>
@@ -47,4 +48,11 @@ export class CodedError extends Error {
 /** The marks of whatever was thrown. Writing to the answer marks the error itself. */
 export function marksOf(error: unknown): FailureMarks {
   return typeof error === 'object' && error !== null ? error : {}
+}
+
+const isOpenCode = oneOf(['CLOUD_UNAVAILABLE', 'CLOUD_REQUEST_FAILED', 'INVALID_SERVER_RESPONSE'])
+
+/** Whether the service gave no answer that could be used, so that nobody knows what it has done. */
+export function isUnanswered(error: unknown): boolean {
+  return isOpenCode(marksOf(error).code)
 }

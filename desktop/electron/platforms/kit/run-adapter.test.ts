@@ -26,6 +26,7 @@ function start(
       if (name === 'guard') log.push(input.allowConfirm ? 'open' : 'close')
       return answers[name]?.(input) ?? { ready: false }
     },
+    prepareNativeInput: async () => true,
     async clickCommand(_name: string, { expectedStep }: { expectedStep: string }) {
       log.push(`click ${expectedStep}`)
       return { clicked: true }

@@ -1,7 +1,9 @@
 import { publishFail } from '../../publishing/publishing-error.ts'
 import type { AnyRun } from './adapter-run.ts'
+import { confirmIntent } from './result-steps.ts'
 
 const MAX_STEPS = 3
+const CLICK_LIMIT_MS = 5000
 
 export interface SubmissionOptions {
   /** What the guard and the target command get besides the expected content. */
@@ -55,8 +57,9 @@ export class Submission {
   /** One native click on the step's control, which the page must still offer. */
   async click(step: string, unavailable = this.run.texts.submitTargetUnavailable): Promise<void> {
     const input = { ...this.run.expected, ...this.options.expectations, expectedStep: step }
-    const { clicked } = await this.run.page.clickCommand('submit-target', input)
-    if (!clicked) this.run.fail(['SUBMIT_TARGET_UNAVAILABLE', unavailable])
+    if (!(await clickSubmitTarget(this.run, input))) {
+      this.run.fail(['SUBMIT_TARGET_UNAVAILABLE', unavailable])
+    }
   }
 
   private async permitPerson(): Promise<void> {
@@ -79,6 +82,8 @@ export class Submission {
       run.fail(['SUBMISSION_STEPS_EXCEEDED', run.texts.stepsExceeded])
     }
     if (!(await clickOpener?.(step))) {
+      // What may still fail does so before the permission is spent. The next poll tries again.
+      if (!(await run.page.prepareNativeInput())) return
       await this.crossBoundary()
       await this.openGuard(singleUse ? {} : { automatic: true })
       if (!this.guarded) run.fail(['REVIEW_UNAVAILABLE', run.texts.finalGuard])
@@ -100,6 +105,18 @@ export class Submission {
       allowConfirm: true,
     })
   }
+}
+
+/**
+ * Clicks the control that a platform's `submit-target` names. It is asked again only as long as no press
+ * has left the host and the page's guard has seen nobody else's.
+ */
+export async function clickSubmitTarget(run: AnyRun, input: object): Promise<boolean> {
+  const isClicked = await run.poll(CLICK_LIMIT_MS, async () => {
+    const { clicked } = await run.page.clickCommand('submit-target', input as never)
+    return clicked || confirmIntent(run, { nonce: run.nonce })
+  })
+  return isClicked === true
 }
 
 /**

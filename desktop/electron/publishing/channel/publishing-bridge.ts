@@ -9,7 +9,7 @@ import { isTrustedSender, type SenderRule } from '../../core/bridge-sender.ts'
 import type { HttpFetch } from '../../core/http.ts'
 import { LoginScopes, type LoginScope } from '../../core/login-scopes.ts'
 import type { PublishingContext } from '../publishing-context.ts'
-import { publishFail } from '../publishing-error.ts'
+import { isUnanswered, publishFail } from '../publishing-error.ts'
 import {
   performAction,
   queueOf,
@@ -35,6 +35,8 @@ interface Caller {
   steersQueue: boolean
   /** Posts would go out without a person's click. */
   isAutomatic: boolean
+  /** It only ends work of this login, which must not depend on the service. */
+  mayBeOffline?: boolean
   command?: RemoteCommand
 }
 
@@ -74,7 +76,8 @@ class PublishingBridge {
       this.detach(sender.id)
       return null
     }
-    const caller = { sender, token: request.token, ...intentOf(request) }
+    const mayBeOffline = request.action === 'close'
+    const caller = { sender, token: request.token, mayBeOffline, ...intentOf(request) }
     return this.admit(caller, (context) => performAction(this.options, context, request))
   }
 
@@ -139,7 +142,7 @@ class PublishingBridge {
   /** The service decides anew at every call whose token it is. */
   private async identify(
     scope: LoginScope,
-    { sender, command }: Caller,
+    { sender, command, mayBeOffline }: Caller,
   ): Promise<PublishingContext> {
     const { apiBase, fetch } = this.options
     const assertCurrent = (): void => {
@@ -150,7 +153,11 @@ class PublishingBridge {
     const { token } = scope
     const request = createServiceRequest({ apiBase, fetch, token, assertCurrent, onExpired: end })
 
-    const user = await request('/auth/me')
+    const user = await request('/auth/me').catch((error: unknown) => {
+      const { ownerId } = scope
+      if (!mayBeOffline || ownerId === undefined || !isUnanswered(error)) throw error
+      return { id: ownerId, role: 'client' }
+    })
     assertCurrent()
     if (!isRecord(user) || !isPublishId(user.id) || user.role !== 'client') {
       end()

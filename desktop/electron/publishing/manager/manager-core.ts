@@ -18,6 +18,7 @@ export class ManagerCore {
   readonly active = new Map<string, TaskOperation>()
   readonly handoffs = new Map<string, WindowHandoff>()
   private readonly executingAccounts = new Set<string>()
+  private readonly keptReviews = new Map<string, number>()
   updateBlocked = false
   disposed = false
 
@@ -102,6 +103,15 @@ export class ManagerCore {
     if (this.executingAccounts.has(key)) publishFail('ACCOUNT_BUSY', busyMessage)
     this.executingAccounts.add(key)
     return () => void this.executingAccounts.delete(key)
+  }
+
+  /** The queue has let go of this review, and will take it up again. */
+  keepReview(context: PublishingContext, taskId: string, forMs: number): void {
+    this.keptReviews.set(taskKey(context, taskId), this.now() + forMs)
+  }
+
+  keepsReview(ownerId: string, taskId: string): boolean {
+    return (this.keptReviews.get(taskKey({ ownerId }, taskId)) ?? 0) > this.now()
   }
 
   /** Forgets a retained window, which itself stays open. */

@@ -111,6 +111,15 @@ export class PublishingManager {
     return this.core.operationOf({ ownerId }, taskId) !== undefined
   }
 
+  /** Until then nobody takes the review for one that a crash has left. */
+  keepReview(context: PublishingContext, taskId: string, forMs: number): void {
+    this.core.keepReview(context, taskId, forMs)
+  }
+
+  keepsReview(ownerId: string, taskId: string): boolean {
+    return this.core.keepsReview(ownerId, taskId)
+  }
+
   isRechecking(ownerId: string, taskId: string): boolean {
     return this.core.operationOf({ ownerId }, taskId)?.kind === 'result-recheck'
   }

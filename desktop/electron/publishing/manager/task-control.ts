@@ -5,7 +5,7 @@ import {
   type PublishingJournalRecord,
 } from '../journal/journal-record.ts'
 import type { PublishingContext } from '../publishing-context.ts'
-import { publishFail } from '../publishing-error.ts'
+import { isUnanswered, publishFail } from '../publishing-error.ts'
 import { sendRetryClaim } from './claim/claim-request.ts'
 import { endAttempt, reportFailure } from './failure-report.ts'
 import { HeldTask } from './held-task.ts'
@@ -21,7 +21,8 @@ export function focusTask(core: ManagerCore, context: PublishingContext, taskId:
   const key = taskKey(context, taskId)
   const operation = core.active.get(key)
   const handoff = core.handoffs.get(key)
-  const { focus } = operation ?? handoff ?? {}
+  // While a post is only being looked for, the window that the user has is the one they mean.
+  const { focus } = (operation?.kind && handoff?.focus ? handoff : operation) ?? handoff ?? {}
   if (!focus || (operation && !isWithin(operation.context, context.scopeId))) {
     publishFail('PUBLISH_WINDOW_UNAVAILABLE', '当前没有可打开的平台窗口')
   }
@@ -121,7 +122,8 @@ async function stopAttempt(held: HeldTask): Promise<void> {
     try {
       await sendRetryClaim(held)
     } catch (error) {
-      if (held.record.retryEnded) return
+      // A user may always leave. The stop is on the disk, and holds as soon as the service answers.
+      if (held.record.retryEnded || isUnanswered(error)) return
       throw error
     }
   }

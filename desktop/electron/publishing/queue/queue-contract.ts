@@ -17,6 +17,7 @@ export interface QueueServices {
     | 'close'
     | 'detach'
     | 'hasActive'
+    | 'keepReview'
     | 'accountBusy'
     | 'localAccounts'
     | 'preflightCredentials'

@@ -99,6 +99,9 @@ async function drive(
   if (task.phase === 'done') state.setbacks.forgetAccount(row)
 }
 
+/** The longest pause between two tries of a task, with room for the scan. */
+const RETRY_WITHIN_MS = 90_000
+
 /** Never throws. */
 async function settleFailure(
   state: QueueOwnerState,
@@ -128,6 +131,8 @@ async function settleFailure(
   if (hasAttemptFailed && isOpen && !wasUnclaimed && !isInOtherHands) {
     // Closed by a job, and not by a person, an uncertain post is still looked for.
     await services.manager.close(state.contextFor(job), row.id).catch(() => {})
+  } else if (task?.phase === 'review' && isInOtherHands) {
+    services.manager.keepReview(state.context, row.id, RETRY_WITHIN_MS)
   }
   state.lastTask = (await findJobTask(state, job)) ?? task
 }

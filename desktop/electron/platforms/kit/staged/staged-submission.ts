@@ -1,5 +1,6 @@
 import type { PublishingStage } from '#bridge/publishing-snapshot.ts'
 import type { ListedResult } from '../listed-result.ts'
+import { clickSubmitTarget } from '../submission.ts'
 import { stagedPage, type StagedRules, type StagedRun } from './staged-platform.ts'
 
 /** What the page's reason for offering no publish control means to the user. */
@@ -54,6 +55,8 @@ export class StagedSubmission {
 
     const step = probe.ready ? probe.step : undefined
     if (step && !permittedSteps.has(step)) {
+      // What may still fail does so before the permission is spent. The next poll tries again.
+      if (automatic && !(await run.page.prepareNativeInput())) return undefined
       await this.permit(step)
       // Before the click: one whose outcome is unknown is never made again.
       permittedSteps.add(step)
@@ -87,8 +90,8 @@ export class StagedSubmission {
   private async click(): Promise<PublishingStage> {
     const { run } = this
     const { nonce } = run
-    const { clicked } = await stagedPage(run).clickCommand('submit-target', { nonce })
-    if (!clicked) run.fail(['SUBMIT_TARGET_CHANGED', run.texts.submitTargetUnavailable])
+    if (!(await clickSubmitTarget(run, { nonce })))
+      run.fail(['SUBMIT_TARGET_CHANGED', run.texts.submitTargetUnavailable])
     await this.listed.confirm({ nonce })
     return 'platform-review'
   }

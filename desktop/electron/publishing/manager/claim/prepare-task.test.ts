@@ -1,7 +1,14 @@
 import { expect, test, vi } from 'vitest'
 import { LEASE_MS } from '../../../../../service/families/publishing/publish-leases.ts'
 import { builtinPageScripts } from '../../scripts/page-scripts.ts'
-import { OWNER, publishingScene, refusal, type TestHost } from '../../testing.ts'
+import {
+  jobOf,
+  OWNER,
+  publishingScene,
+  refusal,
+  untilStopped,
+  type TestHost,
+} from '../../testing.ts'
 import type { PublishingManagerOptions } from '../manager-contract.ts'
 import { CredentialPreflightError } from '../task-credentials.ts'
 
@@ -74,6 +81,20 @@ test('another window can neither take nor close nor approve a review', async () 
   await expect(manager.close(login(), task.id)).rejects.toEqual(refusal('REVIEW_IN_USE'))
   await expect(manager.approve(login(), task.id)).rejects.toEqual(refusal('REVIEW_REQUIRED'))
   expect(manager.hasActive(OWNER, task.id)).toBe(true)
+})
+
+test('a task that the queue of the same login runs is shown as it stands, however long it runs', async () => {
+  const { manager, context, task, adapter } = await dueTask()
+  const begun = new Promise<void>((resolve) => {
+    adapter.script = (execution) => (resolve(), untilStopped(execution))
+  })
+  const job = jobOf(context)
+  await manager.prepare(job, task.id)
+  const running = manager.approve(job, task.id).catch(() => {})
+  await begun
+  expect(await manager.prepare(context, task.id)).toMatchObject({ phase: 'preparing' })
+  await manager.close(job, task.id)
+  await running
 })
 
 test('without a login nothing is claimed or written', async () => {
@@ -171,7 +192,10 @@ test('closing a retry whose answer was lost gives back the lease that it had got
   const { retry, close, prepare, service, task } = await dueTask(FAILED)
   service.faults.add(RETRY, { kind: 'reply-lost' }, 2)
   await expect(retry()).rejects.toEqual(refusal('CLOUD_UNAVAILABLE'))
-  await expect(close()).rejects.toEqual(refusal('CLOUD_UNAVAILABLE'))
+  expect(await close()).toMatchObject({
+    phase: 'claiming',
+    message: '正在核对已停止任务的领取结果',
+  })
 
   expect(await prepare()).toMatchObject({ phase: 'stopped' })
   expect(task).toMatchObject({ status: 'failed', attempt: 2 })

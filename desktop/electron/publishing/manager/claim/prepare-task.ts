@@ -28,6 +28,8 @@ export async function prepareTask(
 ): Promise<HeldTask> {
   core.assertNotUpdating()
   if (!isPublishId(taskId)) publishFail('INVALID_REQUEST', '发布任务标识无效')
+  const queued = await findQueuedWork(core, context, taskId)
+  if (queued) return queued
   // A recheck may hold the chain for hours.
   refuseDuringRecheck(core, context, taskId)
   return core.serial(context, taskId, async () => {
@@ -52,6 +54,24 @@ export async function prepareTask(
     else await openReview(held)
     return held
   })
+}
+
+/**
+ * A task that a job of the caller's own queue runs, which holds the chain for as long as it waits for a
+ * person. They get to see how it stands.
+ */
+async function findQueuedWork(
+  core: ManagerCore,
+  context: PublishingContext,
+  taskId: string,
+): Promise<HeldTask | undefined> {
+  const work = core.operationOf(context, taskId)?.context
+  if (!work || work.scopeId === context.scopeId || work.parentScopeId !== context.scopeId) {
+    return undefined
+  }
+  const held = await HeldTask.read(core, context, taskId)
+  context.assertCurrent()
+  return held
 }
 
 function refuseDuringRecheck(core: ManagerCore, context: PublishingContext, taskId: string): void {

@@ -55,8 +55,9 @@ async function saveReview(held: HeldTask): Promise<void> {
     pageScriptBinding(await latestPageScripts(held.core, held.claim.task.platformKey))
   held.amend({ pageScriptBinding: binding, pageScripts: pageScriptMetadata(binding) })
   const { savedAt } = await held.credential()
-  // The lease lives, so a report that an interrupted stop left behind is no longer owed.
-  await held.save({ phase: 'review', credentialSavedAt: savedAt, failureDelivery: undefined })
+  // The lease lives, so neither an earlier failure counts nor the report that a stop left behind.
+  const settled = { failure: undefined, failureDelivery: undefined }
+  await held.save({ phase: 'review', credentialSavedAt: savedAt, ...settled })
 }
 
 async function abandonReview(held: HeldTask, error: unknown): Promise<void> {

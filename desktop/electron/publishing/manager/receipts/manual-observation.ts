@@ -115,7 +115,10 @@ class ManualObservation {
       held?.record.claim?.attempt === claim.attempt &&
       held.claim.leaseToken === claim.leaseToken &&
       oneOf(['stopped', 'uncertain', 'receipt'])(held.record.phase)
-    if (!isUnchanged || core.active.has(key)) publishFail('EXECUTION_STOPPED', '任务已变化')
+    const operation = core.active.get(key)
+    // It only looks for the same post, and comes back every minute at first.
+    if (isUnchanged && operation?.kind === 'result-recheck') return
+    if (!isUnchanged || operation) publishFail('EXECUTION_STOPPED', '任务已变化')
     await held.unchangedCredential(LOGIN_CHANGED)
     this.assertWanted()
     if (!held.record.receipt) await this.lookForPost(held)

@@ -12,7 +12,8 @@ import { QuietRecords } from '../quiet-records.ts'
 import { deliverOutcome, type OutcomeDelivery } from './terminal-outcome.ts'
 
 export interface TerminalSyncServices {
-  manager: OutcomeDelivery['manager'] & Pick<PublishingManager, 'hasActive' | 'updateBlocked'>
+  manager: OutcomeDelivery['manager'] &
+    Pick<PublishingManager, 'hasActive' | 'keepsReview' | 'updateBlocked'>
   journal: Pick<PublishingJournal, 'read' | 'serial' | 'revision'>
 }
 
@@ -76,7 +77,11 @@ export class PublishingTerminalSync {
 
   private async sync(row: TaskRow): Promise<void> {
     const { context, isCurrent, services } = this
-    const isFree = () => isCurrent() && !services.manager.hasActive(context.ownerId, row.id)
+    const { manager } = services
+    const isFree = () =>
+      isCurrent() &&
+      !manager.hasActive(context.ownerId, row.id) &&
+      !manager.keepsReview(context.ownerId, row.id)
     // An execution holds the chain for hours, and a review may open while we wait for it.
     if (!isFree()) return
     await services.journal.serial(context.ownerId, row.id, async () => {

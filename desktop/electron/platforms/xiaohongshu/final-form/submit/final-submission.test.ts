@@ -45,7 +45,8 @@ function verifiedWindow() {
         state.onFormRead()
         return state.form
       },
-      focus: () => note('focus'),
+      callUser: () => note('focus'),
+      prepareNativeInput: async () => true,
     },
     signal: new AbortController().signal,
     finalContext: () => state.context,

@@ -17,7 +17,8 @@ const BOUNDARY_OBSERVATION_MS = 30 * 60_000
 const RELEASE_MS = 5000
 
 interface FinalSubmissionOptions {
-  browser: Pick<StepWindow, 'url' | 'command'> & Pick<PublishingWindow, 'window' | 'focus'>
+  browser: Pick<StepWindow, 'url' | 'command'> &
+    Pick<PublishingWindow, 'window' | 'callUser' | 'prepareNativeInput'>
   signal: AbortSignal
   finalContext: () => FinalContext | undefined
   generation: Pick<Generation, 'receipt' | 'transaction'>
@@ -56,6 +57,8 @@ export class FinalSubmission {
     const context = this.requireHandOff('hostedWithoutHandOff')
     if (!beforeSubmit) failSubmission('noPermission')
     await this.awaitTarget()
+    // What may still fail does so before the permission is spent.
+    if (!(await browser.prepareNativeInput())) failSubmission('noTarget')
     if (browser.url() !== context.href) failSubmission('pageLeft')
 
     const observer = await this.crossBoundary(beforeSubmit, {
@@ -95,7 +98,7 @@ export class FinalSubmission {
       RELEASE_MS,
     )
     if (isReleased !== true) failSubmission('notReleased')
-    browser.focus()
+    browser.callUser()
     return { prepared: true }
   }
 
