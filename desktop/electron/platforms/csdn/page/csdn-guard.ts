@@ -26,7 +26,6 @@ export const CSDN_GUARD: ControlGuard<CsdnSpec, { holds: boolean; declared: bool
     return { declared, holds: declared && checkDraft(expected).matches }
   },
   notice: plainNotice,
-  noticeClickThrough: true,
 }
 
 export function openPublishDialog(spec: CsdnSpec): { opened: boolean } {

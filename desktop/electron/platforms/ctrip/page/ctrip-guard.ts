@@ -21,7 +21,6 @@ const CTRIP_GUARD: SingleUseGuard<CtripSpec, Verdict> = {
   coversForm: (form) => Object.values(findEditor() ?? {}).some((field) => form.contains(field)),
   judge,
   notice: blockedNotice,
-  noticeClickThrough: false,
 }
 
 export function installCtripGuard(input: CtripCommands['guard']['input']): { installed: boolean } {

@@ -38,7 +38,6 @@ const DOUYIN_GUARD: SingleUseGuard<DouyinSpec, Verdict> = {
   coversForm: () => true,
   judge,
   notice: blockedNotice,
-  noticeClickThrough: false,
 }
 
 /** A person may click as often as the platform asks; the host gets one click for each permission. */

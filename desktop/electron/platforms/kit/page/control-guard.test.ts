@@ -30,7 +30,6 @@ beforeEach(() => {
     isEditorReady: () => editor.ready,
     judge: () => ({ holds: editor.holds }),
     notice: ({ allowConfirm }) => (allowConfirm ? '已变化' : '请等待'),
-    noticeClickThrough: true,
   }
 })
 

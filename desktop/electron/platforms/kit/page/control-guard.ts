@@ -18,7 +18,6 @@ export interface ControlGuard<Spec, Verdict extends { holds: boolean }> {
   /** Looks at the editor anew, at the moment of the click, and changes nothing. */
   judge: (expected: GuardInput<Spec>, control: Element) => Verdict
   notice: (expected: GuardInput<Spec>, verdict: Verdict) => string
-  noticeClickThrough: boolean
 }
 
 interface ControlReview<Spec> extends ReviewState<GuardInput<Spec>> {
@@ -118,7 +117,7 @@ function judgeEvent<Spec, Verdict extends { holds: boolean }>(
     : expected.allowConfirm || review.formSubmitButton === control
   if (!permitted || !verdict.holds) {
     blockEvent(event)
-    showReviewNotice(guard.notice(expected, verdict), { clickThrough: guard.noticeClickThrough })
+    showReviewNotice(guard.notice(expected, verdict))
     return
   }
   review.clicked.add(control)

@@ -5,17 +5,18 @@ const NOTICE_STYLE = [
   'padding:14px 18px;border:1px solid #e3b341;border-radius:10px',
   'background:#fff8e5;color:#5c4400;font:14px/1.6 system-ui,sans-serif',
   'box-shadow:0 8px 24px rgb(0 0 0 / 16%)',
+  // The control that it speaks of may lie below it.
+  'pointer-events:none',
 ].join(';')
 
 /** Tells the person at the screen why a publish click did nothing. */
-export function showReviewNotice(text: string, { clickThrough }: { clickThrough: boolean }): void {
+export function showReviewNotice(text: string): void {
   let notice = document.getElementById(NOTICE_ID)
   if (!notice) {
     notice = document.createElement('aside')
     notice.id = NOTICE_ID
     notice.setAttribute('role', 'alert')
     notice.style.cssText = NOTICE_STYLE
-    if (clickThrough) notice.style.pointerEvents = 'none'
     document.body.append(notice)
   }
   notice.textContent = text

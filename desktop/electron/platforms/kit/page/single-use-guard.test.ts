@@ -12,7 +12,6 @@ const GUARD: SingleUseGuard<object, { holds: boolean }> = {
   coversForm: (form) => form.id === 'editor',
   judge: () => ({ holds }),
   notice: (_expected, { consumed }) => (consumed ? '已使用' : '已拦截'),
-  noticeClickThrough: false,
 }
 
 document.body.addEventListener('click', () => reached.push('click'))

@@ -1,7 +1,7 @@
 /** The page guard that lets one click pass for each permission, whichever publish control it is. */
 import type { GuardInput } from '../common-commands.ts'
 import { controlLabel, controlOf } from './controls.ts'
-import { showReviewNotice } from './review-notice.ts'
+import { removeReviewNotice, showReviewNotice } from './review-notice.ts'
 import { beginReview, blockEvent, findReview, type ReviewState } from './review-state.ts'
 
 /** Without `singleUse` a permission stays until it is withdrawn. */
@@ -25,7 +25,6 @@ export interface SingleUseGuard<Spec, Verdict extends { holds: boolean }> {
   /** Looks at the editor anew, at the moment of the click, and changes nothing. */
   judge: (expected: SingleUseInput<Spec>) => Verdict
   notice: (expected: SingleUseInput<Spec>, verdict: Verdict & { consumed: boolean }) => string
-  noticeClickThrough: boolean
 }
 
 export interface SingleUseReview<Spec> extends ReviewState<SingleUseInput<Spec>> {
@@ -41,6 +40,8 @@ export function installSingleUseGuard<Spec, Verdict extends { holds: boolean }>(
 ): { installed: boolean } {
   const review = findReview(guard.global) as SingleUseReview<Spec> | undefined
   if (!input.nonce || (review && review.expected.nonce !== input.nonce)) return { installed: false }
+  // It spoke of the state before.
+  removeReviewNotice()
   const permission = { expected: input, consumed: false, formPermit: null }
   if (review) {
     Object.assign(review, permission)
@@ -76,9 +77,7 @@ function judgeEvent<Spec, Verdict extends { holds: boolean }>(
   if (!isPermitted || !verdict.holds) {
     review.submitted = null
     blockEvent(event)
-    showReviewNotice(guard.notice(expected, { ...verdict, consumed }), {
-      clickThrough: guard.noticeClickThrough,
-    })
+    showReviewNotice(guard.notice(expected, { ...verdict, consumed }))
     return
   }
   if (isOpener) return

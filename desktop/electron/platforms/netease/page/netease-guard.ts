@@ -26,7 +26,6 @@ export const NETEASE_GUARD: ControlGuard<ContentSpec, Verdict> = {
     if (!fieldsReady) return '请先补全网易号必填字段和封面。'
     return '文章已变化，请恢复任务快照，或返回客户端结束并重新创建任务。'
   },
-  noticeClickThrough: false,
 }
 
 export function submitTarget(

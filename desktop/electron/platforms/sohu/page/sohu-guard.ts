@@ -48,7 +48,6 @@ export const SOHU_GUARD: ControlGuard<SohuSpec, Verdict> = {
     if (!fieldsReady) return '请先补全搜狐必填字段、创作声明和封面。'
     return '文章已变化，请恢复任务快照，或返回客户端结束并重新创建任务。'
   },
-  noticeClickThrough: false,
 }
 
 /** What the document's guard was told last, if it has one. */

@@ -40,7 +40,6 @@ export function installToutiaoGuard(input: ToutiaoCommands['guard']['input']): {
         return { ...verdict, holds: verdict.holds || previewStandsIn(expected) }
       },
       notice,
-      noticeClickThrough: false,
     },
     input,
   )

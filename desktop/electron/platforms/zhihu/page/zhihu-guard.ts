@@ -13,7 +13,6 @@ export const ZHIHU_GUARD: ControlGuard<ContentSpec, { holds: boolean; declared: 
   isEditorReady: () => findEditor() !== undefined,
   judge,
   notice: plainNotice,
-  noticeClickThrough: true,
 }
 
 export function submitTarget(

@@ -55,7 +55,10 @@ function fakeWindow() {
       isAttached: () => true,
       async sendCommand(method: string, params: { type?: string; x: number; y: number }) {
         const { type, x, y } = params ?? {}
-        if (type === 'mousePressed') page.acts.push(`click ${x},${y}`) && page.onClick()
+        if (type === 'mousePressed') {
+          page.acts.push(`click ${x},${y}`)
+          page.onClick()
+        }
         return protocol[method]?.(params)
       },
     },

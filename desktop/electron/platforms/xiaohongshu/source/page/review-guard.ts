@@ -30,7 +30,6 @@ const SOURCE_GUARD: SingleUseGuard<SourceSpec, Verdict> = {
     if (!declared) return '此任务要求 AI 创作声明，请先选择「笔记含AI合成内容」，再确认发布。'
     return '正文或配图与任务快照不一致，请恢复原文，或返回客户端结束并重新创建任务。'
   },
-  noticeClickThrough: false,
 }
 
 export function installSourceGuard(input: SourceCommands['guard']['input']): {
