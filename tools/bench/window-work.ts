@@ -2,6 +2,7 @@ import { app } from 'electron'
 import { ZHIHU_EDITOR } from '../../desktop/electron/accounts/login-rules/platform-editors.ts'
 import { ZHIHU } from '../../desktop/electron/core/settings/platforms.ts'
 import runtimeState from '../../desktop/electron/publishing/observer/page/runtime-state.page.ts?page'
+import { LOOKS } from '../../desktop/electron/publishing/window/command-traits.ts'
 import { createPublishingWindow } from '../../desktop/electron/publishing/window/publishing-window.ts'
 
 /** Built apart and loaded into the running client. */
@@ -34,7 +35,7 @@ async function measure(commandFunction: string): Promise<{ client: number; bare:
   const platform = { platformKey: 'zhihu', name: '知乎', errorPrefix: 'ZH' } as const
   const browser = await createPublishingWindow(
     { cookies: [] },
-    { ...platform, commandFunction, commandHosts: [ZHIHU.columnHost] },
+    { ...platform, commandFunction, commands: { check: LOOKS }, commandHosts: [ZHIHU.columnHost] },
   )
   try {
     await browser.load(ZHIHU_EDITOR)

@@ -68,7 +68,7 @@ export const scenes: Scenes = {
     async act(page) {
       await showTab(page, '待发布')
       await page.getByRole('button', { name: '本机审核 / 恢复' }).last().click()
-      await page.getByTestId('native-publish-review').waitFor()
+      await page.frameLocator('[title="审核文章正文"]').getByRole('heading').first().waitFor()
     },
   },
   calendar: { ...calendar, act: (page) => press(page, '下一周') },

@@ -20,6 +20,12 @@ function longTexts({ store }: DemoService): void {
   }
 }
 
+/** This template leaves the ground to the browser. */
+function withoutGround({ store }: DemoService): void {
+  const { draft, published } = store.websites.get(DEMO_IDS.user) ?? {}
+  for (const state of [draft, published]) if (state?.design) state.design.style = 'minimal'
+}
+
 export const scenes: Scenes = {
   design: { path: design, act: painted },
   'design-modules': {
@@ -31,6 +37,15 @@ export const scenes: Scenes = {
       await page.locator('iframe[srcdoc*="大家常问"][style*="z-index: 1"]').waitFor()
     },
   },
+  'design-overtaken': {
+    path: design,
+    async act(page, { store }) {
+      await press(page, '森林绿')
+      store.websites.get(DEMO_IDS.user)!.version += 1
+      await press(page, '保存草稿')
+      await page.getByText('您的修改尚未保存').waitFor()
+    },
+  },
   'design-long': { path: design, arrange: longTexts, act: painted },
   'design-empty': { path: design, arrange: emptyAccount, whole: true },
   'design-loading': { path: design, arrange: loading('GET /api/website/design') },
@@ -40,7 +55,8 @@ export const scenes: Scenes = {
     arrange: emptyAccount,
     act: async (page) => {
       await press(page, '浏览模板库')
-      await painted(page)
+      await page.getByRole('dialog').getByText('现代极简').click()
+      await page.locator('iframe[srcdoc*="background: none"][style*="z-index: 1"]').waitFor()
     },
   },
   profile: { path: '/website?tab=about', act: (page) => press(page, '编辑') },
@@ -48,9 +64,11 @@ export const scenes: Scenes = {
   photos: { path: '/website?tab=gallery' },
   links: { path: '/website?tab=links' },
   'links-failed': { path: '/website?tab=links', arrange: failing('GET /api/website/links') },
-  'unified-preview': { path: '/website/preview', act: painted },
+  'design-no-ground': { path: design, arrange: withoutGround, act: painted },
+  'unified-preview': { path: '/website/preview', arrange: withoutGround, act: painted },
   'public-site': {
     path: `/site/${DEMO_IDS.user}`,
+    arrange: withoutGround,
     as: 'nobody',
     act: (page) => page.frameLocator('iframe').getByRole('heading', { level: 1 }).waitFor(),
   },

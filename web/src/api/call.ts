@@ -12,7 +12,9 @@ export interface CallOptions {
 export type Version = string | number
 
 /** Empties a recycle bin: the dry run names the ids that may go, the confirmed run deletes them. */
-export type RecyclePurge = { dryRun: true } | { confirm: true; ids: readonly string[] }
+export type RecyclePurge =
+  | { dryRun: true }
+  | { dryRun?: never; confirm: true; ids: readonly string[] }
 
 interface CallParts extends CallOptions {
   /** Pairs in the order given. A list repeats its name; what is undefined is left out. */

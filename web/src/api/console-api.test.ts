@@ -150,6 +150,7 @@ const OUTCOMES_OF_AN_EMPTY_REPLY: [unknown, Method[]][] = [
   ['监控设置响应无效', ['monitorSettings', 'saveMonitorSettings', 'clearMonitorSettings']],
   ['当前服务尚不支持明确平台标题，请升级服务后重新检查', ['publishingMaterialPreflight']],
   ['发布任务字段无效', ['reschedulePublishTask']],
+  ['发布任务响应无效', ['publishDouyinVideos']],
   ['链接检查响应无效', ['latestPublicationAccess', 'inspectPublicationAccess']],
   ['平台账号列表格式无效', ['platformAccounts']],
   ['知识摘要列表响应格式无效', ['knowledgeSummaries']],

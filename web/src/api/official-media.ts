@@ -1,3 +1,5 @@
+import { parseAdminMediaResource } from '../contracts/official-media/catalog.ts'
+import { parsePricingReceipt } from '../contracts/official-media/pricing.ts'
 import { call, path, write } from './call.ts'
 
 type Query = Readonly<Record<string, string | number | boolean | undefined>>
@@ -6,7 +8,10 @@ const BASE = '/official-media'
 const ADMIN = `${BASE}/admin`
 const SETTINGS = '/settings/official-media-api'
 
-/** The requests of official media placement. Callers check the replies against what they asked. */
+/**
+ * The requests of official media placement. Callers check the replies against what they asked; those
+ * that change something without a journal are read here, so that an unreadable reply counts as none.
+ */
 export const OfficialMediaApi = {
   catalog: (category: string, filters: Query, signal: AbortSignal) =>
     read(BASE + path`/media/${category}`, signal, filters),
@@ -32,11 +37,11 @@ export const OfficialMediaApi = {
 
   resources: (query: Query, signal: AbortSignal) => read(`${ADMIN}/resources`, signal, query),
 
-  importCatalog: (body: object, signal: AbortSignal) =>
-    change('POST', `${ADMIN}/catalog-import`, body, signal),
+  importCatalog: <T>(body: object, signal: AbortSignal, parse?: (reply: unknown) => T) =>
+    write('POST', `${ADMIN}/catalog-import`, { body, ...options(signal) }, parse),
 
-  syncCatalog: (body: object, signal: AbortSignal) =>
-    change('POST', `${ADMIN}/catalog-sync`, body, signal),
+  syncCatalog: <T>(body: object, signal: AbortSignal, parse?: (reply: unknown) => T) =>
+    write('POST', `${ADMIN}/catalog-sync`, { body, ...options(signal) }, parse),
 
   enableDeliverable: (body: { category: string }, signal: AbortSignal) =>
     write('POST', `${ADMIN}/resources/enable-deliverable`, { body, signal, retainSession: true }),
@@ -47,13 +52,18 @@ export const OfficialMediaApi = {
       : change('PATCH', ADMIN + path`/resources/${id}`, body, signal),
 
   saveMarkup: (id: string, body: object, signal: AbortSignal) =>
-    change('POST', ADMIN + path`/resources/${id}/markup`, body, signal),
+    write(
+      'POST',
+      ADMIN + path`/resources/${id}/markup`,
+      { body, ...options(signal) },
+      parseAdminMediaResource,
+    ),
 
   previewPrices: (rule: object, signal: AbortSignal) =>
     call('POST', `${ADMIN}/pricing/preview`, { body: rule, ...options(signal) }),
 
   applyPrices: (body: object, signal: AbortSignal) =>
-    change('POST', `${ADMIN}/pricing/apply`, body, signal),
+    write('POST', `${ADMIN}/pricing/apply`, { body, ...options(signal) }, parsePricingReceipt),
 
   settings: (signal: AbortSignal) => read(SETTINGS, signal),
 

@@ -22,7 +22,7 @@ export const WebsiteDesignApi = {
     call('GET', '/website/design/template-preview', { query, signal }),
 
   /** A page of what would go live now, with the token that publishes it. */
-  previewSaved: (page: string, signal: AbortSignal) =>
+  previewSaved: (page: string, signal?: AbortSignal) =>
     call('GET', '/website/preview', { query: { page }, signal }),
 
   /** The service publishes what the token's preview showed, or nothing. */

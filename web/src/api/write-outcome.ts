@@ -58,5 +58,6 @@ export function mayHaveHappened(error: unknown): boolean {
 
 /** Whether the page acted on something that has been changed or removed since it was read. */
 export function isOutdated(error: unknown): boolean {
-  return error instanceof ApiError && OUTDATED_STATUSES.includes(error.status)
+  if (error instanceof ApiError) return OUTDATED_STATUSES.includes(error.status)
+  return error instanceof Error && isOutdated(error.cause)
 }

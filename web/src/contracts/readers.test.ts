@@ -54,9 +54,12 @@ test.each([
   ['2026-02-28T10:00:00+08:00', { time: true, canonical: false, date: false }],
   ['2026-02-28 10:00:00', { time: true, canonical: false, date: false }],
   ['2026-02-28', { time: true, canonical: false, date: true }],
+  ['2026/03/10 12:00:00', { time: true, canonical: false, date: false }],
+  ['2026-3-1 9:05', { time: true, canonical: false, date: false }],
   // The date parser takes all of these for some instant.
   ['2026-02-30', { time: false, canonical: false, date: false }],
   ['2026-02-30T10:00:00.000Z', { time: false, canonical: false, date: false }],
+  ['2026/2/30 9:05', { time: false, canonical: false, date: false }],
   ['t-1', { time: false, canonical: false, date: false }],
   ['2026', { time: false, canonical: false, date: false }],
   ['2026-02-28 (soon)', { time: false, canonical: false, date: false }],

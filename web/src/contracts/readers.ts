@@ -108,15 +108,21 @@ export function nameList(value: unknown): string[] {
   return Array.isArray(value) ? value.filter(text(1)) : []
 }
 
+const YEAR_FIRST = /^(\d{4})([-/])(\d{1,2})\2(\d{1,2})([T ]\d{1,2}:\d\d.*)?$/u
+
 /**
- * A date, or a date and a time of day in any form that the date parser reads: databases write a blank
- * where ISO has a "T". The parser alone would also take "t-1" for a year, and 30 February.
+ * A date, or a date and a time of day, year first and in any form that the date parser reads:
+ * databases write a blank where ISO has a "T", and some services leave out zeros. The parser alone
+ * would also take "t-1" for a year, and 30 February.
  */
-export const isTime: Test<string> = (value): value is string =>
-  typeof value === 'string' &&
-  /^\d{4}-\d\d-\d\d([T ]\d\d:\d\d.*)?$/u.test(value) &&
-  isCalendarDate(value.slice(0, 10)) &&
-  isoForm(value) !== ''
+export const isTime: Test<string> = (value): value is string => {
+  if (typeof value !== 'string') return false
+  const [, year, , month = '', day = ''] = YEAR_FIRST.exec(value) ?? []
+  return (
+    isCalendarDate(`${year}-${month.padStart(2, '0')}-${day.padStart(2, '0')}`) &&
+    isoForm(value) !== ''
+  )
+}
 
 /** A time in the one form that `toISOString` writes, so that texts sort like the instants. */
 export const isCanonicalTime: Test<string> = (value): value is string =>

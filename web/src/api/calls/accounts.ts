@@ -28,7 +28,8 @@ export const accounts = {
   agentAccounts: (agentId: string, signal?: AbortSignal) =>
     call('GET', path`/auth/agent-accounts?agentId=${agentId}`, { signal }),
 
+  /** A sign-in, and so no write. */
   impersonate: (kind: 'agent' | 'partner' | 'user', accountId: string) =>
-    write('POST', path`/auth/impersonate/${kind}/${accountId}`),
+    call('POST', path`/auth/impersonate/${kind}/${accountId}`),
   endImpersonation: () => write('POST', '/auth/impersonation/end', { retainSession: true }),
 }

@@ -23,7 +23,7 @@ export const album = {
     write('POST', '/album/batch/category', { body: { ids, categoryId } }),
   albumMaterial: (request: object) => write('POST', '/album/batch/material', { body: request }),
   albumRecyclePurge: (request: RecyclePurge) =>
-    write('POST', '/album/recycle-purge', { body: request }),
+    (request.dryRun ? call : write)('POST', '/album/recycle-purge', { body: request }),
 
   albumDescribe: (ids: readonly string[], idempotencyKey: string, expectedUnitCost?: number) =>
     write(

@@ -19,7 +19,7 @@ export const douyinShares = {
   saveDouyinShareSettings: (settings: object) =>
     write('PUT', '/settings/douyin-share', { body: settings }, parseDouyinShareSettings),
   probeDouyinShareSettings: () =>
-    write('POST', '/settings/douyin-share/probe', { body: {} }, parseDouyinShareProbe),
+    call('POST', '/settings/douyin-share/probe', { body: {} }).then(parseDouyinShareProbe),
 
   douyinWorkShares: (workId: string) =>
     call('GET', path`/image-text/works/${workId}/douyin-shares`).then(parseDouyinWorkShares),

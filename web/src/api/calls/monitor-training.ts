@@ -3,7 +3,7 @@ import { call, path, write } from '../call.ts'
 export const monitorTraining = {
   monitorTrainingQuote: () => call('GET', '/monitor-training/quote'),
   draftMonitorTrainingPlan: (request: object) =>
-    call('POST', '/monitor-training/draft-plan', { body: request }),
+    write('POST', '/monitor-training/draft-plan', { body: request }),
   monitorTrainingCustomers: () => call('GET', '/monitor-training/customers'),
   monitorTrainingCustomerMaterials: (customerId: string) =>
     call('GET', path`/monitor-training/customers/${customerId}/materials`),

@@ -54,7 +54,7 @@ export const monitor = {
   monitorRetests: (taskId: string) => call('GET', path`/monitor/${taskId}/retests`),
   /** Only a new retest has no id yet. A `requestId` in the body keeps a step from happening twice. */
   writeRetest: (taskId: string, step: RetestStep, body: object, retestId = '') =>
-    call(
+    write(
       'POST',
       step === 'create'
         ? path`/monitor/${taskId}/retests`

@@ -3,6 +3,7 @@ import {
   parsePublishTasks,
   type PublishTaskRecord,
 } from '../../contracts/publishing/publishing-task.ts'
+import { asObject } from '../../contracts/readers.ts'
 import { call, path, write } from '../call.ts'
 import type { ExpectedTask, PublishMoment } from './publish-tasks.ts'
 
@@ -36,7 +37,12 @@ export const publishing = {
     call('GET', '/publishing/douyin-videos/context', { articleKey }),
 
   publishDouyinVideos: (body: object, idempotencyKey: string, articleKey?: string) =>
-    write('POST', '/publishing/douyin-videos', { body, idempotencyKey, articleKey }),
+    write('POST', '/publishing/douyin-videos', { body, idempotencyKey, articleKey }, readCreation),
+}
+
+function readCreation(reply: unknown) {
+  const { items, skipped, qualificationWarnings } = asObject(reply)
+  return { items: parsePublishTasks(items), skipped, qualificationWarnings }
 }
 
 function readTask(reply: unknown): PublishTaskRecord {

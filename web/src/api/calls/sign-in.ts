@@ -3,28 +3,19 @@ import { desktopDeviceId } from '../../session/session-store.ts'
 import { call, type CallOptions, write } from '../call.ts'
 
 export const signIn = {
+  /** Without an answer nobody has been given a session: a sign-in only asks. */
   login: (username: string, password: string, options?: CallOptions) =>
-    write(
-      'POST',
-      '/auth/login',
-      {
-        ...options,
-        body: { username, password },
-        checksReply: true,
-      },
-      parseLoginReply,
-    ),
+    call('POST', '/auth/login', {
+      ...options,
+      body: { username, password },
+      checksReply: true,
+    }).then(parseLoginReply),
 
   loginClient: (username: string, password: string) =>
-    write(
-      'POST',
-      '/client-auth/login',
-      {
-        body: { username, password, desktopDeviceId: desktopDeviceId() },
-        checksReply: true,
-      },
-      parseLoginReply,
-    ),
+    call('POST', '/client-auth/login', {
+      body: { username, password, desktopDeviceId: desktopDeviceId() },
+      checksReply: true,
+    }).then(parseLoginReply),
 
   me: (options?: CallOptions) => call('GET', '/auth/me', options),
 

@@ -16,5 +16,5 @@ export const videos = {
     write('PATCH', path`/videos/${videoId}`, { body: changes }),
   deleteVideo: (videoId: string) => write('DELETE', path`/videos/${videoId}`),
   videoRecyclePurge: (request: RecyclePurge) =>
-    write('POST', '/videos/recycle-purge', { body: request }),
+    (request.dryRun ? call : write)('POST', '/videos/recycle-purge', { body: request }),
 }

@@ -15,7 +15,7 @@ import { usePlatformBrand } from '../../features/platform-brand/platform-brand-s
 import { Rings } from '../branding/Rings.tsx'
 import { signIn } from './sign-in.ts'
 import { ThemeButton } from '../branding/ThemeButton.tsx'
-import { NOT_SAID, useAction } from '../../ui/hooks/use-action.ts'
+import { TOUCHES_NOTHING, useAction } from '../../ui/hooks/use-action.ts'
 import './login.css'
 
 export function LoginPage() {
@@ -23,7 +23,7 @@ export function LoginPage() {
   const navigate = useNavigate()
   const { state } = useLocation()
   const { mode } = detectRuntime()
-  const { busy, error, run } = useAction(NOT_SAID)
+  const { busy, error, run } = useAction(TOUCHES_NOTHING)
   const [credentials, setCredentials] = useState({ username: '', password: '' })
 
   // Without steps: this action changes the user itself, and has to go on afterwards.

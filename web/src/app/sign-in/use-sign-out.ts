@@ -7,14 +7,14 @@ import {
   restoreOperatorSession,
 } from '../../session/session-store.ts'
 import { endImpersonation } from './end-impersonation.ts'
-import { NOT_SAID, useAction } from '../../ui/hooks/use-action.ts'
+import { TOUCHES_NOTHING, useAction } from '../../ui/hooks/use-action.ts'
 
 const EXIT_FAILURE = '尚未确认退出身份切换，请检查网络后重试。'
 
 /** The two ways out of an account: back to the operator who acts as it, or out of the console. */
 export function useSignOut() {
   const navigate = useNavigate()
-  const { busy, error, run } = useAction(NOT_SAID)
+  const { busy, error, run } = useAction(TOUCHES_NOTHING)
 
   const leaveConsole = () => {
     dropOperatorSession()

@@ -4,7 +4,7 @@ import { Icon } from '../../ui/Icon.tsx'
 import { BrandLogo } from '../branding/BrandLogo.tsx'
 import { CredentialFields } from '../sign-in/CredentialFields.tsx'
 import { signInToStudio } from './studio-sign-in.ts'
-import { NOT_SAID, useAction } from '../../ui/hooks/use-action.ts'
+import { TOUCHES_NOTHING, useAction } from '../../ui/hooks/use-action.ts'
 
 interface StudioLoginModalProps {
   brandName: string
@@ -14,7 +14,7 @@ interface StudioLoginModalProps {
 
 /** Its owner makes the page behind inert. The studio shows the workspace once the session is stored. */
 export function StudioLoginModal({ brandName, logoUrl, onClose }: StudioLoginModalProps) {
-  const { busy, error, run } = useAction(NOT_SAID)
+  const { busy, error, run } = useAction(TOUCHES_NOTHING)
   const [credentials, setCredentials] = useState({ username: '', password: '' })
   const titleId = useId()
   const leave = () => {

@@ -18,7 +18,7 @@ import { PageOutlet } from '../routing/PageOutlet.tsx'
 import { useStudioBrand } from './studio-brand.ts'
 import { StudioBrand } from './StudioBrand.tsx'
 import { ThemeButton } from '../branding/ThemeButton.tsx'
-import { type Action, NOT_SAID, useAction } from '../../ui/hooks/use-action.ts'
+import { type Action, TOUCHES_NOTHING, useAction } from '../../ui/hooks/use-action.ts'
 
 const PAGES = [
   { to: '/studio', name: '图文创作', icon: 'image' },
@@ -76,7 +76,7 @@ export function StudioWorkspace({ user }: { user: UserRecord }) {
 
 function useStudioSignOut() {
   const navigate = useNavigate()
-  const { busy, run } = useAction(NOT_SAID)
+  const { busy, run } = useAction(TOUCHES_NOTHING)
 
   const leave = async () => {
     dropOperatorSession()

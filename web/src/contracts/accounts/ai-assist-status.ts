@@ -25,5 +25,5 @@ export const readAiAssistStatus = lenient({
   probe: lenient(BREAKER),
 })
 
-type AiAssistStatus = ReturnType<typeof readAiAssistStatus>
+export type AiAssistStatus = ReturnType<typeof readAiAssistStatus>
 export type AiAssistBreaker = AiAssistStatus['probe']

@@ -85,7 +85,7 @@ test('a refused password stays to be corrected, an accepted one is cleared', asy
 
   replies['PUT /auth/password'] = new Response('<html>Please sign in to the network</html>')
   await save.click()
-  await expect.element(page.getByText('密码修改失败')).toBeVisible()
+  await expect.element(page.getByText('没有收到答复，新密码可能已经生效')).toBeVisible()
 
   replies['PUT /auth/password'] = { ok: true }
   await save.click()

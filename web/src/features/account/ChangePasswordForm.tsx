@@ -1,20 +1,30 @@
 import { useState } from 'react'
 import { ConsoleApi } from '../../api/index.ts'
+import { mayHaveHappened } from '../../api/write-outcome.ts'
 import { Button } from '../../ui/controls/Button.tsx'
 import { Card } from '../../ui/layout/Card.tsx'
 import { Field, Input } from '../../ui/controls/Field.tsx'
 import { InlineMessage } from '../../ui/status/InlineMessage.tsx'
-import { NOT_SAID, useAction } from '../../ui/hooks/use-action.ts'
+import { TOUCHES_NOTHING, useAction } from '../../ui/hooks/use-action.ts'
 
 /** The service decides which passwords it takes. This sign-in stays valid, all others end. */
 export function ChangePasswordForm() {
   const [oldPassword, setOldPassword] = useState('')
   const [newPassword, setNewPassword] = useState('')
-  const { busy, message, run } = useAction(NOT_SAID)
+  const { busy, message, run } = useAction(TOUCHES_NOTHING)
 
   const change = () =>
     run('密码修改失败', async (step) => {
-      await step(() => ConsoleApi.changePassword(oldPassword, newPassword))
+      try {
+        await step(() => ConsoleApi.changePassword(oldPassword, newPassword))
+      } catch (cause) {
+        if (!mayHaveHappened(cause)) throw cause
+        // The next try may well be refused, because the old password no longer counts.
+        throw new Error(
+          '没有收到答复，新密码可能已经生效。如果再次保存时提示当前密码不正确，请改用新密码登录',
+          { cause },
+        )
+      }
       setOldPassword('')
       setNewPassword('')
       return '密码已修改'

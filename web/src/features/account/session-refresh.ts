@@ -3,6 +3,10 @@ import { requireUserRecord } from '../../contracts/accounts/user-record.ts'
 import { currentOwner, isCurrentOwner } from '../../session/owner.ts'
 import { getSessionUser, onSessionChange, storeSessionUser } from '../../session/session-store.ts'
 import { requestWalletRefresh } from '../../session/wallet-refresh.ts'
+import type { Touched } from '../../ui/hooks/use-action.ts'
+
+/** The signed-in user and their balances, as what an action touches. */
+export const SESSION_USER: Touched = { reload: () => void refreshSessionUser() }
 
 let newestRefresh = 0
 

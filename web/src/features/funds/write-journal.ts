@@ -1,12 +1,19 @@
 import { isRecord } from '#bridge/shapes.ts'
 import { ApiError } from '../../api/request.ts'
+import { isDefiniteRefusal } from '../../api/write-outcome.ts'
 import { ensure } from '../../contracts/readers.ts'
 import { isCurrentOwner, type Owner } from '../../session/owner.ts'
 
 /** What became of one write. Only a pending one may still be sent. */
 export type JournalRecord<Attempt, Receipt> =
   | { status: 'pending'; attempt: Attempt; uncertain: false }
-  | { status: 'pending'; attempt: Attempt; uncertain: true; error: string }
+  | {
+      status: 'pending'
+      attempt: Attempt
+      uncertain: true
+      error: string
+      isRetryRefused?: boolean
+    }
   | { status: 'succeeded'; attempt: Attempt; receipt: Receipt }
   | { status: 'rejected'; attempt: Attempt; error: string }
 
@@ -44,8 +51,6 @@ export interface WriteJournalOptions<Attempt, Receipt> {
   storage: Pick<Storage, 'getItem' | 'setItem' | 'removeItem'>
   storageKey: string
   texts: JournalTexts
-  /** The statuses that end a first send, where they are not those of money. */
-  refusals?: readonly number[]
   /** Both throw unless the value is what they read; the receipt also when it is of another write. */
   parseAttempt: (value: unknown) => Attempt
   parseReceipt: (value: unknown, attempt: Attempt) => Receipt
@@ -55,7 +60,10 @@ export interface WriteJournalOptions<Attempt, Receipt> {
   onChange: (view: JournalView<Attempt, Receipt>) => void
 }
 
-/** Answers by which the service says that it did nothing and won't. */
+/**
+ * The definite refusals with which the service answers such a write. Any other may come from
+ * something on the way, and where money moves that is no proof.
+ */
 const REFUSALS = [400, 402, 403, 404, 409, 422]
 
 /**
@@ -165,11 +173,16 @@ export class WriteJournal<Attempt extends { readonly actorId: string }, Receipt>
     failure: unknown,
   ): JournalRecord<Attempt, Receipt> {
     const error = this.explain(failure)
+    const isRefused = this.isRefusal(failure)
     // Once in doubt, a refusal may only be about the repetition: the first request can have worked.
-    if (!uncertain && isRefusal(failure, this.options.refusals)) {
-      return { status: 'rejected', attempt, error }
-    }
-    return { status: 'pending', attempt, uncertain: true, error }
+    if (!uncertain && isRefused) return { status: 'rejected', attempt, error }
+    return { status: 'pending', attempt, uncertain: true, error, isRetryRefused: isRefused }
+  }
+
+  protected isRefusal(failure: unknown): failure is ApiError {
+    return (
+      failure instanceof ApiError && isDefiniteRefusal(failure) && REFUSALS.includes(failure.status)
+    )
   }
 
   private explain(failure: unknown): string {
@@ -232,12 +245,3 @@ type PendingRecord<Attempt, Receipt> = Extract<
   JournalRecord<Attempt, Receipt>,
   { status: 'pending' }
 >
-
-function isRefusal(failure: unknown, refusals: readonly number[] = REFUSALS): boolean {
-  return (
-    failure instanceof ApiError &&
-    refusals.includes(failure.status) &&
-    // The service has seen the id before, with another content.
-    failure.details.code !== 'IDEMPOTENCY_CONFLICT'
-  )
-}

@@ -80,6 +80,9 @@ const platformBrand = new PlatformBrandStore(() => ConsoleApi.platformBrand())
 /** Makes a record that the service returned after a save the brand of every view. */
 export const applyPlatformBrand = (record: unknown): PlatformBrand => platformBrand.apply(record)
 
+/** The brand in every view, for whatever may have changed it. */
+export const SHOWN_BRAND = { reload: () => void platformBrand.refresh(true) }
+
 export function usePlatformBrand(): PlatformBrand {
   const [brand, setBrand] = useState(() => platformBrand.current())
 

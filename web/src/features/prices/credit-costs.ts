@@ -85,6 +85,9 @@ export function applyCreditCosts(reply: unknown): void {
   window.dispatchEvent(new Event(UPDATED))
 }
 
+/** The prices on every page, for whatever may have changed them. */
+export const SHOWN_PRICES = { reload: () => void loadPrices(true) }
+
 function currentPrices(): Prices {
   return known.get(currentOwner().userId) ?? DEFAULT_PRICES
 }
@@ -135,15 +138,9 @@ function followPricesAndSession(listen: () => void): () => void {
     listen()
     void loadPrices(true)
   }
-  const onOtherTab = ({ key }: StorageEvent) => {
-    // Without a key the whole storage was cleared.
-    if (key === null || key === 'vyr_token' || key === 'vyr_user') reload()
-  }
-  window.addEventListener('storage', onOtherTab)
-  const stopListening = onSessionChange((why) => why !== 'storage' && reload())
+  const stopListening = onSessionChange(reload)
   const stopFollowing = followPrices(listen)
   return () => {
-    window.removeEventListener('storage', onOtherTab)
     stopListening()
     stopFollowing()
   }

@@ -41,6 +41,19 @@ test('a secret in doubt is resent as it was, and stands in no storage, log or ad
   expect(traces() + document.body.innerHTML).not.toContain(SECRET)
 })
 
+test('a save whose answer was lost is found in the settings', async () => {
+  const service = await signedIn('platform')
+  service.faults.add(`PUT ${SETTINGS}`, { kind: 'reply-lost' })
+  await open('/supplier')
+  await page.getByRole('switch').click()
+  await button('保存配置').click()
+  await tick('已核对功能开关')
+  await button('确认保存配置').click()
+  await see('配置已保存')
+  await see('已停用')
+  expect(service.store.officialMedia.settings).toMatchObject({ enabled: false, version: 2 })
+})
+
 test('a conflict after a lost answer is no refusal', async () => {
   const service = await signedIn('platform')
   service.faults.add(`PUT ${SETTINGS}`, { kind: 'reply-lost' })
@@ -49,6 +62,19 @@ test('a conflict after a lost answer is no refusal', async () => {
   await see('内容已被更新')
   await button('刷新并核对当前配置').click()
   await expect.element(key).toHaveValue('')
+})
+
+test('a save that comes too late is followed by the settings as they are now', async () => {
+  const service = await signedIn('platform')
+  await open('/supplier')
+  await page.getByRole('switch').click()
+  await button('保存配置').click()
+  await tick('已核对功能开关')
+  const { settings } = service.store.officialMedia
+  Object.assign(settings, { apiBaseUrl: 'https://new.example/', version: settings.version + 1 })
+  await button('确认保存配置').click()
+  await see('内容已被更新')
+  await expect.element(page.getByLabelText('API 域名')).toHaveValue('https://new.example/')
 })
 
 test.each([

@@ -27,9 +27,9 @@ export function OfficialMediaApiSettings() {
       <SupplierStatus settings={stored} />
       <div className="vyr-cols">
         <Card className="wide:col-span-8" padded>
-          {loading && <ListSkeleton label="加载中…" />}
-          {loadError && <LoadFailure text={loadError} onRetry={refresh} />}
           {form && <SupplierFields state={state} form={form} />}
+          {!form && loading && <ListSkeleton label="加载中…" />}
+          {!form && loadError && <LoadFailure text={loadError} onRetry={refresh} />}
         </Card>
         <div className="grid gap-4 wide:col-span-4">
           <Card title="连接状态" padded>

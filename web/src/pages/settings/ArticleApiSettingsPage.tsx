@@ -6,7 +6,8 @@ import { KEY_PREFIXES } from '../../contracts/settings/developer-keys.ts'
 import type { ArticleSyncSettings } from '../../contracts/settings/key-settings.ts'
 import { Button } from '../../ui/controls/Button.tsx'
 import { Input } from '../../ui/controls/Field.tsx'
-import { NOT_SAID, useAction } from '../../ui/hooks/use-action.ts'
+import { useAction } from '../../ui/hooks/use-action.ts'
+import { useRecordSave } from '../../ui/hooks/use-record-save.ts'
 import { useResource } from '../../ui/hooks/use-resource.ts'
 import { Card } from '../../ui/layout/Card.tsx'
 import { PageHeader } from '../../ui/layout/PageHeader.tsx'
@@ -49,19 +50,25 @@ function ArticleKeyCard() {
   const settings = useResource('article-source', loadArticleSourceSettings, {
     failure: '文章同步设置读取失败',
   })
-  const action = useAction(NOT_SAID)
+  const action = useAction([settings])
+  const record = useRecordSave<ArticleSyncSettings | undefined>({
+    record: settings.data,
+    async read() {
+      const stored = await ConsoleApi.desktopArticleSettings()
+      settings.replace(stored)
+      return stored
+    },
+    // They have none: whatever is saved is replaced.
+    version: () => '',
+  })
   /** What stands in the key field, once the user has opened it or typed. */
   const [typed, setTyped] = useState<string>()
   const { data } = settings
   const linked = data?.source === 'identity'
-  const busy = settings.loading || action.busy
+  const busy = settings.reading || action.busy
   const editing = typed !== undefined || (!settings.loading && !data?.configured && !linked)
   const key = typed?.trim() ?? ''
 
-  const apply = (reply: ArticleSyncSettings) => {
-    settings.replace(reply)
-    setTyped(undefined)
-  }
   const openField = () => {
     setTyped('')
     action.dismiss()
@@ -70,7 +77,14 @@ function ArticleKeyCard() {
   const save = () =>
     action.run('Key 保存失败', async (step) => {
       if (!key) throw new Error('请输入 API Key')
-      apply(await step(() => ConsoleApi.saveArticleSettings(key)))
+      await record.save(step, {
+        send: () => ConsoleApi.saveArticleSettings(key).then(settings.replace),
+        holds: (stored) =>
+          stored?.source === 'saved' &&
+          stored.articleApiKeyPrefix !== '' &&
+          key.startsWith(stored.articleApiKeyPrefix),
+      })
+      setTyped(undefined)
       return 'Key 已保存，当前电脑重新登录后仍会使用它'
     })
 
@@ -83,8 +97,15 @@ function ArticleKeyCard() {
 
   const clear = () =>
     action.run('Key 清空失败', async (step) => {
+      // Only a fresh reading tells that there is nothing to clear.
+      const isKnown = data !== undefined && !settings.locked
       setTyped(editing || data?.source !== 'saved' ? '' : undefined)
-      if (data?.source === 'saved') apply(await step(() => ConsoleApi.clearArticleSettings()))
+      if (isKnown && data.source !== 'saved') return
+      await record.save(step, {
+        send: () => ConsoleApi.clearArticleSettings().then(settings.replace),
+        holds: (stored) => stored?.source !== 'saved',
+      })
+      setTyped(undefined)
     })
 
   return (

@@ -95,6 +95,18 @@ test('a request that never arrived is sent again, and one that arrives late is f
   expect(service.accounts).toEqual(['shop'])
 })
 
+test('who leaves before the answer has come, and begins anew, finds what was made', async () => {
+  const service = new ShakyService([])
+  const { result } = await renderHook(useCreation)
+  const creation = { send: () => service.create('shop'), find: () => service.find('shop') }
+  const left: Step = async (start) => {
+    await start()
+    throw new DOMException('left', 'AbortError')
+  }
+  await expect(result.current(left, creation)).rejects.toThrow('left')
+  expect(await result.current(step, creation)).toBe('shop')
+})
+
 async function saves(service: ShakyService) {
   const { result } = await renderHook(() =>
     useRecordSave({ record: service.record, read: service.read, version: (one) => one.version }),

@@ -1,5 +1,5 @@
 import { useRef } from 'react'
-import { isDefiniteRefusal, mayHaveHappened } from '../../api/write-outcome.ts'
+import { isDefiniteRefusal, mayHaveHappened, noteWriteFailure } from '../../api/write-outcome.ts'
 import type { Step } from '../../session/session-scope.ts'
 
 export interface Creation<T> {
@@ -24,21 +24,29 @@ export function useCreation() {
 
   return async <T>(step: Step, { send, find }: Creation<T>): Promise<T> => {
     const earlier = open.current
-    // As long as this can't be read, nothing else is sent.
-    const made = earlier && (await look<T>(step, earlier))
+    // As long as this can't be read, nothing else is sent, and the earlier outcome stays unknown.
+    const made = earlier && (await look<T>(step, () => earlier().catch(stayUnknown)))
     if (made !== undefined) return made
+    // Who leaves before the answer has come may begin anew.
+    open.current = find
     try {
       const reply = await step(send)
       open.current = undefined
       return reply
     } catch (failure) {
+      const isRefused = isDefiniteRefusal(failure)
       // "The name is taken" may well be said of what the earlier request has made meanwhile.
-      const suspect = mayHaveHappened(failure) ? find : isDefiniteRefusal(failure) && earlier
+      if (isRefused) open.current = earlier
+      const suspect = (isRefused || mayHaveHappened(failure)) && open.current
       if (!suspect) throw failure
-      open.current = suspect
       const found = await look<T>(step, () => suspect().catch(() => undefined))
       if (found !== undefined) return found
       throw failure
     }
   }
+}
+
+function stayUnknown(failure: unknown): never {
+  noteWriteFailure(failure)
+  throw failure
 }

@@ -56,6 +56,12 @@ export function useRecordSave<R>({ record, read, version }: RecordRules<R>) {
 
   return {
     save,
+    /** A form that stays open has been filled anew from this record. */
+    restart(from: R) {
+      base.current = from
+      sent.current = []
+      setNewer(undefined)
+    },
     /** What somebody else has saved meanwhile. The next save replaces it, since the user has seen it. */
     newer,
   }

@@ -25,3 +25,13 @@ export function groupSelectionState(
   if (count === 0) return 'none'
   return count === group.length ? 'all' : 'partial'
 }
+
+/** The selection without what has been deleted since. */
+export function stillListed(
+  selected: string[],
+  rows: readonly { id: string }[] | undefined,
+): string[] {
+  if (!rows || selected.length === 0) return selected
+  const listed = new Set(rows.map(({ id }) => id))
+  return selected.filter((id) => listed.has(id))
+}

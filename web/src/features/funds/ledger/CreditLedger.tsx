@@ -13,6 +13,7 @@ export function CreditLedgerList({ ledger }: { ledger: Ledger }) {
       subject="算力"
       placeholder="在当前页筛选算力类型、原因或金额"
       describe={describe}
+      alsoSearched={({ held }) => [held]}
     />
   )
 }

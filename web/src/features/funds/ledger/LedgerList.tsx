@@ -22,20 +22,22 @@ interface LedgerListProps {
   subject: '算力' | '媒体余额'
   placeholder: string
   describe: (entry: LedgerEntry) => LedgerTexts
+  /** What else of an entry the search looks at, besides what every ledger has. */
+  alsoSearched: (texts: LedgerTexts) => readonly string[]
   neutralIcon?: IconName
 }
 
 /** One page of a ledger. Its search looks at that page alone. */
 export function LedgerList(props: LedgerListProps) {
-  const { ledger, subject, placeholder, describe, neutralIcon } = props
+  const { ledger, subject, placeholder, describe, alsoSearched, neutralIcon } = props
   const [search, setSearch] = useState('')
   if (ledger.error) return <LoadFailure text={ledger.error} onRetry={ledger.reload} />
 
   const wanted = search.trim().toLocaleLowerCase()
   const rows = (ledger.data?.items ?? []).map((entry) => ({ entry, texts: describe(entry) }))
-  const matching = rows.filter(({ entry, texts: { label, quantity, balance, held, changes } }) =>
-    [label, entry.reason, quantity, balance, held, ...changes].some((text) =>
-      text.toLocaleLowerCase().includes(wanted),
+  const matching = rows.filter(({ entry, texts }) =>
+    [texts.label, entry.reason, texts.quantity, texts.balance, ...alsoSearched(texts)].some(
+      (text) => text.toLocaleLowerCase().includes(wanted),
     ),
   )
   const nothing = rows.length > 0 ? `当前页没有匹配的${subject}记录` : `暂无${subject}记录`

@@ -12,6 +12,8 @@ export function MediaLedgerPanel({ ledger }: { ledger: Ledger }) {
         subject="媒体余额"
         placeholder="在当前页筛选收支类型、原因或金额"
         describe={describeMediaLedgerEntry}
+        // Every entry tells the held balance, so its words would find them all.
+        alsoSearched={({ changes }) => changes}
         neutralIcon="coins"
       />
     </Card>

@@ -1,14 +1,19 @@
+import { useState } from 'react'
 import { ConsoleApi } from '../../../api/index.ts'
 import type { UserRecord } from '../../../contracts/accounts/user-record.ts'
 import { initialBalanceFields } from '../../../contracts/funds/money.ts'
 import { ensure } from '../../../contracts/readers.ts'
+import type { Step } from '../../../session/session-scope.ts'
 import { Field, Input } from '../../../ui/controls/Field.tsx'
 import { Switch } from '../../../ui/controls/Switch.tsx'
 import { Note } from '../../../ui/status/Note.tsx'
 import { AccountDialog, type DialogEnds } from '../dialogs/AccountDialog.tsx'
 import { changedFields, defaultExpiryDate, expiryDate } from '../shared/account-list.ts'
+import { updateAccount } from '../shared/account-writes.ts'
 import { PasswordField } from '../shared/PasswordField.tsx'
+import type { CreateAccount } from '../shared/use-account-creation.ts'
 import { useFormValues } from '../shared/use-form-values.ts'
+import { AGENTS } from './agents.ts'
 
 interface AgentFormProps extends DialogEnds {
   /** The operator has media placement, and so can hand it on. */
@@ -18,7 +23,11 @@ interface AgentFormProps extends DialogEnds {
 const BALANCE_HINT =
   '平台直接入账，不占用平台余额；代理商给下级开户分配时从这里扣除。留空表示不分配。'
 
-export function CreateAgentDialog({ mediaOn, ...ends }: AgentFormProps) {
+export function CreateAgentDialog({
+  mediaOn,
+  onCreate,
+  ...ends
+}: AgentFormProps & { onCreate: CreateAccount }) {
   const { values, text, toggle } = useFormValues(() => ({
     username: '',
     password: '',
@@ -30,11 +39,11 @@ export function CreateAgentDialog({ mediaOn, ...ends }: AgentFormProps) {
   }))
   const getsMedia = mediaOn && values.officialMediaEnabled
 
-  const send = () => {
+  const send = (step: Step) => {
     const { password, expiresAt, allowPartner, officialMediaEnabled, initialCredit } = values
     const username = values.username.trim()
     ensure(username !== '' && password.trim() !== '', '请输入用户名和密码')
-    return ConsoleApi.createAgent({
+    const agent = {
       username,
       password,
       expiresAt,
@@ -44,7 +53,8 @@ export function CreateAgentDialog({ mediaOn, ...ends }: AgentFormProps) {
         initialCredit,
         initialMedia: getsMedia ? values.initialMedia : '',
       }),
-    })
+    }
+    return onCreate(step, agent, ConsoleApi.createAgent)
   }
 
   return (
@@ -84,13 +94,19 @@ export function EditAgentDialog({
   ...ends
 }: AgentFormProps & { agent: UserRecord }) {
   const { username, allowPartner = true, officialMediaEnabled = true, userCount = 0 } = agent
-  const before = { username, expiresAt: expiryDate(agent), allowPartner, officialMediaEnabled }
+  // As the form was filled: what somebody else changes meanwhile is not taken back.
+  const [before] = useState({
+    username,
+    expiresAt: expiryDate(agent),
+    allowPartner,
+    officialMediaEnabled,
+  })
   const { values, text, toggle } = useFormValues(before)
 
-  const send = () => {
+  const send = (step: Step) => {
     const fields = { ...values, username: values.username.trim() }
     ensure(fields.username !== '', '请输入代理商账号')
-    return ConsoleApi.updateAgent(agent.id, changedFields(fields, before))
+    return updateAccount(step, AGENTS, agent.id, changedFields(fields, before))
   }
 
   return (

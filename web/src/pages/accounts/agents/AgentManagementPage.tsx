@@ -1,13 +1,12 @@
 import { useState } from 'react'
 import { useNavigate } from 'react-router'
-import { ConsoleApi } from '../../../api/index.ts'
 import type { UserRecord } from '../../../contracts/accounts/user-record.ts'
 import { getSessionUser } from '../../../session/session-store.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { Select } from '../../../ui/controls/Field.tsx'
 import { SearchBox } from '../../../ui/controls/SearchBox.tsx'
 import { useConfirm } from '../../../ui/dialogs/ConfirmDialog.tsx'
-import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
+import { useAction } from '../../../ui/hooks/use-action.ts'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
 import { Card } from '../../../ui/layout/Card.tsx'
 import { PageHeader } from '../../../ui/layout/PageHeader.tsx'
@@ -19,22 +18,20 @@ import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
 import { LoadFailure } from '../../../ui/status/LoadFailure.tsx'
 import { Stat } from '../../../ui/status/Stat.tsx'
 import { AccountMigrationDialog } from '../dialogs/AccountMigrationDialog.tsx'
-import { isActive, normalizeAccountList } from '../shared/account-list.ts'
+import { useUnansweredMoney } from '../dialogs/use-money-request.ts'
+import { isActive } from '../shared/account-list.ts'
+import { updateAccount } from '../shared/account-writes.ts'
 import { impersonate } from '../shared/impersonation.ts'
 import { StickyMessage } from '../shared/StickyMessage.tsx'
+import { useAccountCreation } from '../shared/use-account-creation.ts'
 import { CreateAgentDialog } from './AgentForms.tsx'
 import { AgentRowDialog, type OpenAgentDialog } from './AgentRowDialog.tsx'
 import { AgentTable } from './AgentTable.tsx'
+import { AGENTS } from './agents.ts'
 
 export function AgentManagementPage() {
   const mediaOn = getSessionUser()?.officialMediaEnabled !== false
-  const list = useResource(
-    'agents',
-    async () => normalizeAccountList(await ConsoleApi.agents(), 'agent'),
-    {
-      failure: '代理商列表加载失败',
-    },
-  )
+  const list = useResource('agents', AGENTS.load, { failure: '代理商列表加载失败' })
   const agents = list.error ? undefined : list.data
   const [status, setStatus] = useState('all')
   const { items, search, pager, wanted } = useFilteredPaging(
@@ -44,7 +41,11 @@ export function AgentManagementPage() {
   )
   const [open, setOpen] = useState<OpenAgentDialog | 'create' | 'migrate'>()
   const [success, setSuccess] = useState('')
-  const action = useAction(NOT_SAID)
+  const touches = [list]
+  const action = useAction(touches)
+  const locked = action.busy || list.locked
+  const unanswered = useUnansweredMoney()
+  const onCreate = useAccountCreation({ ...AGENTS, accounts: list.data, reload: list.reload })
   const { confirm, dialog } = useConfirm()
   const navigate = useNavigate()
 
@@ -59,7 +60,7 @@ export function AgentManagementPage() {
       }
       if (!(await step(() => confirm(question)))) return
       const change = { status: isActive(agent) ? 'disabled' : 'active' }
-      await step(() => ConsoleApi.updateAgent(agent.id, change))
+      await updateAccount(step, AGENTS, agent.id, change)
       list.reload()
     })
 
@@ -79,6 +80,7 @@ export function AgentManagementPage() {
     if (typeof open === 'object' && open.kind === 'password') setSuccess('密码重置成功')
     else list.reload()
   }
+  const ends = { touches, onClose, onDone }
 
   return (
     <>
@@ -89,24 +91,18 @@ export function AgentManagementPage() {
           <>
             <Button
               icon="arrow-left-right"
-              disabled={action.busy || !agents}
+              disabled={locked || !agents}
               onClick={() => setOpen('migrate')}
             >
               账号迁移
             </Button>
-            <Button
-              kind="primary"
-              icon="plus"
-              disabled={action.busy}
-              onClick={() => setOpen('create')}
-            >
+            <Button kind="primary" icon="plus" disabled={locked} onClick={() => setOpen('create')}>
               创建代理商
             </Button>
           </>
         }
       />
-      <StickyMessage text={action.error} tone="danger" />
-      {!action.error && <InlineMessage text={success} ok />}
+      {action.error ? <StickyMessage {...action.message} /> : <InlineMessage text={success} ok />}
       <Card className="vyr-figures">
         <Stat label="代理商总数" value={agents?.length} />
         <Stat label="启用中" value={agents?.filter(isActive).length} />
@@ -141,7 +137,7 @@ export function AgentManagementPage() {
           <AgentTable
             agents={items}
             mediaOn={mediaOn}
-            locked={action.busy || list.locked}
+            locked={locked}
             onOpen={setOpen}
             onImpersonate={impersonateAgent}
             onToggleStatus={toggleStatus}
@@ -149,14 +145,18 @@ export function AgentManagementPage() {
         )}
         <PagerBar label="代理商列表分页" unit="个代理商" {...pager} />
       </Card>
-      {open === 'create' && (
-        <CreateAgentDialog mediaOn={mediaOn} onClose={onClose} onDone={onDone} />
-      )}
+      {open === 'create' && <CreateAgentDialog mediaOn={mediaOn} onCreate={onCreate} {...ends} />}
       {open === 'migrate' && (
-        <AccountMigrationDialog agents={agents ?? []} onClose={onClose} onSuccess={list.reload} />
+        <AccountMigrationDialog agents={list.data ?? []} list={list} onClose={onClose} />
       )}
       {typeof open === 'object' && (
-        <AgentRowDialog {...open} mediaOn={mediaOn} onClose={onClose} onDone={onDone} />
+        <AgentRowDialog
+          {...open}
+          {...ends}
+          agent={list.data?.find(({ id }) => id === open.agent.id) ?? open.agent}
+          mediaOn={mediaOn}
+          unanswered={unanswered}
+        />
       )}
       {dialog}
     </>

@@ -5,17 +5,25 @@ import type { DialogEnds } from '../dialogs/AccountDialog.tsx'
 import { DeleteAccountDialog } from '../dialogs/DeleteAccountDialog.tsx'
 import { MediaTransferDialog } from '../dialogs/MediaTransferDialog.tsx'
 import { ResetPasswordDialog } from '../dialogs/ResetPasswordDialog.tsx'
+import type { UnansweredMoney } from '../dialogs/use-money-request.ts'
+import { deleteAccount } from '../shared/account-writes.ts'
 import { EditAgentDialog } from './AgentForms.tsx'
+import { AGENTS } from './agents.ts'
 
 export interface OpenAgentDialog {
   kind: 'edit' | 'password' | 'media' | 'delete'
   agent: UserRecord
 }
 
+interface AgentRowDialogProps extends OpenAgentDialog, DialogEnds {
+  mediaOn: boolean
+  unanswered: UnansweredMoney
+}
+
 /** The dialog that a button of an agent's row has opened, with the request that it sends. */
-export function AgentRowDialog(props: OpenAgentDialog & DialogEnds & { mediaOn: boolean }) {
-  const { kind, agent, mediaOn, ...ends } = props
-  const { id, username, mediaBalance = 0, userCount = 0 } = agent
+export function AgentRowDialog(props: AgentRowDialogProps) {
+  const { kind, agent, mediaOn, unanswered, ...ends } = props
+  const { id, username, userCount = 0 } = agent
   switch (kind) {
     case 'edit':
       return <EditAgentDialog agent={agent} mediaOn={mediaOn} {...ends} />
@@ -32,8 +40,8 @@ export function AgentRowDialog(props: OpenAgentDialog & DialogEnds & { mediaOn: 
       return (
         <MediaTransferDialog
           subjectLabel="代理商"
-          username={username}
-          balance={mediaBalance}
+          account={agent}
+          unanswered={unanswered}
           note="平台划拨会直接增加代理商媒体投放余额。"
           onConfirm={(amount, requestId) =>
             ConsoleApi.accountFundsOperation({
@@ -53,7 +61,7 @@ export function AgentRowDialog(props: OpenAgentDialog & DialogEnds & { mediaOn: 
           accountType="代理商"
           username={username}
           userCount={userCount}
-          onConfirm={() => ConsoleApi.deleteAgent(id)}
+          onConfirm={(step) => deleteAccount(step, AGENTS, id, ConsoleApi.deleteAgent)}
           {...ends}
         />
       )

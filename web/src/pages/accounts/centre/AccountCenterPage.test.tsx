@@ -56,12 +56,22 @@ test('a new web user belongs to its partner’s agent, and has a default client 
 
 test('an edit sends only what was changed, and nobody disables themselves', async () => {
   const service = await signedIn('platform')
+  // Where a record is silent, a switch is off, and stays unsaid.
+  service.store.accounts.get(DEMO_IDS.shop)!.allowWebsite = undefined
   await open(<AccountCenterPage />)
   await button('编辑 杭州渠道合伙人').click()
   await field('有效网页用户上限').fill('0')
   await button('保存修改').click()
   await expect.element(rowOf('杭州渠道合伙人')).toHaveTextContent('1 / 不限')
   expect(await service.writesTo(DEMO_IDS.partner)).toEqual([{ key: null, body: { maxUsers: 0 } }])
+
+  await button('编辑 示例净水滨江门店').click()
+  await expect.element(page.getByLabelText('允许使用 AI 官网')).not.toBeChecked()
+  await field('联系电话').fill('13900000001')
+  await button('保存修改').click()
+  await see('已保存网页用户「示例净水滨江门店」')
+  const [phoneEdit] = await service.writesTo(DEMO_IDS.shop)
+  expect(phoneEdit?.body).toEqual({ phone: '13900000001' })
   await button('停用 示例净水滨江门店').click()
   await expect.element(button('启用 示例净水滨江门店')).toBeEnabled()
   await expect.element(button('停用 平台运营')).toBeDisabled()

@@ -41,7 +41,7 @@ function AccountConsole({ actor }: { actor: UserRecord }) {
   const [loginUser, setLoginUser] = useState<UserRecord>()
   const [fundsTarget, setFundsTarget] = useState<FundsTarget>()
   const [ledger, setLedger] = useState<{ asset: 'credit' | 'media'; account: UserRecord }>()
-  const writes = useDirectoryWrites(source.reload, () => setForm(undefined))
+  const writes = useDirectoryWrites(source, () => setForm(undefined))
   const funds = useFundsJournal(actor.id)
 
   // An operation that the tab has kept opens the editor by itself, and nothing else is done meanwhile.
@@ -81,9 +81,9 @@ function AccountConsole({ actor }: { actor: UserRecord }) {
       />
       <RoleCards {...filter} />
       {source.error && writes.message.ok ? (
-        <StickyMessage text={source.error} tone="danger" />
+        <StickyMessage text={source.error} ok={false} />
       ) : (
-        <StickyMessage text={writes.message.text} tone={writes.message.ok ? 'success' : 'danger'} />
+        <StickyMessage {...writes.message} />
       )}
       {fundsActive && (
         <AccountFundsEditor
@@ -91,7 +91,7 @@ function AccountConsole({ actor }: { actor: UserRecord }) {
           funds={funds}
           requested={fundsTarget}
           onTargetChange={setFundsTarget}
-          onCommitted={source.reload}
+          directory={source}
         />
       )}
       {loginUser && (
@@ -99,8 +99,8 @@ function AccountConsole({ actor }: { actor: UserRecord }) {
           key={loginUser.id}
           webUser={loginUser}
           accounts={directory.accounts}
+          directory={source}
           onClose={() => setLoginUser(undefined)}
-          onSaved={source.reload}
         />
       )}
       {form && (

@@ -39,6 +39,8 @@ export function filledAccountForm(account: UserRecord): AccountFormValues {
   const blank = blankAccountForm(account.role)
   return {
     ...blank,
+    // Only a new account starts with it: where a record is silent, it is off.
+    allowWebsite: false,
     ...account,
     expiresAt: expiryDate(account),
     maxUsers: String(account.maxUsers ?? blank.maxUsers),
@@ -46,12 +48,13 @@ export function filledAccountForm(account: UserRecord): AccountFormValues {
   }
 }
 
+/** What the user has changed in the form, and nothing that the record only lacks. */
 export function accountChanges(values: AccountFormValues, account: UserRecord): object {
-  return changedFields(editableFields(values), { ...account, expiresAt: expiryDate(account) })
+  return changedFields(editableFields(values), editableFields(filledAccountForm(account)))
 }
 
 /** Throws when an initial balance is no amount. */
-export function newAccount(values: AccountFormValues): object {
+export function newAccount(values: AccountFormValues) {
   const { role, username, password, agentId, partnerId } = values
   return {
     ...editableFields(values),

@@ -1,10 +1,14 @@
 import { ConsoleApi } from '../../../api/index.ts'
+import type { AccountDirectory } from '../../../contracts/accounts/account-directory.ts'
 import { userDisplayName, type UserRecord } from '../../../contracts/accounts/user-record.ts'
 import { asObject, ensure, numberOr } from '../../../contracts/readers.ts'
 import { useConfirm } from '../../../ui/dialogs/ConfirmDialog.tsx'
-import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
+import { useAction } from '../../../ui/hooks/use-action.ts'
+import type { Resource } from '../../../ui/hooks/use-resource.ts'
 import { isActive } from '../shared/account-list.ts'
+import { updateAccount } from '../shared/account-writes.ts'
 import { describeClearedMarks } from '../shared/model-marks.ts'
+import { useAccountCreation } from '../shared/use-account-creation.ts'
 import {
   accountChanges,
   accountSavedMessage,
@@ -12,20 +16,25 @@ import {
   type AccountFormValues,
 } from './account-form.ts'
 
+const DIRECTORY = {
+  load: async () => (await ConsoleApi.accountDirectory()).accounts,
+  update: ConsoleApi.updateManagedAccount,
+}
+
 /** The writes of the account centre, one at a time. Each reads the directory again. */
-export function useDirectoryWrites(reload: () => void, onSaved: () => void) {
-  const { run, busy, message, dismiss } = useAction(NOT_SAID)
+export function useDirectoryWrites(source: Resource<AccountDirectory>, onSaved: () => void) {
+  const { reload } = source
+  const { run, busy, message, dismiss } = useAction([source])
+  const create = useAccountCreation({ ...DIRECTORY, accounts: source.data?.accounts, reload })
   const { confirm, dialog } = useConfirm()
 
   const saveAccount = (values: AccountFormValues, edited?: UserRecord) =>
     run('账号保存失败，请重试', async (step) => {
       const isAllowed = edited !== undefined || values.role !== 'client' || values.acknowledged
       ensure(isAllowed, '请先勾选确认独立客户端创建警示后再提交')
-      const saved = await step(() =>
-        edited
-          ? ConsoleApi.updateManagedAccount(edited.id, accountChanges(values, edited))
-          : ConsoleApi.createManagedAccount(newAccount(values)),
-      )
+      const saved = edited
+        ? await updateAccount(step, DIRECTORY, edited.id, accountChanges(values, edited))
+        : await create(step, newAccount(values), ConsoleApi.createManagedAccount)
       onSaved()
       reload()
       return accountSavedMessage(saved, edited !== undefined)
@@ -34,7 +43,7 @@ export function useDirectoryWrites(reload: () => void, onSaved: () => void) {
   const toggleAccountStatus = (account: UserRecord) =>
     run('状态更新失败', async (step) => {
       const status = isActive(account) ? 'disabled' : 'active'
-      await step(() => ConsoleApi.updateManagedAccount(account.id, { status }))
+      await updateAccount(step, DIRECTORY, account.id, { status })
       reload()
       const outcome = isActive(account) ? '停用，原有登录已失效' : '启用，请重新登录'
       return `「${userDisplayName(account)}」已${outcome}。`

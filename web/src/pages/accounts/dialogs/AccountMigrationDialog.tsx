@@ -8,28 +8,32 @@ import { SearchBox } from '../../../ui/controls/SearchBox.tsx'
 import { ModalDialog } from '../../../ui/dialogs/ModalDialog.tsx'
 import { Icon } from '../../../ui/Icon.tsx'
 import { Note } from '../../../ui/status/Note.tsx'
+import type { Touched } from '../../../ui/hooks/use-action.ts'
+import type { Step } from '../../../session/session-scope.ts'
 import { isActive } from '../shared/account-list.ts'
+import { settle } from '../shared/account-writes.ts'
 import { AccountDialog } from './AccountDialog.tsx'
-import { MigratableAccounts, type MigratableAccount } from './MigratableAccounts.tsx'
+import {
+  loadMigratable,
+  MigratableAccounts,
+  type MigratableAccount,
+} from './MigratableAccounts.tsx'
 
 interface AccountMigrationDialogProps {
   agents: readonly UserRecord[]
+  /** Where the agents come from. */
+  list: Touched
   onClose: () => void
-  /** The dialog stays open, and tells how many accounts have moved. */
-  onSuccess: () => void
 }
 
-export function AccountMigrationDialog({
-  agents,
-  onClose,
-  onSuccess,
-}: AccountMigrationDialogProps) {
+/** It stays open after a migration, and tells how many accounts have moved. */
+export function AccountMigrationDialog({ agents, list, onClose }: AccountMigrationDialogProps) {
   const [source, setSource] = useState<UserRecord>()
   const [target, setTarget] = useState<UserRecord>()
   const [account, setAccount] = useState<MigratableAccount>()
-  const [movedCount, setMovedCount] = useState(0)
+  const [outcome, setOutcome] = useState('')
 
-  if (movedCount > 0) {
+  if (outcome) {
     return (
       <ModalDialog
         title="迁移成功"
@@ -38,7 +42,7 @@ export function AccountMigrationDialog({
         closeLabel="关闭"
         onClose={onClose}
       >
-        <p className="vyr-feedback-message">共更新 {movedCount} 个账号的代理商归属。</p>
+        <p className="vyr-feedback-message">{outcome}</p>
         <div className="vyr-feedback-actions">
           <Button data-autofocus kind="primary" onClick={onClose}>
             完成
@@ -54,14 +58,23 @@ export function AccountMigrationDialog({
     if (agent && agent.id === target?.id) setTarget(undefined)
   }
   const isComplete = source && target && account
-  const send = async () =>
-    isComplete &&
-    ConsoleApi.migrateManagedAccount({
+  const send = async (step: Step) => {
+    if (!isComplete) return ''
+    const request = {
       sourceAgentId: source.id,
       targetAgentId: target.id,
       accountId: account.id,
       accountType: account.accountType,
+    }
+    const migrate = async () => {
+      const { affectedCount } = asObject(await ConsoleApi.migrateManagedAccount(request))
+      return `共更新 ${numberOr(affectedCount, 0) || 1} 个账号的代理商归属。`
+    }
+    return settle(step, migrate, async () => {
+      const moved = (await loadMigratable(target.id)).some(({ id }) => id === account.id)
+      return moved ? `「${account.username}」已归属代理商「${target.username}」。` : undefined
     })
+  }
 
   return (
     <AccountDialog
@@ -70,10 +83,11 @@ export function AccountMigrationDialog({
       send={send}
       failure="账号迁移失败"
       button={{ label: '确认迁移', running: '迁移中...', disabled: !isComplete }}
+      touches={[list]}
       onClose={onClose}
-      onDone={(reply) => {
-        setMovedCount(numberOr(asObject(reply).affectedCount, 0) || 1)
-        onSuccess()
+      onDone={(text) => {
+        setOutcome(text)
+        list.reload()
       }}
     >
       <p className="soft dense">调整账号所属代理商</p>

@@ -1,3 +1,4 @@
+import type { Step } from '../../../session/session-scope.ts'
 import { Fact, Facts } from '../../../ui/layout/Facts.tsx'
 import { AccountDialog, type DialogEnds } from './AccountDialog.tsx'
 
@@ -7,7 +8,7 @@ interface DeleteAccountDialogProps extends DialogEnds {
   username: string
   /** The users who go with it, where it can have any. */
   userCount?: number
-  onConfirm: () => Promise<unknown>
+  onConfirm: (step: Step) => Promise<unknown>
 }
 
 export function DeleteAccountDialog(props: DeleteAccountDialogProps) {

@@ -1,14 +1,15 @@
 import { useState } from 'react'
+import type { UserRecord } from '../../../contracts/accounts/user-record.ts'
 import { formatAmount } from '../../../contracts/funds/money.ts'
 import { Field, Input } from '../../../ui/controls/Field.tsx'
 import { Note } from '../../../ui/status/Note.tsx'
 import { AccountDialog, type DialogEnds } from './AccountDialog.tsx'
-import { useFundsForm } from './use-funds-form.ts'
+import { useMoneyRequest, type UnansweredMoney } from './use-money-request.ts'
 
 interface MediaTransferDialogProps extends DialogEnds {
   subjectLabel: string
-  username: string
-  balance: number
+  account: UserRecord
+  unanswered: UnansweredMoney
   /** The operator's own balance, where the amount comes out of it. */
   mine?: number
   note: string
@@ -17,28 +18,33 @@ interface MediaTransferDialogProps extends DialogEnds {
 }
 
 export function MediaTransferDialog(props: MediaTransferDialogProps) {
-  const { subjectLabel, username, balance, mine, note, initialAmount = 1000 } = props
-  const { amount, requestId, change } = useFundsForm({ amount: initialAmount })
-  // Kept beside the amount: "0." is nothing yet, but on its way to "0.5".
+  const { subjectLabel, account, unanswered, mine, note, initialAmount = 1000 } = props
+  const { onConfirm, touches, onClose, onDone } = props
+  // As typed: "0." is nothing yet, but on its way to "0.5".
   const [typed, setTyped] = useState(String(initialAmount))
+  const amount = Number(typed) || 0
+  const { send, doubt } = useMoneyRequest(unanswered, `media ${account.id}`, [amount])
 
   return (
     <AccountDialog
       title="媒体余额划拨"
       width={460}
-      send={() => props.onConfirm(amount, requestId)}
+      send={(step) => send(step, (requestId) => onConfirm(amount, requestId))}
+      doubt={doubt}
       failure="媒体余额划拨失败"
       button={{
         label: `确认划拨 ${amount.toFixed(2)}`,
         running: '划拨中...',
         disabled: amount <= 0,
       }}
-      onClose={props.onClose}
-      onDone={props.onDone}
+      touches={touches}
+      onClose={onClose}
+      onDone={onDone}
     >
       <div className="soft num wrap-anywhere">
         <p>
-          {subjectLabel}：<b>{username}</b>&nbsp;&nbsp;当前媒体余额：{formatAmount(balance)}
+          {subjectLabel}：<b>{account.username}</b>&nbsp;&nbsp;当前媒体余额：
+          {formatAmount(account.mediaBalance ?? 0)}
         </p>
         {mine !== undefined && <p>我的媒体余额：{formatAmount(mine)}</p>}
       </div>
@@ -50,10 +56,7 @@ export function MediaTransferDialog(props: MediaTransferDialogProps) {
           step={0.01}
           placeholder="输入媒体投放余额"
           value={typed}
-          onChange={({ target }) => {
-            setTyped(target.value)
-            change({ amount: Number(target.value) || 0 })
-          }}
+          onChange={(event) => setTyped(event.target.value)}
         />
       </Field>
       <Note>{note}</Note>

@@ -16,7 +16,7 @@ const ACCOUNT_TYPE_LABELS: Readonly<Record<string, string>> = {
 const readAccounts = lenientList({ id: readId, username: asText, accountType: asText })
 
 /** Partners stay with their agent. */
-async function loadMigratable(agentId: string, signal: AbortSignal) {
+export async function loadMigratable(agentId: string, signal?: AbortSignal) {
   return readAccounts(await ConsoleApi.agentAccounts(agentId, signal))
     .filter(({ accountType }) => accountType !== 'partner')
     .map((account) => ({ ...account, typeLabel: ACCOUNT_TYPE_LABELS[account.accountType] ?? '' }))

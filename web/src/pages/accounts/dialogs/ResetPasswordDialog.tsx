@@ -1,5 +1,7 @@
 import { useState } from 'react'
+import { mayHaveHappened } from '../../../api/write-outcome.ts'
 import { ensure } from '../../../contracts/readers.ts'
+import type { Step } from '../../../session/session-scope.ts'
 import { Field, Input } from '../../../ui/controls/Field.tsx'
 import { AccountDialog, type DialogEnds } from './AccountDialog.tsx'
 
@@ -15,9 +17,14 @@ export function ResetPasswordDialog(props: ResetPasswordDialogProps) {
   const { subjectLabel, username, onConfirm, ...ends } = props
   const [password, setPassword] = useState('')
 
-  const send = () => {
+  const send = async (step: Step) => {
     ensure(password !== '', '请输入新密码')
-    return onConfirm(password)
+    try {
+      await step(() => onConfirm(password))
+    } catch (cause) {
+      if (!mayHaveHappened(cause)) throw cause
+      throw new Error('没有收到答复，新密码可能已经生效。可以用同一密码再次确认', { cause })
+    }
   }
 
   return (

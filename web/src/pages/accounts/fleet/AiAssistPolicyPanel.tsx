@@ -3,15 +3,17 @@ import { ConsoleApi } from '../../../api/index.ts'
 import {
   readAiAssistStatus,
   type AiAssistBreaker,
+  type AiAssistStatus,
 } from '../../../contracts/accounts/ai-assist-status.ts'
 import { engineLabel, MONITOR_ENGINES } from '../../../domain/monitor-engines.ts'
 import { platformDisplayName } from '../../../domain/platform-catalogue.ts'
 import { dotted } from '../../../domain/text/phrases.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
-import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
+import { useAction } from '../../../ui/hooks/use-action.ts'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
 import { toggleGroupSelection } from '../../../ui/lists/group-selection.ts'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
+import { settle } from '../shared/account-writes.ts'
 import { RowButton } from '../shared/RowButton.tsx'
 import { Fold } from './Fold.tsx'
 
@@ -19,29 +21,28 @@ type Target = AiAssistBreaker['targets'][number]
 
 /** The circuit breaker for the model's help to desktops. It holds for the whole service. */
 export function AiAssistPolicyPanel() {
-  const { data: status, replace } = useResource('assistance policy', (signal) =>
-    ConsoleApi.aiAssistStatus(signal).then(readAiAssistStatus),
-  )
-  const { run, busy, message } = useAction(NOT_SAID)
+  const load = (signal?: AbortSignal) => ConsoleApi.aiAssistStatus(signal).then(readAiAssistStatus)
+  const source = useResource('assistance policy', load)
+  const { run, busy, locked, message } = useAction([source])
+  const status = source.data
   if (!status) return null
-  const { enabled, disabledTargets, model, limits, totals, probe } = status
+  const { enabled, model, limits, totals, probe } = status
 
   const save = (change: Partial<AiAssistPolicy>) =>
     void run('保存 AI 兜底熔断开关失败', async (step) => {
-      const policy = {
-        enabled,
-        disabledTargets,
-        probeEnabled: probe.enabled,
-        probeDisabledTargets: probe.disabledTargets,
-        ...change,
-      }
-      const reply = await step(() => ConsoleApi.saveAiAssistPolicy(policy))
-      replace(readAiAssistStatus(reply))
+      // The whole policy goes out, so it has to begin from what is in force.
+      const policy = { ...policyOf(status), ...change }
+      const send = () => ConsoleApi.saveAiAssistPolicy(policy).then(readAiAssistStatus)
+      const saved = await settle(step, send, async () => {
+        const stored = await load()
+        return JSON.stringify(policyOf(stored)) === JSON.stringify(policy) ? stored : undefined
+      })
+      source.replace(saved)
     })
 
   const state = (breaker: AiAssistBreaker) => (breaker.enabled ? '已开启' : '已熔断')
   return (
-    <fieldset className="min-w-0" disabled={busy}>
+    <fieldset className="min-w-0" disabled={busy || locked}>
       <Fold
         summary={dotted(
           'AI 自愈兜底与熔断控制',
@@ -75,6 +76,15 @@ export function AiAssistPolicyPanel() {
       </Fold>
     </fieldset>
   )
+}
+
+function policyOf({ enabled, disabledTargets, probe }: AiAssistStatus): AiAssistPolicy {
+  return {
+    enabled,
+    disabledTargets,
+    probeEnabled: probe.enabled,
+    probeDisabledTargets: probe.disabledTargets,
+  }
 }
 
 function ProbeBreaker({

@@ -50,9 +50,15 @@ test('a command goes out once, only after a yes, and its lost answer is found am
   await button('强制更新客户端', card('总部-运营-02')).click()
   await button('取消').click()
   service.faults.add(COMMAND, { kind: 'reply-lost' })
+  let readReceipts = () => {}
+  const until = new Promise<void>((resolve) => (readReceipts = resolve))
+  service.faults.add(READ, { kind: 'held', until })
   await clickTwice(button('暂停发布', card('总部-运营-02')))
   await see('请求未确认，请查看设备回执；不会离线重放命令。')
+  await expect.element(button('暂停发布', card('总部-运营-02'))).toBeDisabled()
+  readReceipts()
   await expect.element(card('总部-运营-02')).toHaveTextContent('待投递指令与最近回执（1）')
+  await expect.element(button('暂停发布', card('总部-运营-02'))).toBeEnabled()
   expect((await service.writesTo('/commands')).map(({ body }) => body)).toEqual([
     { id: expect.any(String), kind: 'pause-publishing' },
   ])

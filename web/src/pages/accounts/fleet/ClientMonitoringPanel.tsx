@@ -21,13 +21,7 @@ const READ_LIMIT_MS = 15_000
 
 /** How the computers of one web user are doing, and the commands that can be sent to them. */
 export function ClientMonitoringPanel({ webUserId }: { webUserId: string }) {
-  const {
-    data: reply,
-    error,
-    loading,
-    reading,
-    reload,
-  } = useResource(
+  const fleet = useResource(
     `fleet of ${webUserId}`,
     (signal) =>
       withDeadline(READ_LIMIT_MS, (late) =>
@@ -35,7 +29,8 @@ export function ClientMonitoringPanel({ webUserId }: { webUserId: string }) {
       ).then(readClientMonitoring),
     { failure: '监控状态获取失败', poll: { everyMs: READ_EVERY_MS, visibleOnly: true } },
   )
-  const commands = useDeviceCommands(webUserId, reload)
+  const { data: reply, error, loading, reading, reload } = fleet
+  const commands = useDeviceCommands(webUserId, fleet)
 
   // Asking again doesn't make the old reply true: a failure stands until a read has succeeded.
   const [failure, setFailure] = useState('')
@@ -56,11 +51,7 @@ export function ClientMonitoringPanel({ webUserId }: { webUserId: string }) {
           {failure}。下方为上次观测，暂不能据此判断当前在线。
         </Note>
       )}
-      <StickyMessage
-        className="mx-5 mt-3"
-        text={commands.message.text}
-        tone={commands.message.ok ? 'neutral' : 'danger'}
-      />
+      <StickyMessage className="mx-5 mt-3" neutral {...commands.message} />
       {loading && <ListSkeleton count={2} />}
       {reply && (
         <>

@@ -38,7 +38,7 @@ export function DeviceControls({ device, recheckTasks, commands, outdated }: Dev
   const canSend = (kind: DeviceCommandKind) =>
     connected &&
     !outdated &&
-    !commands.sending &&
+    !commands.locked &&
     capabilities.includes(kind) &&
     !(kind === 'start-publishing' && publishReviewRequired)
 

@@ -4,7 +4,7 @@ import { readDeviceCommand } from '../../../contracts/accounts/client-monitoring
 import { withDeadline } from '../../../domain/time/deadline.ts'
 import { newRequestId } from '../../../domain/request-id.ts'
 import { useConfirm } from '../../../ui/dialogs/ConfirmDialog.tsx'
-import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
+import { useAction, type Touched } from '../../../ui/hooks/use-action.ts'
 import {
   COMMAND_QUESTIONS,
   DEVICE_COMMAND_LABELS,
@@ -17,8 +17,8 @@ const COMMAND_LIMIT_MS = 45_000
 export type DeviceCommands = ReturnType<typeof useDeviceCommands>
 
 /** One command at a time for the whole fleet. None is ever sent again: its receipt tells its fate. */
-export function useDeviceCommands(webUserId: string, onEnded: () => void) {
-  const { run, busy, message } = useAction(NOT_SAID)
+export function useDeviceCommands(webUserId: string, fleet: Touched) {
+  const { run, busy, locked, message } = useAction([fleet])
   const { confirm, dialog } = useConfirm()
   /** The task to recheck, by device. */
   const [chosenTasks, setChosenTasks] = useState<Readonly<Record<string, string>>>({})
@@ -37,7 +37,7 @@ export function useDeviceCommands(webUserId: string, onEnded: () => void) {
         const reply = await step(() => withDeadline(COMMAND_LIMIT_MS, post))
         return describeCommandReceipt(readDeviceCommand(reply))
       } finally {
-        onEnded()
+        fleet.reload()
       }
     })
   }
@@ -45,5 +45,13 @@ export function useDeviceCommands(webUserId: string, onEnded: () => void) {
   const chooseTask = (deviceId: string, taskId: string) =>
     setChosenTasks((last) => ({ ...last, [deviceId]: taskId }))
 
-  return { send, sending: busy, message, dialog, chosenTasks, chooseTask }
+  return {
+    send,
+    /** A command runs, or its receipt hasn't been read yet. */
+    locked: busy || locked,
+    message,
+    dialog,
+    chosenTasks,
+    chooseTask,
+  }
 }

@@ -5,7 +5,7 @@ import type { FundsAttempt, FundsInput } from '../../../features/funds/funds-att
 import { currentOwner } from '../../../session/owner.ts'
 import { requestWalletRefresh, type WalletAsset } from '../../../session/wallet-refresh.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
-import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
+import { useAction, type Touched } from '../../../ui/hooks/use-action.ts'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
 import { Fact, Facts } from '../../../ui/layout/Facts.tsx'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
@@ -27,14 +27,14 @@ interface AccountFundsEditorProps {
   requested?: FundsTarget
   /** Without a target the editor closes. */
   onTargetChange: (target?: FundsTarget) => void
-  onCommitted: () => void
+  directory: Touched
 }
 
 const BLANK: Required<FundsInput> = { action: 'recharge', amount: '', reason: '', expiryDays: 0 }
 
 /** Form, confirmation and outcome of one movement of money. The journal keeps it from happening twice. */
 export function AccountFundsEditor(props: AccountFundsEditorProps) {
-  const { actor, funds, requested, onTargetChange, onCommitted } = props
+  const { actor, funds, requested, onTargetChange, directory } = props
   const { journal } = funds
   const { phase, record, persistenceError } = funds.view
   const target = record ? targetOf(record.attempt) : requested
@@ -48,7 +48,7 @@ export function AccountFundsEditor(props: AccountFundsEditorProps) {
   const form = useFormValues(BLANK)
   const [prepared, setPrepared] = useState<FundsAttempt>()
   const [collapsed, setCollapsed] = useState(false)
-  const action = useAction(NOT_SAID)
+  const action = useAction([source, { reload: directory.reload }])
 
   const prepare = () =>
     action.run('请检查操作内容', async () =>
@@ -59,10 +59,11 @@ export function AccountFundsEditor(props: AccountFundsEditorProps) {
     action.run('资金操作未能发送', async (step) => {
       if (!journal) return
       await step(() => (record ? journal.retry() : journal.start(attempt)))
+      // Whatever came of it, the next decision is made on fresh balances.
+      source.reload()
+      directory.reload()
       if (journal.view().phase !== 'succeeded') return
       requestWalletRefresh(currentOwner(), [attempt.asset])
-      source.reload()
-      onCommitted()
     })
 
   /** Forgets a settled operation. One to amend goes back into the form, and will get a new id. */

@@ -5,12 +5,12 @@ import { PickList, ToggleAll } from '../../../ui/lists/PickList.tsx'
 import { Note } from '../../../ui/status/Note.tsx'
 import { isActive } from '../shared/account-list.ts'
 import type { FormValues } from '../shared/use-form-values.ts'
-import { clientAccountLabel, withSelection, type LinkChoice } from './link-choice.ts'
+import { clientAccountLabel, withSelection, type LinkValues } from './link-choice.ts'
 
 interface LinkFormProps {
   webUser: UserRecord
   candidates: readonly UserRecord[]
-  form: FormValues<LinkChoice & { limit: string }>
+  form: FormValues<LinkValues>
   saving: boolean
   onSave: () => void
 }

@@ -4,10 +4,12 @@ import { formatAmount, initialBalanceFields } from '../../../contracts/funds/mon
 import { ensure } from '../../../contracts/readers.ts'
 import { parseUserQuota } from '../../../domain/user-quota.ts'
 import { refreshSessionUser } from '../../../features/account/session-refresh.ts'
+import type { Step } from '../../../session/session-scope.ts'
 import { Field, Input } from '../../../ui/controls/Field.tsx'
 import { Note } from '../../../ui/status/Note.tsx'
 import { AccountDialog, type DialogEnds } from '../dialogs/AccountDialog.tsx'
 import { defaultExpiryDate } from '../shared/account-list.ts'
+import type { CreateAccount } from '../shared/use-account-creation.ts'
 import { PasswordField } from '../shared/PasswordField.tsx'
 import { useFormValues } from '../shared/use-form-values.ts'
 import { IndependentModelToggle, PhoneField, QuotaField } from './account-fields.tsx'
@@ -19,13 +21,15 @@ interface CreateAccountDialogProps extends DialogEnds {
   operator: UserRecord
   /** A partner; otherwise a web user. */
   isPartner: boolean
+  onCreate: CreateAccount
 }
 
 export function CreateAccountDialog({
   operator,
   isPartner,
-  onClose,
+  onCreate,
   onDone,
+  ...ends
 }: CreateAccountDialogProps) {
   const { values, text, toggle } = useFormValues(() => ({
     username: '',
@@ -44,14 +48,16 @@ export function CreateAccountDialog({
     initialMedia: values.initialMedia.trim(),
   }
 
-  const send = async () => {
+  const send = async (step: Step) => {
     const username = values.username.trim()
     ensure(username !== '' && password.trim() !== '', '请输入账号和密码')
     const balances = initialBalanceFields(allocations, ALLOCATION_LABELS)
     const account = { username, phone: values.phone.trim(), password, expiresAt, ...balances }
     const maxUsers = parseUserQuota(values.maxUsers)
-    if (isPartner) await ConsoleApi.createPartner({ ...account, independentModel, maxUsers })
-    else await ConsoleApi.createUser(account)
+    if (isPartner) {
+      const partner = { ...account, independentModel, maxUsers }
+      await onCreate(step, partner, ConsoleApi.createPartner)
+    } else await onCreate(step, account, ConsoleApi.createUser)
     return { hasAllocated: Object.keys(balances).length > 0 }
   }
 
@@ -64,7 +70,7 @@ export function CreateAccountDialog({
       send={send}
       failure="创建失败"
       button={{ label: '创建', running: '创建中...' }}
-      onClose={onClose}
+      {...ends}
       onDone={({ hasAllocated }) => {
         if (hasAllocated) void refreshSessionUser()
         onDone()

@@ -4,7 +4,7 @@ import type { UserRecord } from '../../../contracts/accounts/user-record.ts'
 import { Field, Input, Select } from '../../../ui/controls/Field.tsx'
 import { Note } from '../../../ui/status/Note.tsx'
 import { AccountDialog, type DialogEnds } from '../dialogs/AccountDialog.tsx'
-import { useFundsForm } from '../dialogs/use-funds-form.ts'
+import { useMoneyRequest, type UnansweredMoney } from '../dialogs/use-money-request.ts'
 
 export interface ExpiryChoice {
   label: string
@@ -19,33 +19,39 @@ const RECHARGE_EXPIRY_FALLBACK: readonly ExpiryChoice[] = [
 
 interface CreditDialogProps extends DialogEnds {
   account: UserRecord
+  unanswered: UnansweredMoney
 }
 
 export function RechargeDialog(
   props: CreditDialogProps & { expiryChoices: readonly ExpiryChoice[] },
 ) {
-  const { account, expiryChoices, ...ends } = props
-  const { amount, days, requestId, change } = useFundsForm({ amount: 10, days: 0 })
+  const { account, unanswered, expiryChoices, ...ends } = props
+  const [amount, setAmount] = useState(10)
+  const [days, setDays] = useState(0)
+  const { send, doubt } = useMoneyRequest(unanswered, `recharge ${account.id}`, [amount, days])
   const choices = expiryChoices.length > 0 ? expiryChoices : RECHARGE_EXPIRY_FALLBACK
 
   return (
     <AccountDialog
       title="算力充值"
       width={460}
-      send={() => ConsoleApi.recharge(account.id, amount, requestId, days || undefined)}
+      send={(step) =>
+        send(step, (id) => ConsoleApi.recharge(account.id, amount, id, days || undefined))
+      }
+      doubt={doubt}
       failure="充值失败"
       button={{ label: `确认充值 ${amount} 算力`, running: '充值中...', disabled: amount <= 0 }}
       {...ends}
     >
       <AccountBalance subject="用户" account={account} />
       <Field label="充值数量">
-        <CreditInput placeholder="输入充值数量" amount={amount} onChange={change} />
+        <CreditInput placeholder="输入充值数量" amount={amount} onChange={setAmount} />
       </Field>
       <Field
         label="账号有效期"
         hint="本系统算力不设批次有效期；如需同时调整账号有效期，请在上方选择。"
       >
-        <Select value={days} onChange={(event) => change({ days: Number(event.target.value) })}>
+        <Select value={days} onChange={(event) => setDays(Number(event.target.value))}>
           <option value={0}>保持不变</option>
           {choices.map((choice) => (
             <option key={choice.days} value={choice.days}>
@@ -63,37 +69,46 @@ export function RechargeDialog(
   )
 }
 
-export function DeductCreditDialog({ account, ...ends }: CreditDialogProps) {
+export function DeductCreditDialog({ account, unanswered, ...ends }: CreditDialogProps) {
   const balance = account.creditBalance ?? 0
-  const { amount, reason, requestId, change } = useFundsForm({
-    amount: Math.min(10, Math.floor(balance)),
-    reason: '',
-  })
+  const [amount, setAmount] = useState(Math.min(10, Math.floor(balance)))
+  const [typedReason, setReason] = useState('')
+  const reason = typedReason.trim()
+  const { send, doubt } = useMoneyRequest(unanswered, `deduct ${account.id}`, [amount, reason])
+  const isTooMuch = amount > balance && doubt !== 'same'
 
   return (
     <AccountDialog
       title="扣除算力"
       width={460}
-      send={() => ConsoleApi.deduct(account.id, amount, requestId, reason.trim() || undefined)}
+      send={(step) =>
+        send(step, (id) => ConsoleApi.deduct(account.id, amount, id, reason || undefined))
+      }
+      doubt={doubt}
       failure="扣除算力失败"
       button={{
         label: `确认扣除 ${amount} 算力`,
         running: '扣除中...',
         danger: true,
-        disabled: amount <= 0 || amount > balance,
+        disabled: amount <= 0 || isTooMuch,
       }}
       {...ends}
     >
       <AccountBalance subject="账号" account={account} />
-      <Field label="扣除数量" error={amount > balance ? '扣除数量不能超过当前余额' : ''}>
-        <CreditInput placeholder="输入扣除数量" max={balance} amount={amount} onChange={change} />
+      <Field label="扣除数量" error={isTooMuch ? '扣除数量不能超过当前余额' : ''}>
+        <CreditInput
+          placeholder="输入扣除数量"
+          max={balance}
+          amount={amount}
+          onChange={setAmount}
+        />
       </Field>
       <Field label="扣除备注（选填）">
         <Input
           maxLength={200}
           placeholder="填写本次扣除原因"
-          value={reason}
-          onChange={(event) => change({ reason: event.target.value })}
+          value={typedReason}
+          onChange={(event) => setReason(event.target.value)}
         />
       </Field>
       <Note tone="danger">
@@ -118,7 +133,7 @@ interface CreditInputProps {
   placeholder: string
   max?: number
   amount: number
-  onChange: (change: { amount: number }) => void
+  onChange: (amount: number) => void
 }
 
 /** Credit is handed out in whole units. */
@@ -134,7 +149,7 @@ function CreditInput({ amount, onChange, ...props }: CreditInputProps) {
       value={typed}
       onChange={({ target }) => {
         setTyped(target.value)
-        onChange({ amount: Number.parseInt(target.value, 10) || 0 })
+        onChange(Number.parseInt(target.value, 10) || 0)
       }}
       {...props}
     />

@@ -5,6 +5,8 @@ import type { DialogEnds } from '../dialogs/AccountDialog.tsx'
 import { DeleteAccountDialog } from '../dialogs/DeleteAccountDialog.tsx'
 import { MediaTransferDialog } from '../dialogs/MediaTransferDialog.tsx'
 import { ResetPasswordDialog } from '../dialogs/ResetPasswordDialog.tsx'
+import type { UnansweredMoney } from '../dialogs/use-money-request.ts'
+import { deleteAccount } from '../shared/account-writes.ts'
 import { ACCOUNT_VIEWS, type AccountView, type RowAction } from './account-views.ts'
 import { DeductCreditDialog, RechargeDialog, type ExpiryChoice } from './CreditDialogs.tsx'
 import { EditAccountDialog } from './EditAccountDialog.tsx'
@@ -19,14 +21,16 @@ export interface OpenRowDialog {
 
 interface ManagedRowDialogProps extends OpenRowDialog, DialogEnds {
   operator: UserRecord
+  unanswered: UnansweredMoney
   expiryChoices: readonly ExpiryChoice[]
 }
 
 /** The dialog that a button of an account's row has opened, with the request that it sends. */
 export function ManagedRowDialog(props: ManagedRowDialogProps) {
-  const { kind, view, account, operator, expiryChoices, ...ends } = props
-  const { id, username, mediaBalance = 0, userCount = 0 } = account
+  const { kind, view, account, operator, unanswered, expiryChoices, ...ends } = props
+  const { id, username, userCount = 0 } = account
   const { subject, update } = ACCOUNT_VIEWS[view]
+  const money = { account, unanswered, ...ends }
   // The money has come out of the operator's own wallet.
   const onShared = () => {
     void refreshSessionUser()
@@ -37,27 +41,18 @@ export function ManagedRowDialog(props: ManagedRowDialogProps) {
     case 'edit':
       return <EditAccountDialog operator={operator} view={view} account={account} {...ends} />
     case 'recharge':
-      return (
-        <RechargeDialog
-          account={account}
-          expiryChoices={expiryChoices}
-          {...ends}
-          onDone={onShared}
-        />
-      )
+      return <RechargeDialog {...money} expiryChoices={expiryChoices} onDone={onShared} />
     case 'deduct':
-      return <DeductCreditDialog account={account} {...ends} />
+      return <DeductCreditDialog {...money} />
     case 'media':
       return (
         <MediaTransferDialog
+          {...money}
           subjectLabel="账号"
-          username={username}
-          balance={mediaBalance}
           mine={operator.mediaBalance ?? 0}
           initialAmount={100}
           note="媒体余额用于媒体投稿扣款；投稿失败或拒稿会按订单扣款金额退回。"
           onConfirm={(amount, requestId) => ConsoleApi.mediaTransfer(id, amount, requestId)}
-          {...ends}
           onDone={onShared}
         />
       )
@@ -76,8 +71,13 @@ export function ManagedRowDialog(props: ManagedRowDialogProps) {
           accountType={subject}
           username={username}
           userCount={view === 'partner' ? userCount : undefined}
-          onConfirm={() =>
-            view === 'partner' ? ConsoleApi.deletePartner(id) : ConsoleApi.deleteUser(id)
+          onConfirm={(step) =>
+            deleteAccount(
+              step,
+              ACCOUNT_VIEWS[view],
+              id,
+              view === 'partner' ? ConsoleApi.deletePartner : ConsoleApi.deleteUser,
+            )
           }
           {...ends}
         />

@@ -60,20 +60,20 @@ test('accounts whose rows name no role have that of their list', async () => {
   await see('清除独立模型误标 (1)')
 })
 
-test('a transfer takes amounts below one, and a change and back is another request', async () => {
+test('a transfer takes amounts below one, and after a change and back is still the same', async () => {
   const service = await signedIn('agent')
   await open(<UserManagementPage />)
   await choose('shop', '媒体划拨')
   service.faults.add('POST /api/media-balance/transfer', { kind: 'request-lost' })
   await userEvent.clear(page.getByLabelText('划拨金额'))
   await userEvent.keyboard('0.5{Enter}')
-  await see('媒体余额划拨失败')
+  await see('没有收到答复，媒体余额划拨可能已经生效')
   await page.getByLabelText('划拨金额').fill('2')
   await page.getByLabelText('划拨金额').fill('0.5')
   await button('确认划拨 0.50').click()
   await expect.poll(() => service.balance(DEMO_IDS.shop, 'media')).toBe(0.5)
   const [lost, paid] = await service.writesTo('/media-balance/transfer')
-  expect(paid?.key).not.toBe(lost?.key)
+  expect(paid).toEqual(lost)
 })
 
 test('a dialog whose write runs cannot be left, and goes with the user who opened it', async () => {

@@ -50,10 +50,10 @@ function ManagedAccounts({ home }: { home: 'web' | 'partner' }) {
   const expiryChoices = useResource('expiry choices', (signal) =>
     ConsoleApi.expiryOptions(signal).then(readExpiryChoices),
   )
-  const actions = useManagedActions(view, lists.reload)
+  const actions = useManagedActions(view, lists)
   if (!operator) return null
 
-  const { open, ends, busy } = actions
+  const { open, ends, locked, message } = actions
   const isPartnerPage = home === 'partner'
   const hasViews = operator.role === 'agent' && !isPartnerPage
   const all = lists.error ? undefined : lists.data
@@ -81,7 +81,7 @@ function ManagedAccounts({ home }: { home: 'web' | 'partner' }) {
       kind="quiet"
       data-clear-independent-model-marks
       busy={actions.clearing}
-      disabled={busy || lists.locked}
+      disabled={locked}
       onClick={() => void actions.clearMarks(markCount)}
     >
       {actions.clearing ? '清除中…' : `清除独立模型误标 (${markCount})`}
@@ -94,13 +94,12 @@ function ManagedAccounts({ home }: { home: 'web' | 'partner' }) {
         title={isPartnerPage ? '合伙人账号' : '用户管理'}
         description={describePage(operator, isPartnerPage)}
         actions={
-          <Button kind="primary" icon="plus" disabled={busy} onClick={create}>
+          <Button kind="primary" icon="plus" disabled={locked} onClick={create}>
             {isPartnerPage ? '创建合伙人' : '创建网页用户'}
           </Button>
         }
       />
-      <StickyMessage text={actions.error} tone="danger" />
-      {!actions.error && <InlineMessage text={actions.success} ok />}
+      {message.ok ? <InlineMessage {...message} /> : <StickyMessage {...message} />}
       <Counters view={view} accounts={accounts} />
       <ManagedAccountList
         operator={operator}
@@ -109,18 +108,25 @@ function ManagedAccounts({ home }: { home: 'web' | 'partner' }) {
         source={lists}
         head={head}
         tools={clearMarks}
-        locked={busy || lists.locked}
+        locked={locked}
         onAction={actions.actOn}
       />
       {hasViews && <ClientDownloads />}
       {open === 'create' && (
-        <CreateAccountDialog operator={operator} isPartner={isPartnerPage} {...ends} />
+        <CreateAccountDialog
+          operator={operator}
+          isPartner={isPartnerPage}
+          onCreate={actions.onCreate}
+          {...ends}
+        />
       )}
       {typeof open === 'object' && (
         <ManagedRowDialog
           {...open}
           {...ends}
+          account={lists.data?.[open.view].find(({ id }) => id === open.account.id) ?? open.account}
           operator={operator}
+          unanswered={actions.unanswered}
           expiryChoices={expiryChoices.data ?? []}
         />
       )}

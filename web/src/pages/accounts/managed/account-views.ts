@@ -9,37 +9,35 @@ export const ACCOUNT_VIEWS = {
     subject: '用户',
     total: '网页用户总数',
     empty: '暂无用户数据',
+    load: async () => normalizeAccountList(await ConsoleApi.users(), 'user'),
     update: ConsoleApi.updateUser,
   },
   client: {
     subject: '客户端账号',
     total: '客户端账号总数',
     empty: '暂无客户端账号',
+    load: async () => normalizeAccountList(await ConsoleApi.clientUsers(), 'client'),
     update: ConsoleApi.updateClientUser,
   },
   partner: {
     subject: '合伙人',
     total: '合伙人总数',
     empty: '暂无合伙人账号',
+    load: async () => normalizeAccountList(await ConsoleApi.partners(), 'partner'),
     update: ConsoleApi.updatePartner,
   },
 }
 
 export type AccountView = keyof typeof ACCOUNT_VIEWS
+export type AccountLists = Record<AccountView, UserRecord[]>
 
-export async function loadAccountLists(
-  isAgent: boolean,
-): Promise<Record<AccountView, UserRecord[]>> {
+export async function loadAccountLists(isAgent: boolean): Promise<AccountLists> {
   const [web, client, partner] = await Promise.all([
-    ConsoleApi.users(),
-    isAgent ? ConsoleApi.clientUsers() : [],
-    isAgent ? ConsoleApi.partners() : [],
+    ACCOUNT_VIEWS.web.load(),
+    isAgent ? ACCOUNT_VIEWS.client.load() : [],
+    isAgent ? ACCOUNT_VIEWS.partner.load() : [],
   ])
-  return {
-    web: normalizeAccountList(web, 'user'),
-    client: normalizeAccountList(client, 'client'),
-    partner: normalizeAccountList(partner, 'partner'),
-  }
+  return { web, client, partner }
 }
 
 export const hasMedia = (operator: UserRecord) => operator.officialMediaEnabled !== false

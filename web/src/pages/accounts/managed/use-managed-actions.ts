@@ -3,26 +3,41 @@ import { useNavigate } from 'react-router'
 import { ConsoleApi } from '../../../api/index.ts'
 import type { UserRecord } from '../../../contracts/accounts/user-record.ts'
 import { asObject, ensure } from '../../../contracts/readers.ts'
+import { SESSION_USER } from '../../../features/account/session-refresh.ts'
 import { useConfirm } from '../../../ui/dialogs/ConfirmDialog.tsx'
-import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
+import { useAction } from '../../../ui/hooks/use-action.ts'
+import type { Resource } from '../../../ui/hooks/use-resource.ts'
+import { useUnansweredMoney } from '../dialogs/use-money-request.ts'
 import { isActive } from '../shared/account-list.ts'
+import { updateAccount } from '../shared/account-writes.ts'
 import { impersonate } from '../shared/impersonation.ts'
 import { describeClearedMarks } from '../shared/model-marks.ts'
-import { ACCOUNT_VIEWS, type AccountView, type RowAction } from './account-views.ts'
+import { useAccountCreation } from '../shared/use-account-creation.ts'
+import {
+  ACCOUNT_VIEWS,
+  type AccountLists,
+  type AccountView,
+  type RowAction,
+} from './account-views.ts'
 import type { OpenRowDialog } from './ManagedRowDialog.tsx'
 
 /** What the buttons of the list do: ask and write, or open a dialog. */
-export function useManagedActions(view: AccountView, reload: () => void) {
+export function useManagedActions(view: AccountView, lists: Resource<AccountLists>) {
+  const { reload } = lists
   const [open, setOpen] = useState<OpenRowDialog | 'create'>()
   const [success, setSuccess] = useState('')
-  const action = useAction(NOT_SAID)
+  const touches = [lists, SESSION_USER]
+  const action = useAction(touches)
+  const unanswered = useUnansweredMoney()
+  const accounts = lists.data?.[view]
+  const onCreate = useAccountCreation({ ...ACCOUNT_VIEWS[view], accounts, reload })
   const { confirm, dialog: question } = useConfirm()
   const navigate = useNavigate()
 
   const change = (account: UserRecord, message: string, changes: object) =>
     action.run('操作失败', async (step) => {
       if (!(await step(() => confirm(message)))) return
-      await step(() => ACCOUNT_VIEWS[view].update(account.id, changes))
+      await updateAccount(step, ACCOUNT_VIEWS[view], account.id, changes)
       reload()
     })
 
@@ -88,12 +103,13 @@ export function useManagedActions(view: AccountView, reload: () => void) {
     actOn,
     clearMarks,
     openCreation: () => setOpen('create'),
-    busy: action.busy,
+    onCreate,
+    locked: action.busy || lists.locked,
     clearing: action.running === 'marks',
-    error: action.error,
-    success,
+    message: action.error ? action.message : { text: success, ok: true },
     open,
-    ends: { onClose, onDone },
+    ends: { touches, onClose, onDone },
+    unanswered,
     question,
   }
 }

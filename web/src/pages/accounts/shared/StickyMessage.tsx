@@ -1,22 +1,32 @@
 import { classNames } from '../../../ui/class-names.ts'
+import { Button } from '../../../ui/controls/Button.tsx'
+import type { ActionMessage } from '../../../ui/hooks/use-action.ts'
 import { Note } from '../../../ui/status/Note.tsx'
 
-interface StickyMessageProps {
-  text: string
-  tone: 'neutral' | 'success' | 'danger'
+interface StickyMessageProps extends ActionMessage {
+  /** Of a success that is only a report. */
+  neutral?: boolean
   className?: string
 }
 
 /** The outcome of a button that may stand far below: it stays in view while the page scrolls. */
-export function StickyMessage({ text, tone, className }: StickyMessageProps) {
+export function StickyMessage(props: StickyMessageProps) {
+  const { text, ok, open, onReadAgain, neutral, className } = props
   if (!text) return null
+  const failed = open ? 'warning' : 'danger'
+  const done = neutral ? 'neutral' : 'success'
   return (
     <Note
       className={classNames('sticky top-11 z-10 shadow-sm', className)}
-      tone={tone}
-      role={tone === 'danger' ? 'alert' : 'status'}
+      tone={ok ? done : failed}
+      role={ok ? 'status' : 'alert'}
     >
       {text}
+      {onReadAgain && (
+        <Button small icon="refresh-cw" onClick={onReadAgain}>
+          重新读取
+        </Button>
+      )}
     </Note>
   )
 }

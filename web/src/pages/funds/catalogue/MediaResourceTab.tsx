@@ -6,7 +6,7 @@ import {
 } from '../../../contracts/official-media/catalog.ts'
 import { ensure } from '../../../contracts/readers.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
-import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
+import { useAction } from '../../../ui/hooks/use-action.ts'
 import { Card } from '../../../ui/layout/Card.tsx'
 import { PagerBar } from '../../../ui/lists/ListPagination.tsx'
 import { ListSkeleton } from '../../../ui/lists/ListSkeleton.tsx'
@@ -21,13 +21,15 @@ import { BULK_ENABLINGS, enableDeliverableMedia } from './bulk-enabling.ts'
 import { CatalogImportDialog } from './import/CatalogImportDialog.tsx'
 import { useCatalogImport } from './import/use-catalog-import.ts'
 import { MediaResourceRow } from './MediaResourceRow.tsx'
-import type { ResourceDraft } from './resource-draft.ts'
-import { useResourceJournal } from './resource-journal.ts'
+import { holdsDraft, type ResourceDraft } from './resource-draft.ts'
+import { useResourceJournal, type SaveRecord } from './resource-journal.ts'
 import { ResourceEditor } from './ResourceEditor.tsx'
 import { NO_FILTERS, ResourceFilterBar, type ResourceFilters } from './ResourceFilterBar.tsx'
 import { ResourceSaveNotice } from './ResourceSaveNotice.tsx'
 
-type Dialog = { name: 'editor'; resource?: AdminMediaResource } | { name: 'import' | 'markup' }
+type Dialog =
+  | { name: 'editor'; resource?: AdminMediaResource; draft?: ResourceDraft }
+  | { name: 'import' | 'markup' }
 
 /** The platform's catalogue, with everything that changes it. */
 export function MediaResourceTab() {
@@ -36,8 +38,8 @@ export function MediaResourceTab() {
   const [isLookingUp, setLookingUp] = useState(false)
   const list = useResources(filters)
   const save = useResourceJournal(list.reload)
-  const importer = useCatalogImport(list.reload)
-  const enabling = useAction(NOT_SAID)
+  const importer = useCatalogImport(list)
+  const enabling = useAction([list])
   const closeDialog = () => setDialog(undefined)
   const isFresh = list.data !== undefined && !list.locked
 
@@ -50,6 +52,18 @@ export function MediaResourceTab() {
     closeDialog()
   }
 
+  const endSave = ({ status, attempt: { resourceId, body: draft } }: SaveRecord) => {
+    setLookingUp(false)
+    // A refused save goes back to its form, with all that was typed.
+    if (status === 'rejected') return
+    const resource = list.data?.media.find(({ id, name, category }) =>
+      resourceId === null ? name === draft.name && category === draft.category : id === resourceId,
+    )
+    const isLost =
+      status === 'pending' && (resource ? !holdsDraft(resource, draft) : resourceId === null)
+    setDialog(isLost ? { name: 'editor', resource, draft } : undefined)
+  }
+
   const sought = save.record?.attempt.body
   const lookUpFilters = { ...NO_FILTERS, keyword: sought?.name, category: sought?.category }
   const notice = (
@@ -57,21 +71,15 @@ export function MediaResourceTab() {
       save={save}
       lookedUp={isLookingUp && isFresh && JSON.stringify(filters) === JSON.stringify(lookUpFilters)}
       onLookUp={lookUp}
-      onCleared={() => {
-        setLookingUp(false)
-        closeDialog()
-      }}
+      onCleared={endSave}
     />
   )
 
   const enable = (bulk: (typeof BULK_ENABLINGS)[number]) =>
     enabling.run(
       '启用可投递媒体失败，请重试',
-      async (step, signal) => {
-        const success = await enableDeliverableMedia(bulk, step, signal)
-        list.reload()
-        return success
-      },
+      // What one category got stays, also when the next one fails.
+      (step, signal) => enableDeliverableMedia(bulk, step, signal).finally(list.reload),
       bulk.label,
     )
 
@@ -92,7 +100,11 @@ export function MediaResourceTab() {
         </>
       )}
       <InlineMessage {...enabling.message} />
-      <fieldset className="vyr-actions min-w-0" disabled={save.locked} aria-label="目录操作">
+      <fieldset
+        className="vyr-actions min-w-0"
+        disabled={save.locked || list.locked}
+        aria-label="目录操作"
+      >
         {BULK_ENABLINGS.map((bulk) => (
           <Button
             key={bulk.label}
@@ -151,9 +163,10 @@ export function MediaResourceTab() {
       {dialog?.name === 'editor' && (
         <ResourceEditor
           resource={dialog.resource}
+          draft={dialog.draft}
           save={save}
           notice={notice}
-          onStale={list.reload}
+          catalogue={list}
           onClose={closeDialog}
         />
       )}
@@ -163,10 +176,7 @@ export function MediaResourceTab() {
       {dialog?.name === 'markup' && (
         <BatchMarkupDialog
           scope={{ category: filters.category, area: filters.area, enabled: filters.enabled }}
-          onApplied={() => {
-            closeDialog()
-            list.reload()
-          }}
+          catalogue={list}
           onClose={closeDialog}
         />
       )}

@@ -5,26 +5,39 @@ import { Field, Input, Select, TextArea } from '../../../ui/controls/Field.tsx'
 import { Options } from '../../../ui/controls/Options.tsx'
 import { textFields } from '../../../ui/controls/text-fields.ts'
 import { yuan } from '../media-widgets.tsx'
-import { computeSalePrice } from './resource-draft.ts'
+import { computeSalePrice, type ResourceDraft } from './resource-draft.ts'
 
-type ResourceForm = ReturnType<typeof formOf>
+export type ResourceForm = ReturnType<typeof formOf>
 
-export function formOf(resource: AdminMediaResource | undefined) {
-  const category: string = resource?.category ?? 'news'
+/** `draft` is what was typed earlier and never got into the catalogue. */
+export function formOf(resource: AdminMediaResource | undefined, draft?: ResourceDraft) {
+  const shown = draft ?? resource
+  const category: string = shown?.category ?? 'news'
   return {
     category,
-    name: resource?.name ?? '',
-    platform: resource?.platform ?? '',
-    area: resource?.area ?? '',
+    name: shown?.name ?? '',
+    platform: shown?.platform ?? '',
+    area: shown?.area ?? '',
     /** Typed for a new medium; the price of an existing one follows from its cost and markup. */
-    amount: '',
+    amount: draft?.amount ?? '',
     percent: '0',
     fixed: resource?.markup ?? '0.00',
-    remark: resource?.remark ?? '',
-    caseLink: resource?.caseLink ?? '',
-    entranceLink: resource?.entranceLink ?? '',
-    enabled: resource?.enabled ?? true,
+    remark: shown?.remark ?? '',
+    caseLink: shown?.caseLink ?? '',
+    entranceLink: shown?.entranceLink ?? '',
+    enabled: shown?.enabled ?? true,
   }
+}
+
+/** The form on a medium that has changed meanwhile. What the user has edited stays. */
+export function rebaseForm(
+  typed: ResourceForm,
+  seen: AdminMediaResource,
+  stored: AdminMediaResource,
+): ResourceForm {
+  const before: Record<string, unknown> = formOf(seen)
+  const edits = Object.entries(typed).filter(([name, value]) => value !== before[name])
+  return { ...formOf(stored), ...Object.fromEntries(edits) }
 }
 
 interface ResourceFieldsProps {

@@ -5,7 +5,7 @@ import { CheckBox } from '../../../ui/controls/CheckBox.tsx'
 import { yuan } from '../media-widgets.tsx'
 import { OutcomeNote } from '../writes/OutcomeNote.tsx'
 import type { ResourceDraft } from './resource-draft.ts'
-import type { ResourceSave } from './resource-journal.ts'
+import type { ResourceSave, SaveRecord } from './resource-journal.ts'
 
 const TITLES = {
   pending: '目录保存结果待核对',
@@ -18,7 +18,7 @@ interface ResourceSaveNoticeProps {
   /** The list shows, freshly read, the media of the saved one's name and category. */
   lookedUp: boolean
   onLookUp: (draft: ResourceDraft) => void
-  onCleared: () => void
+  onCleared: (ended: SaveRecord) => void
 }
 
 export function ResourceSaveNotice(props: ResourceSaveNoticeProps) {
@@ -28,8 +28,8 @@ export function ResourceSaveNotice(props: ResourceSaveNoticeProps) {
   const { body, resourceId } = record.attempt
   const isPending = record.status === 'pending'
 
-  const end = async (clear: () => Promise<boolean>) => {
-    if (await clear()) onCleared()
+  const end = async (clear: () => Promise<unknown>) => {
+    if (await clear()) onCleared(record)
   }
 
   const inDoubt = (

@@ -43,6 +43,13 @@ export function validateResourceDraft(draft: Record<string, unknown>, expectedVe
   }
 }
 
+/** Whether the medium is as the draft says. */
+export function holdsDraft(medium: object, draft: ResourceDraft): boolean {
+  const members: Record<string, unknown> = { ...medium }
+  const { expectedVersion: _, ...sent } = draft
+  return Object.entries(sent).every(([name, value]) => members[name] === value)
+}
+
 export interface Markup {
   percent: string
   fixed: string

@@ -1,12 +1,13 @@
 import { isText } from '#bridge/shapes.ts'
 import { OfficialMediaApi } from '../../../api/official-media.ts'
+import type { ApiError } from '../../../api/request.ts'
 import { parseMediaResource } from '../../../contracts/official-media/catalog.ts'
 import { readName, readObject } from '../../../contracts/official-media/fields.ts'
 import { ensure } from '../../../contracts/readers.ts'
 import { WriteJournal, type JournalTexts } from '../../../features/funds/write-journal.ts'
 import { currentOwner } from '../../../session/owner.ts'
 import { useWriteJournal, type OpenJournal } from '../writes/use-write-journal.ts'
-import { validateResourceDraft, type ResourceDraft } from './resource-draft.ts'
+import { holdsDraft, validateResourceDraft, type ResourceDraft } from './resource-draft.ts'
 
 interface SaveAttempt {
   actorId: string
@@ -44,6 +45,7 @@ export function useResourceJournal(onSettled: () => void) {
 }
 
 export type ResourceSave = ReturnType<typeof useResourceJournal>
+export type SaveRecord = NonNullable<ResourceSave['record']>
 
 /** Saves carry no request id. Its version protects an edit, but a new medium would be made twice. */
 class MediaResourceJournal extends WriteJournal<SaveAttempt, SaveReceipt> {
@@ -51,6 +53,11 @@ class MediaResourceJournal extends WriteJournal<SaveAttempt, SaveReceipt> {
     const isNew = this.view().record?.attempt.resourceId === null
     ensure(!isNew, '新增媒体结果不明，不能重复提交；请先刷新核对目录')
     await super.retry()
+  }
+
+  protected override isRefusal(failure: unknown): failure is ApiError {
+    // A save costs nothing, so a 402 is not the catalogue's answer.
+    return super.isRefusal(failure) && failure.status !== 402
   }
 }
 
@@ -61,8 +68,6 @@ const openJournal: OpenJournal<SaveAttempt, SaveReceipt> = (onChange) => {
     storage: sessionStorage,
     storageKey: `vyr-media-resource-write:${encodeURIComponent(owner.userId)}`,
     texts: TEXTS,
-    // A save costs nothing, so a 402 is not the catalogue's answer.
-    refusals: [400, 403, 404, 409, 422],
     parseAttempt: (value) => parseStoredSave(value, owner.userId),
     parseReceipt: checkSaveReceipt,
     parseStoredReceipt: (value) => ({ resourceId: readName(readObject(value).resourceId) }),
@@ -86,12 +91,10 @@ function parseStoredSave(value: unknown, actorId: string): SaveAttempt {
 
 function checkSaveReceipt(reply: unknown, { resourceId, body }: SaveAttempt): SaveReceipt {
   const saved = parseMediaResource(reply)
-  const members: Record<string, unknown> = saved
-  const { expectedVersion = 0, ...sent } = body
   ensure(
     (resourceId === null || saved.id === resourceId) &&
-      saved.version === expectedVersion + 1 &&
-      Object.entries(sent).every(([name, value]) => members[name] === value),
+      saved.version === (body.expectedVersion ?? 0) + 1 &&
+      holdsDraft(saved, body),
     '目录保存回执与确认内容不一致',
   )
   return { resourceId: saved.id }

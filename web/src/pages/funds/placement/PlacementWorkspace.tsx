@@ -6,7 +6,7 @@ import { parseMediaQuote, type MediaQuote } from '../../../contracts/official-me
 import { WalletDisplay } from '../../../features/wallets/WalletDisplay.tsx'
 import { useWalletAsset } from '../../../features/wallets/WalletProvider.tsx'
 import { Button } from '../../../ui/controls/Button.tsx'
-import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
+import { useAction } from '../../../ui/hooks/use-action.ts'
 import { PageHeader } from '../../../ui/layout/PageHeader.tsx'
 import { Note } from '../../../ui/status/Note.tsx'
 import { categoryAccent } from '../media-widgets.tsx'
@@ -30,7 +30,7 @@ export function PlacementWorkspace({ category }: { category: MediaCategory }) {
   const catalog = useCatalog(category)
   const wallet = useWalletAsset('media')
   const write = useMediaWriteJournal()
-  const quoting = useAction(NOT_SAID)
+  const quoting = useAction([catalog])
   const [stage, setStage] = useState<PlacementStep>('media')
   const [{ cart, overflowed }, changeCart] = useState(EMPTY_CART)
   const [search, setSearch] = useState('')

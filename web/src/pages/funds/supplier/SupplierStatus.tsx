@@ -4,7 +4,7 @@ import type { MediaApiSettings } from '../../../contracts/official-media/supplie
 import { asObject, ensure, textOr } from '../../../contracts/readers.ts'
 import { localTime } from '../../../domain/time/local-time.ts'
 import { IconButton } from '../../../ui/controls/Button.tsx'
-import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
+import { TOUCHES_NOTHING, useAction } from '../../../ui/hooks/use-action.ts'
 import { Card } from '../../../ui/layout/Card.tsx'
 import { Chip } from '../../../ui/status/Chip.tsx'
 import { Stat } from '../../../ui/status/Stat.tsx'
@@ -59,7 +59,7 @@ export function SupplierStatus({ settings }: SupplierStatusProps) {
 
 /** Asked for only on request: it is a call to the supplier. */
 function SupplierBalance({ settings }: SupplierStatusProps) {
-  const query = useAction(NOT_SAID)
+  const query = useAction(TOUCHES_NOTHING)
   const balance = query.message.ok ? query.message.text : ''
 
   const ask = () =>

@@ -1,4 +1,3 @@
-import { ApiError } from '../../../api/request.ts'
 import { normalizeMediaLink } from '../../../contracts/official-media/fields.ts'
 import {
   parseMediaApiSettings,
@@ -41,9 +40,4 @@ export function checkSaveReceipt(reply: unknown, body: SaveBody): MediaApiSettin
     '配置保存回执与确认内容不一致，请刷新核对',
   )
   return saved
-}
-
-/** The service says that it saved nothing. */
-export function isRefusal(failure: unknown): failure is ApiError {
-  return failure instanceof ApiError && [400, 403, 409, 422].includes(failure.status)
 }

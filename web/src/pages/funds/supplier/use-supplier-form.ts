@@ -1,15 +1,18 @@
 import { useState } from 'react'
 import { OfficialMediaApi } from '../../../api/official-media.ts'
 import { errorMessage } from '../../../api/replies.ts'
-import { parseMediaApiSettings } from '../../../contracts/official-media/supplier-settings.ts'
-import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
+import { isDefiniteRefusal, isOutdated } from '../../../api/write-outcome.ts'
+import {
+  parseMediaApiSettings,
+  type MediaApiSettings,
+} from '../../../contracts/official-media/supplier-settings.ts'
+import { useAction } from '../../../ui/hooks/use-action.ts'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
 import { LOAD_FAILURE } from '../media-widgets.tsx'
 import {
   buildSaveBody,
   checkSaveReceipt,
   formOf,
-  isRefusal,
   type SaveBody,
   type SupplierForm,
 } from './supplier-save.ts'
@@ -31,7 +34,7 @@ export function useSupplierForm() {
     { failure: LOAD_FAILURE },
   )
   const [stage, setStage] = useState(VIEWING)
-  const saving = useAction(NOT_SAID)
+  const saving = useAction([settings])
   const stored = settings.locked ? undefined : settings.data
 
   const edit = (form: SupplierForm) => {
@@ -50,23 +53,28 @@ export function useSupplierForm() {
     }
   }
 
+  const accept = (saved: MediaApiSettings) => {
+    settings.replace(saved)
+    setStage(VIEWING)
+    return saved.adapterReady
+      ? '配置已保存。供应商接口已接通，新闻稿会按间隔自动投递。'
+      : '配置已保存。当前仍为人工履约，供应商接口未接通。'
+  }
+
   const save = () =>
     saving.run('网络连接中断，配置保存结果尚未确认。', async (step, signal) => {
       if (!('body' in stage)) return undefined
       const { form, body } = stage
       try {
         const reply = await step(() => OfficialMediaApi.saveSettings(body, signal))
-        const saved = checkSaveReceipt(reply, body)
-        settings.replace(saved)
-        setStage(VIEWING)
-        return saved.adapterReady
-          ? '配置已保存。供应商接口已接通，新闻稿会按间隔自动投递。'
-          : '配置已保存。当前仍为人工履约，供应商接口未接通。'
+        return accept(checkSaveReceipt(reply, body))
       } catch (failure) {
         // Once in doubt, a refusal may only be about the repetition.
-        if (stage.name === 'uncertain' || !isRefusal(failure)) {
+        if (stage.name === 'uncertain' || !isDefiniteRefusal(failure)) {
+          const saved = await step(() => findSaved(body, signal).catch(() => undefined))
+          if (saved) return accept(saved)
           setStage({ name: 'uncertain', form, body })
-        } else if (failure.status === 409) setStage(VIEWING)
+        } else if (isOutdated(failure)) setStage(VIEWING)
         else setStage({ name: 'editing', form: { ...form, newKey: '' } })
         throw failure
       }
@@ -90,4 +98,14 @@ export function useSupplierForm() {
     save,
     refresh,
   }
+}
+
+/** Fails unless the save has arrived. One with a new secret can't be known: that comes back masked. */
+async function findSaved(
+  body: SaveBody,
+  signal: AbortSignal,
+): Promise<MediaApiSettings | undefined> {
+  return body.secretKey
+    ? undefined
+    : checkSaveReceipt(await OfficialMediaApi.settings(signal), body)
 }

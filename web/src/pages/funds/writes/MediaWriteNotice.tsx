@@ -58,6 +58,11 @@ export function MediaWriteNotice({ write, onContinue }: MediaWriteNoticeProps) {
               <p className="soft">
                 请核对同一笔操作；重试会继续原请求，不会重新报价或另建订单。可离开后返回继续核对。
               </p>
+              {record.uncertain && record.isRetryRefused && (
+                <p>
+                  服务没有接受重试，原请求可能从未到达。请先核对订单；确认没有这笔操作后，可在新标签页重新发起（桌面端请重新打开客户端）。
+                </p>
+              )}
             </>
           )}
           {record.status === 'rejected' && (

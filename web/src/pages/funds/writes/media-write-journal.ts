@@ -49,7 +49,9 @@ const openJournal: OpenJournal<MediaWriteAttempt, MediaWriteReceipt> = (onChange
     send,
     onChange: (view) => {
       onChange(view)
-      if (view.record?.status === 'succeeded' && movesOwnMoney(view.record.attempt)) {
+      const { record, phase } = view
+      // Also in doubt: the money may be frozen, and nobody shall plan with it.
+      if (record && phase !== 'submitting' && movesOwnMoney(record.attempt)) {
         requestWalletRefresh(owner, ['media'])
       }
     },

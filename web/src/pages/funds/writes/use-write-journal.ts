@@ -34,14 +34,14 @@ export function useWriteJournal<Attempt extends { actorId: string }, Receipt>(
     return () => journal.current?.dispose()
   }, [open])
 
-  /** True when the journal did it, whatever the outcome of a send was. */
+  /** How the journal stands afterwards, whatever that is; false when it couldn't do it. */
   const attempt = async (work: (opened: WriteJournal<Attempt, Receipt>) => unknown) => {
     const opened = journal.current
     if (!opened || opened.view().phase === 'submitting') return false
     setError('')
     try {
       await work(opened)
-      return opened.isCurrent()
+      return opened.isCurrent() && opened.view().phase
     } catch (cause) {
       setError(errorMessage(cause))
       return false

@@ -2,10 +2,14 @@ import { useState } from 'react'
 import { ConsoleApi } from '../../../api/index.ts'
 import type { Role } from '../../../contracts/accounts/user-record.ts'
 import { MAX_UNIT_PRICE, MIN_UNIT_PRICE } from '../../../domain/prices.ts'
-import { applyCreditCosts, type CreditCostTable } from '../../../features/prices/credit-costs.ts'
+import {
+  applyCreditCosts,
+  SHOWN_PRICES,
+  type CreditCostTable,
+} from '../../../features/prices/credit-costs.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { Input } from '../../../ui/controls/Field.tsx'
-import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
+import { useAction } from '../../../ui/hooks/use-action.ts'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
 import { Card } from '../../../ui/layout/Card.tsx'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
@@ -25,7 +29,7 @@ export function CreditCostSettingsTab({ role }: { role: Role }) {
     { failure: '算力价格读取失败' },
   )
   const [edits, setEdits] = useState<Partial<CreditCostTable>>({})
-  const saving = useAction(NOT_SAID)
+  const saving = useAction([settings, SHOWN_PRICES])
   const { data } = settings
   const costs = data && { ...data.costs, ...edits }
 
@@ -87,7 +91,7 @@ export function CreditCostSettingsTab({ role }: { role: Role }) {
           kind="primary"
 
           busy={saving.busy}
-          disabled={!data?.editable}
+          disabled={!data?.editable || saving.locked}
           onClick={() => void save()}
         >
           {saving.busy ? '保存中...' : '保存配置'}

@@ -4,37 +4,63 @@ import {
   readUpdatePolicy,
   type DesktopUpdatePolicy,
 } from '../../../contracts/settings/channel-settings.ts'
+import { dotted } from '../../../domain/text/phrases.ts'
 import { localTime } from '../../../domain/time/local-time.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { CheckBox } from '../../../ui/controls/CheckBox.tsx'
 import { Field, Input, TextArea } from '../../../ui/controls/Field.tsx'
-import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
-import { useResource } from '../../../ui/hooks/use-resource.ts'
+import { useAction } from '../../../ui/hooks/use-action.ts'
+import { useRecordSave } from '../../../ui/hooks/use-record-save.ts'
+import { useResource, type Resource } from '../../../ui/hooks/use-resource.ts'
 import { Card } from '../../../ui/layout/Card.tsx'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
+import { Note } from '../../../ui/status/Note.tsx'
 
 type Notice = Pick<DesktopUpdatePolicy, 'enabled' | 'title' | 'notes'>
 
 /** Whether installed clients hear of a new release, and in which words. */
 export function DesktopUpdatePolicyTab() {
-  const policy = useResource('update-policy', () =>
-    ConsoleApi.desktopUpdateSettings().then(readUpdatePolicy),
-  )
+  const policy = useResource('update-policy', readPolicy)
+  // The form begins anew on what was read.
+  return <PolicyCard key={policy.data ? 'read' : 'unread'} policy={policy} />
+}
+
+const readPolicy = () => ConsoleApi.desktopUpdateSettings().then(readUpdatePolicy)
+
+function PolicyCard({ policy }: { policy: Resource<DesktopUpdatePolicy> }) {
   const [edits, setEdits] = useState<Partial<Notice>>({})
-  const saving = useAction(NOT_SAID)
-  const { enabled = false, title = '', notes = '', release, version } = { ...policy.data, ...edits }
+  const saving = useAction([policy])
+  const saved = policy.data ?? readUpdatePolicy(undefined)
+  const { enabled, title, notes, release } = { ...saved, ...edits }
+  const record = useRecordSave({
+    record: saved,
+    async read() {
+      const stored = await readPolicy()
+      policy.replace(stored)
+      return stored
+    },
+    // A save is also refused once another release has been published.
+    version: (stored) => JSON.stringify([stored.version, stored.release?.id]),
+  })
 
   const save = () =>
     saving.run('保存失败，请重新载入', async (step) => {
-      const change = {
-        enabled,
-        title,
-        notes,
-        releaseId: release?.id ?? '',
-        expectedVersion: version,
-      }
-      const reply = await step(() => ConsoleApi.saveDesktopUpdateSettings(change))
-      policy.replace(readUpdatePolicy(reply))
+      await record.save(step, {
+        async send(base) {
+          const reply = await ConsoleApi.saveDesktopUpdateSettings({
+            enabled,
+            title,
+            notes,
+            releaseId: base.release?.id ?? '',
+            expectedVersion: base.version,
+          })
+          const stored = readUpdatePolicy(reply)
+          policy.replace(stored)
+          record.restart(stored)
+        },
+        holds: (stored) =>
+          stored.enabled === enabled && stored.title === title && stored.notes === notes,
+      })
       return '升级说明已保存，客户端下次检查时生效'
     })
 
@@ -82,8 +108,15 @@ export function DesktopUpdatePolicyTab() {
               onChange={({ target }) => setEdits({ ...edits, notes: target.value })}
             />
           </Field>
+          {record.newer && (
+            <Note tone="warning">
+              <p>{dotted('别处保存的最新内容', record.newer.enabled ? '已启用' : '未启用')}</p>
+              <p className="wrap-anywhere">{record.newer.title}</p>
+              <p className="wrap-anywhere whitespace-pre-line">{record.newer.notes}</p>
+            </Note>
+          )}
           <div className="vyr-actions">
-            <Button type="submit" kind="primary" busy={saving.busy}>
+            <Button type="submit" kind="primary" busy={saving.busy} disabled={saving.locked}>
               {saving.busy ? '正在保存…' : '保存升级信息'}
             </Button>
             <InlineMessage {...saving.message} />

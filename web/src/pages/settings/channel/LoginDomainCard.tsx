@@ -10,7 +10,8 @@ import { DomainStatusChip } from '../../../features/platform-brand/DomainStatusC
 import { loginDomainDnsHint, type DnsHint } from '../../../features/platform-brand/login-domain.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { Field, Input, TextArea } from '../../../ui/controls/Field.tsx'
-import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
+import { useAction } from '../../../ui/hooks/use-action.ts'
+import { useCreation } from '../../../ui/hooks/use-creation.ts'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
 import { Card } from '../../../ui/layout/Card.tsx'
 import { Fact, Facts } from '../../../ui/layout/Facts.tsx'
@@ -84,19 +85,22 @@ function DnsGuide({ hint: { recordHost, recordType, recordValue, note } }: { hin
 }
 
 function BindingRequest({ domain }: { domain: string }) {
-  const list = useResource('agent-login-domain-requests', () =>
-    ConsoleApi.domainRequests().then(readDomainRequests),
-  )
+  const list = useResource('agent-login-domain-requests', readLoginDomainRequests)
   const [note, setNote] = useState('')
-  const submitting = useAction(NOT_SAID)
-  const requests = list.data?.filter(({ requestType }) => requestType === REQUEST_TYPE) ?? []
+  const submitting = useAction([list])
+  const create = useCreation()
+  const requests = list.data ?? []
   const pending = requests.some(isOpenDomainRequest)
 
   const submitLoginDomainRequest = () =>
     submitting.run('提交申请失败', async (step) => {
       if (!domain) throw new Error('请先填写登录域名，再提交平台绑定申请。')
       if (pending) return '当前已有登录域名绑定申请待处理，请等待平台管理员处理或点击刷新进度。'
-      await step(() => ConsoleApi.createDomainRequest(domain, note, REQUEST_TYPE))
+      await create<unknown>(step, {
+        send: () => ConsoleApi.createDomainRequest(domain, note, REQUEST_TYPE),
+        // There is never more than one open request.
+        find: async () => (await readLoginDomainRequests()).find(isOpenDomainRequest),
+      })
       setNote('')
       list.reload()
       return '登录域名绑定申请已提交，请等待平台管理员处理。'
@@ -127,7 +131,7 @@ function BindingRequest({ domain }: { domain: string }) {
           kind="primary"
           soft
           busy={submitting.busy}
-          disabled={pending || list.reading}
+          disabled={pending || list.reading || submitting.locked}
           onClick={() => void submitLoginDomainRequest()}
         >
           {pending ? '已有申请待处理' : '提交绑定申请'}
@@ -139,6 +143,11 @@ function BindingRequest({ domain }: { domain: string }) {
     </section>
   )
 }
+
+const readLoginDomainRequests = async () =>
+  readDomainRequests(await ConsoleApi.domainRequests()).filter(
+    ({ requestType }) => requestType === REQUEST_TYPE,
+  )
 
 function LatestRequest({ request }: { request: DomainRequest }) {
   return (

@@ -7,7 +7,7 @@ import {
 } from '../../../contracts/settings/channel-settings.ts'
 import { Button, IconButton } from '../../../ui/controls/Button.tsx'
 import { Field, Input, Select } from '../../../ui/controls/Field.tsx'
-import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
+import { useAction } from '../../../ui/hooks/use-action.ts'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
 import { Card } from '../../../ui/layout/Card.tsx'
 import { Chip } from '../../../ui/status/Chip.tsx'
@@ -36,11 +36,11 @@ export function ModelSettingsTab({ role }: { role: Role }) {
   })
   const [edits, setEdits] = useState<Partial<ModelForm>>({})
   const [keyShown, setKeyShown] = useState(false)
-  const saving = useAction(NOT_SAID)
+  const saving = useAction([settings])
   const { data } = settings
   const saved = savedForm(data)
   const form = { ...saved, ...edits }
-  const locked = !data?.writable || saving.busy
+  const locked = !data?.writable || saving.busy || saving.locked
 
   const bind = (name: keyof ModelForm) => ({
     value: form[name],

@@ -2,13 +2,16 @@ import { useState } from 'react'
 import { ConsoleApi } from '../../../api/index.ts'
 import { readBrandRecord, type BrandRecord } from '../../../contracts/settings/channel-settings.ts'
 import { newRequestId } from '../../../domain/request-id.ts'
-import { applyPlatformBrand } from '../../../features/platform-brand/platform-brand-store.ts'
+import {
+  applyPlatformBrand,
+  SHOWN_BRAND,
+} from '../../../features/platform-brand/platform-brand-store.ts'
 import { brandUploadPath } from '../../../features/platform-brand/platform-brand.ts'
 import { Button, IconButton } from '../../../ui/controls/Button.tsx'
 import { Field, Input } from '../../../ui/controls/Field.tsx'
 import { FilePicker } from '../../../ui/files/FilePicker.tsx'
-import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
-import { useResource } from '../../../ui/hooks/use-resource.ts'
+import { useAction } from '../../../ui/hooks/use-action.ts'
+import { useResource, type Resource } from '../../../ui/hooks/use-resource.ts'
 import { Icon } from '../../../ui/Icon.tsx'
 import { Card } from '../../../ui/layout/Card.tsx'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
@@ -23,7 +26,7 @@ export function PlatformBrandTab() {
   if (!brand.data) return <Unread resource={brand} text="正在读取平台品牌…" />
   return (
     <div className="vyr-cols">
-      <BrandCard record={brand.data} onSaved={brand.replace} />
+      <BrandCard record={brand.data} brand={brand} />
       <LoginDomainCard bound={brand.data.loginDomain} dnsTarget={brand.data.dnsTarget} />
     </div>
   )
@@ -31,13 +34,13 @@ export function PlatformBrandTab() {
 
 interface BrandCardProps {
   record: BrandRecord
-  onSaved: (record: BrandRecord) => void
+  brand: Resource<BrandRecord>
 }
 
-function BrandCard({ record, onSaved }: BrandCardProps) {
+function BrandCard({ record, brand }: BrandCardProps) {
   const [form, setForm] = useState(() => brandForm(record))
   // One action for both: a save during an upload would leave the new logo out.
-  const action = useAction(NOT_SAID)
+  const action = useAction([brand, SHOWN_BRAND])
   const name = form.name.trim()
   const brandMark = form.brandMark.trim()
 
@@ -49,7 +52,7 @@ function BrandCard({ record, onSaved }: BrandCardProps) {
 
   const upload = (file: File) =>
     action.run(
-      '上传失败',
+      '没有收到上传结果，请重新选择图片',
       async (step) => {
         const reply = await step(() => ConsoleApi.uploadBrandLogo(file, newRequestId()))
         edit({ logoUrl: brandUploadPath(readBrandRecord(reply).logoUrl) })
@@ -63,7 +66,7 @@ function BrandCard({ record, onSaved }: BrandCardProps) {
       async (step) => {
         const reply = await step(() => ConsoleApi.savePlatformBrand({ ...form, name, brandMark }))
         const saved = readBrandRecord(reply)
-        onSaved(saved)
+        brand.replace(saved)
         edit({ title: saved.title })
         applyPlatformBrand(reply)
         return '保存成功'
@@ -117,7 +120,7 @@ function BrandCard({ record, onSaved }: BrandCardProps) {
             kind="primary"
 
             busy={action.running === 'save'}
-            disabled={action.busy || !name || !brandMark}
+            disabled={action.busy || action.locked || !name || !brandMark}
             onClick={() => void save()}
           >
             {action.running === 'save' ? '保存中...' : '保存品牌'}

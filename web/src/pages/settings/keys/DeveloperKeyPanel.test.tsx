@@ -143,6 +143,7 @@ test('the candidates that were not revoked are named, also after a reload in bet
   await button('创建').click()
   await button('刷新列表核对创建结果').click()
   await button('核对并撤销此 Key').click()
+  service.faults.add(`GET ${KEYS}`, { kind: 'refused', status: 503 })
   await button('确认删除').click()
   await see('重试原操作')
   await openPanel()
@@ -211,11 +212,21 @@ test.each([409, 401])(
   },
 )
 
-test('a refused retry settles nothing: the next list does', async () => {
+test('a change whose answer was lost is settled by the list', async () => {
+  const service = await signedIn('user')
+  service.faults.add(`PUT ${KEYS}/:id`, { kind: 'reply-lost' })
+  await openPanel()
+  await button('停用', row('西湖门店')).click()
+  await see('已核对：Key 已停用')
+  await expect.element(button('启用', row('西湖门店'))).toBeEnabled()
+})
+
+test('a refused retry settles nothing: the next list that can be read does', async () => {
   const service = await signedIn('user')
   service.faults.add(`DELETE ${KEYS}/:id`, { kind: 'reply-lost' })
   await openPanel()
   await button('删除', row('西湖门店')).click()
+  service.faults.add(`GET ${KEYS}`, { kind: 'refused', status: 503 }, 2)
   await button('确认删除').click()
   await button('重试原操作').click()
   await see('内容不存在或无权访问')

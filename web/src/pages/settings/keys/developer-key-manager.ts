@@ -1,5 +1,6 @@
 import { errorMessage } from '../../../api/replies.ts'
 import { ApiError } from '../../../api/request.ts'
+import { isDefiniteRefusal } from '../../../api/write-outcome.ts'
 import { ensure } from '../../../contracts/readers.ts'
 import {
   checkDeveloperKeyExpiry,
@@ -23,9 +24,6 @@ import {
   type KeyOperation,
   type KeyOutcome,
 } from './key-operation.ts'
-
-/** Answered to a first send, these prove that nothing has changed. */
-const REFUSALS = [400, 401, 403, 404, 409, 422]
 
 export interface KeyView {
   keys?: DeveloperKeyRecord[]
@@ -216,9 +214,12 @@ export class DeveloperKeyManager {
       void this.load()
     } catch (error) {
       if (!this.isCurrent()) return
-      const refused = !repeat && error instanceof ApiError && REFUSALS.includes(error.status)
-      if (refused) this.settle({ notice: '' })
-      else this.change({ pending: { operation, phase: 'unknown' } })
+      if (!repeat && isRefusal(error)) this.settle({ notice: '' })
+      else {
+        this.change({ pending: { operation, phase: 'unknown' } })
+        // The list may already tell what became of it.
+        void this.load()
+      }
       this.change({
         operationError: errorMessage(error, '网络连接中断，操作结果尚未确认，请核对原操作。'),
       })
@@ -245,4 +246,9 @@ export class DeveloperKeyManager {
     this.view = { ...this.view, ...part }
     if (this.isCurrent()) this.onChange(this.view)
   }
+}
+
+/** Of a first send. A 401 has turned that one away at the door, and there was no other. */
+function isRefusal(error: unknown): boolean {
+  return isDefiniteRefusal(error) || (error instanceof ApiError && error.status === 401)
 }

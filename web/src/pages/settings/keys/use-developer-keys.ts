@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import type { KeyKind } from '../../../contracts/settings/developer-keys.ts'
 import { onSessionChange } from '../../../session/session-store.ts'
-import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
+import { TOUCHES_NOTHING, useAction } from '../../../ui/hooks/use-action.ts'
 import { DeveloperKeyManager, UNREAD_KEYS, type KeyView } from './developer-key-manager.ts'
 
 const BLOCKED: KeyView = { ...UNREAD_KEYS, loading: false, storageBlocked: true }
@@ -14,7 +14,8 @@ export type DeveloperKeys = ReturnType<typeof useDeveloperKeys>
 export function useDeveloperKeys(kind: KeyKind) {
   const manager = useRef<DeveloperKeyManager>(undefined)
   const [view, setView] = useState(UNREAD_KEYS)
-  const action = useAction(NOT_SAID)
+  // The manager reads its own list again, and lets no other write begin before that.
+  const action = useAction(TOUCHES_NOTHING)
 
   useEffect(() => {
     if (!reachesStorage()) return setView(NO_STORAGE)

@@ -8,17 +8,20 @@ import {
   type ErrorLogRecord,
   type ErrorLogRow,
 } from '../../../contracts/settings/error-logs.ts'
+import { dotted } from '../../../domain/text/phrases.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { Field, Select, TextArea } from '../../../ui/controls/Field.tsx'
 import { Options } from '../../../ui/controls/Options.tsx'
 import { ModalDialog } from '../../../ui/dialogs/ModalDialog.tsx'
 import { downloadFile } from '../../../ui/files/download-file.ts'
-import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
-import { useResource } from '../../../ui/hooks/use-resource.ts'
+import { TOUCHES_NOTHING, useAction, type Touched } from '../../../ui/hooks/use-action.ts'
+import { useRecordSave } from '../../../ui/hooks/use-record-save.ts'
+import { useResource, type Resource } from '../../../ui/hooks/use-resource.ts'
 import { Fact, Facts } from '../../../ui/layout/Facts.tsx'
 import { ListSkeleton } from '../../../ui/lists/ListSkeleton.tsx'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
 import { LoadFailure } from '../../../ui/status/LoadFailure.tsx'
+import { Note } from '../../../ui/status/Note.tsx'
 import { describeClientInfo, formatLogTime, namesPageBundle } from './error-log-texts.ts'
 import { LogText } from './LogText.tsx'
 
@@ -26,39 +29,15 @@ interface DetailProps {
   row: ErrorLogRow
   /** The viewer settles logs; everybody else reads the answer. */
   handles: boolean
-  onSaved: () => void
+  logs: Touched
   onClose: () => void
 }
 
-export function ErrorLogDetailDialog({ row, handles, onSaved, onClose }: DetailProps) {
-  const detail = useResource(row.id, () => ConsoleApi.errorLog(row.id).then(readErrorLogRecord), {
-    failure: '加载日志详情失败',
-  })
-  // Apart from the record, so that reading it again after a failed save loses nothing typed.
-  const [edits, setEdits] = useState<{ status?: string; resolutionNote?: string }>({})
-  const saving = useAction(NOT_SAID)
-  const error = saving.error || detail.error
-  const record = error || detail.locked ? undefined : detail.data
-  const { status = 'pending', resolutionNote = '' } = { ...record, ...edits }
+export function ErrorLogDetailDialog({ row, handles, logs, onClose }: DetailProps) {
+  const detail = useResource(row.id, () => readDetail(row.id), { failure: '加载日志详情失败' })
+  const saving = useAction([detail, logs])
+  const { data: record, error } = detail
   const address = textOr(row.clientInfo.clientIp, '')
-
-  const edit = (change: typeof edits) => {
-    setEdits({ ...edits, ...change })
-    saving.dismiss()
-  }
-  const reload = () => {
-    saving.dismiss()
-    detail.reload()
-  }
-  const save = ({ id, version }: ErrorLogRecord) =>
-    saving.run('保存处理状态失败', async (step) => {
-      const reply = await step(() =>
-        ConsoleApi.updateErrorLog(id, { status, resolutionNote, version }),
-      )
-      detail.replace(readErrorLogRecord(reply))
-      onSaved()
-      return '处理状态已保存'
-    })
 
   return (
     <ModalDialog
@@ -77,8 +56,10 @@ export function ErrorLogDetailDialog({ row, handles, onSaved, onClose }: DetailP
           {row.username}
           {address && ` · IP ${address}`} · {formatLogTime(row.createdAt)}
         </p>
-        {error && <LoadFailure text={error} retryLabel="重新加载详情" onRetry={reload} />}
-        {!error && !record && <ListSkeleton />}
+        {!record && error && (
+          <LoadFailure text={error} retryLabel="重新加载详情" onRetry={detail.reload} />
+        )}
+        {!record && !error && <ListSkeleton />}
         {record && <LogDetail record={record} />}
         {record?.resolutionNote && !handles && (
           <section>
@@ -87,36 +68,97 @@ export function ErrorLogDetailDialog({ row, handles, onSaved, onClose }: DetailP
           </section>
         )}
         {record && handles && (
-          <>
-            <fieldset className="grid grid-cols-[9rem_minmax(0,1fr)] gap-3" disabled={saving.busy}>
-              <Field label="处理状态">
-                <Select value={status} onChange={({ target }) => edit({ status: target.value })}>
-                  <Options of={ERROR_LOG_STATUSES} />
-                </Select>
-              </Field>
-              <Field label="处理备注">
-                <TextArea
-                  rows={3}
-                  maxLength={4000}
-                  placeholder="记录原因、解决办法或需要用户配合的操作"
-                  value={resolutionNote}
-                  onChange={({ target }) => edit({ resolutionNote: target.value })}
-                />
-              </Field>
-            </fieldset>
-            <div className="vyr-actions justify-end">
-              <InlineMessage {...saving.message} />
-              <Button disabled={saving.busy} onClick={onClose}>
-                关闭
-              </Button>
-              <Button kind="primary" busy={saving.busy} onClick={() => void save(record)}>
-                {saving.busy ? '保存中...' : '保存处理结果'}
-              </Button>
-            </div>
-          </>
+          <Handling record={record} detail={detail} logs={logs} saving={saving} onClose={onClose} />
         )}
       </div>
     </ModalDialog>
+  )
+}
+
+const readDetail = (logId: string) => ConsoleApi.errorLog(logId).then(readErrorLogRecord)
+
+interface HandlingProps {
+  record: ErrorLogRecord
+  detail: Resource<ErrorLogRecord>
+  logs: Touched
+  saving: ReturnType<typeof useAction>
+  onClose: () => void
+}
+
+function Handling({ record, detail, logs, saving, onClose }: HandlingProps) {
+  const [edits, setEdits] = useState<{ status?: string; resolutionNote?: string }>({})
+  const { status, resolutionNote } = { ...record, ...edits }
+  const stored = useRecordSave({
+    record,
+    async read() {
+      const now = await readDetail(record.id)
+      detail.replace(now)
+      return now
+    },
+    version: ({ version }) => version,
+  })
+
+  const edit = (change: typeof edits) => {
+    setEdits({ ...edits, ...change })
+    saving.dismiss()
+  }
+  const save = () =>
+    saving.run('保存处理状态失败', async (step) => {
+      await stored.save(step, {
+        async send({ id, version }) {
+          const reply = await ConsoleApi.updateErrorLog(id, { status, resolutionNote, version })
+          const saved = readErrorLogRecord(reply)
+          detail.replace(saved)
+          stored.restart(saved)
+        },
+        holds: (now) => now.status === status && now.resolutionNote === resolutionNote,
+      })
+      logs.reload()
+      return '处理状态已保存'
+    })
+
+  return (
+    <>
+      <fieldset className="grid grid-cols-[9rem_minmax(0,1fr)] gap-3" disabled={saving.busy}>
+        <Field label="处理状态">
+          <Select value={status} onChange={({ target }) => edit({ status: target.value })}>
+            <Options of={ERROR_LOG_STATUSES} />
+          </Select>
+        </Field>
+        <Field label="处理备注">
+          <TextArea
+            rows={3}
+            maxLength={4000}
+            placeholder="记录原因、解决办法或需要用户配合的操作"
+            value={resolutionNote}
+            onChange={({ target }) => edit({ resolutionNote: target.value })}
+          />
+        </Field>
+      </fieldset>
+      {stored.newer && (
+        <Note tone="warning" className="wrap-anywhere whitespace-pre-line">
+          {dotted(
+            '别处保存的最新处理结果',
+            ERROR_LOG_STATUSES[stored.newer.status],
+            stored.newer.resolutionNote,
+          )}
+        </Note>
+      )}
+      <div className="vyr-actions justify-end">
+        <InlineMessage {...saving.message} />
+        <Button disabled={saving.busy} onClick={onClose}>
+          关闭
+        </Button>
+        <Button
+          kind="primary"
+          busy={saving.busy}
+          disabled={saving.locked}
+          onClick={() => void save()}
+        >
+          {saving.busy ? '保存中...' : '保存处理结果'}
+        </Button>
+      </div>
+    </>
   )
 }
 
@@ -148,7 +190,7 @@ function LogDetail({
 }
 
 function BundleDownload({ logId }: { logId: string }) {
-  const downloading = useAction(NOT_SAID)
+  const downloading = useAction(TOUCHES_NOTHING)
   const missing = '诊断包尚未上传或已过期，请稍后重试'
 
   const downloadDiagnosticBundle = () =>

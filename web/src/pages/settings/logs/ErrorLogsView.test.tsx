@@ -44,9 +44,9 @@ test('a log without content can be settled, and a failed save loses nothing type
   await page.getByLabelText('处理状态').selectOptions('已解决')
   await page.getByLabelText('处理备注').fill('请清理缓存')
   const log = [...service.store.errorLogs.values()].find(({ logContent }) => logContent === '')!
-  log.version += 1
+  Object.assign(log, { resolutionNote: '同事在看', version: log.version + 1 })
   await button('保存处理结果').click()
-  await button('重新加载详情').click()
+  await see(/别处保存的最新处理结果.*同事在看/u)
   await button('保存处理结果').click()
   await see('处理状态已保存')
   expect(log).toMatchObject({ status: 'resolved', resolutionNote: '请清理缓存' })

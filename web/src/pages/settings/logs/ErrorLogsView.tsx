@@ -64,7 +64,7 @@ export function ErrorLogsView() {
         }
         actions={<Chip icon="shield-check">敏感凭证会自动脱敏</Chip>}
       />
-      {!handles && <ErrorUploadCard onUploaded={showNewest} />}
+      {!handles && <ErrorUploadCard logs={logs} onUploaded={showNewest} />}
       <Card>
         <div className="vyr-card-head">
           <SearchBox
@@ -109,7 +109,7 @@ export function ErrorLogsView() {
         <ErrorLogDetailDialog
           row={opened}
           handles={handles}
-          onSaved={logs.reload}
+          logs={logs}
           onClose={() => setOpened(undefined)}
         />
       )}

@@ -2,14 +2,20 @@ import { ERROR_LOG_CATEGORIES } from '../../../contracts/settings/error-logs.ts'
 import { Button, IconButton } from '../../../ui/controls/Button.tsx'
 import { Field, Select, TextArea } from '../../../ui/controls/Field.tsx'
 import { Options } from '../../../ui/controls/Options.tsx'
+import type { Touched } from '../../../ui/hooks/use-action.ts'
 import { Card } from '../../../ui/layout/Card.tsx'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
 import { Note } from '../../../ui/status/Note.tsx'
 import { LogText } from './LogText.tsx'
 import { MAX_DESCRIPTION, useErrorUpload } from './use-error-upload.ts'
 
-export function ErrorUploadCard({ onUploaded }: { onUploaded: () => void }) {
-  const report = useErrorUpload(onUploaded)
+interface ErrorUploadCardProps {
+  logs: Touched
+  onUploaded: () => void
+}
+
+export function ErrorUploadCard({ logs, onUploaded }: ErrorUploadCardProps) {
+  const report = useErrorUpload(logs, onUploaded)
   const { problem, setProblem, collection, collecting, uploading, frozen } = report
   return (
     <Card

@@ -15,7 +15,7 @@ import { useServerPaging } from '../../../ui/lists/use-server-paging.ts'
 import { LoadFailure } from '../../../ui/status/LoadFailure.tsx'
 import { PageHeader } from '../../../ui/layout/PageHeader.tsx'
 import { SearchBox } from '../../../ui/controls/SearchBox.tsx'
-import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
+import { TOUCHES_NOTHING, useAction } from '../../../ui/hooks/use-action.ts'
 import { useDelayedSearch } from '../../../ui/hooks/use-delayed-search.ts'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
 import { categoryLabel, OPERATION_LOG_GROUPS } from './operation-log-labels.ts'
@@ -28,7 +28,7 @@ const COPY_FAILURE = '复制未完成，请展开完整说明后手动选择复�
 export function OperationLogsView() {
   const search = useDelayedSearch(SEARCH_DELAY_MS)
   const [category, setCategory] = useState('')
-  const copying = useAction(NOT_SAID)
+  const copying = useAction(TOUCHES_NOTHING)
 
   const filters = { search: search.wanted, category }
   const logs = useServerPaging(JSON.stringify(filters), (paging) =>

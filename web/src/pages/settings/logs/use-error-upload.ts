@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 import { ConsoleApi } from '../../../api/index.ts'
 import { ApiError } from '../../../api/request.ts'
+import { isDefiniteRefusal } from '../../../api/write-outcome.ts'
 import type { ErrorLogUpload } from '../../../contracts/settings/error-logs.ts'
 import {
   acknowledgeDiagnostics,
@@ -12,14 +13,11 @@ import { diagnosticsGeneration } from '../../../diagnostics/renderer-errors.ts'
 import { cutText } from '../../../domain/text/cut-text.ts'
 import { newRequestId } from '../../../domain/request-id.ts'
 import { isDesktopMode } from '../../../session/runtime-mode.ts'
-import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
+import { useAction, type Touched } from '../../../ui/hooks/use-action.ts'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
 import { guessErrorCategory } from './error-log-texts.ts'
 
 export const MAX_DESCRIPTION = 2000
-
-/** The service will never take this very report. After any other failure it may have it already. */
-const FINAL_REFUSALS = [400, 413, 422]
 
 interface Problem {
   category: string
@@ -27,7 +25,7 @@ interface Problem {
 }
 
 /** Collects the recent errors as soon as it is used, and uploads them when the user has looked. */
-export function useErrorUpload(onUploaded: () => void) {
+export function useErrorUpload(logs: Touched, onUploaded: () => void) {
   const [previewing, setPreviewing] = useState(true)
   const collected = useResource('diagnostics', collectDiagnostics, {
     enabled: previewing,
@@ -36,7 +34,7 @@ export function useErrorUpload(onUploaded: () => void) {
   const [problem, setProblem] = useState<Problem>({ category: 'other', description: '' })
   /** Sent at least once, so it is only ever sent again as it is. */
   const [frozen, setFrozen] = useState<ErrorLogUpload>()
-  const uploading = useAction(NOT_SAID)
+  const uploading = useAction([logs])
   const collection = collected.data
 
   const suggest = useEffectEvent((summary: string) =>
@@ -62,7 +60,7 @@ export function useErrorUpload(onUploaded: () => void) {
       try {
         await step(() => ConsoleApi.createErrorLog(report))
       } catch (error) {
-        if (error instanceof ApiError && FINAL_REFUSALS.includes(error.status)) setFrozen(undefined)
+        if (isFinalRefusal(error)) setFrozen(undefined)
         throw error
       }
       acknowledgeDiagnostics(collection)
@@ -89,6 +87,11 @@ export function useErrorUpload(onUploaded: () => void) {
     cancel: () => setPreviewing(false),
     upload: () => void upload(),
   }
+}
+
+/** The service will never take this very report. A 409 tells that it has it already. */
+function isFinalRefusal(error: unknown): boolean {
+  return isDefiniteRefusal(error) && !(error instanceof ApiError && error.status === 409)
 }
 
 function buildReport(

@@ -7,8 +7,8 @@ import {
 } from '../../../contracts/settings/channel-settings.ts'
 import { localTime } from '../../../domain/time/local-time.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
-import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
-import { useResource } from '../../../ui/hooks/use-resource.ts'
+import { useAction } from '../../../ui/hooks/use-action.ts'
+import { useResource, type Resource } from '../../../ui/hooks/use-resource.ts'
 import { Card } from '../../../ui/layout/Card.tsx'
 import { Chip } from '../../../ui/status/Chip.tsx'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
@@ -16,8 +16,6 @@ import { Note } from '../../../ui/status/Note.tsx'
 import { Unread } from '../Unread.tsx'
 import { isDirty, storageForm, storageSaveBody, storageSaveOutcome } from './storage-form.ts'
 import { StorageFields } from './StorageFields.tsx'
-
-const UNREACHABLE = '无法连接到后端服务器'
 
 const CHECKS = {
   test: {
@@ -41,42 +39,42 @@ export function ObjectStorageTab() {
   )
   if (!settings.data) return <Unread resource={settings} text="正在读取云存储配置…" />
   if (!settings.data.visible) return <Note>当前账号不能查看云存储配置。</Note>
-  return <StorageCard saved={settings.data} onChanged={settings.replace} />
+  return <StorageCard saved={settings.data} settings={settings} />
 }
 
 interface StorageCardProps {
   saved: StorageSettings
-  onChanged: (settings: StorageSettings) => void
+  settings: Resource<StorageSettings>
 }
 
-function StorageCard({ saved, onChanged }: StorageCardProps) {
+function StorageCard({ saved, settings }: StorageCardProps) {
   const [form, setForm] = useState(() => storageForm(saved))
-  const saving = useAction(NOT_SAID)
-  const checking = useAction(NOT_SAID)
-  const busy = saving.busy || checking.busy
+  const saving = useAction([settings])
+  const checking = useAction([settings])
+  const busy = saving.busy || checking.busy || settings.locked
   const dirty = isDirty(form, saved)
   const checkBlocked = busy || dirty || !saved.configured
 
-  const accept = (settings: StorageSettings) => {
-    onChanged(settings)
-    setForm(storageForm(settings))
+  const accept = (stored: StorageSettings) => {
+    settings.replace(stored)
+    setForm(storageForm(stored))
   }
 
   const saveStorageSettings = () =>
-    saving.run(UNREACHABLE, async (step) => {
+    saving.run('没有收到答复，配置可能已经保存。请核对后再次保存', async (step) => {
       checking.dismiss()
       const body = storageSaveBody(form, saved)
-      const settings = readStorageSettings(await step(() => ConsoleApi.saveOss(body)))
-      accept(settings)
-      return storageSaveOutcome(settings)
+      const stored = readStorageSettings(await step(() => ConsoleApi.saveOss(body)))
+      accept(stored)
+      return storageSaveOutcome(stored)
     })
 
   const runStorageCheck = (kind: keyof typeof CHECKS) =>
     checking.run(
-      UNREACHABLE,
+      '没有收到检测结果，请以上方状态为准，或再次检测',
       async (step) => {
         saving.dismiss()
-        onChanged({ ...saved, connected: false, lastCheckedAt: '' })
+        settings.replace({ ...saved, connected: false, lastCheckedAt: '' })
         const reply = await step(CHECKS[kind].send)
         if (!isVerifiedStorageReply(reply)) throw new Error(CHECKS[kind].incomplete)
         accept(readStorageSettings(reply.settings))
@@ -143,8 +141,8 @@ function StorageCard({ saved, onChanged }: StorageCardProps) {
         </div>
         {dirty && <p className="soft dense">有未保存的修改，请先保存再测试。</p>}
         <InlineMessage
-          ok={saving.message.ok}
-          text={saving.error ? `保存失败：${saving.error}` : saving.message.text}
+          {...saving.message}
+          {...(saving.error && !saving.message.open && { text: `保存失败：${saving.error}` })}
         />
         <InlineMessage {...checking.message} />
       </div>

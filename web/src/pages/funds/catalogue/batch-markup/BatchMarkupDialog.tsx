@@ -3,13 +3,12 @@ import { OfficialMediaApi } from '../../../../api/official-media.ts'
 import { MEDIA_CATEGORIES } from '../../../../contracts/official-media/labels.ts'
 import {
   parsePricingPreview,
-  parsePricingReceipt,
   type PricingPreview,
 } from '../../../../contracts/official-media/pricing.ts'
 import { keyOf } from '../../../../contracts/readers.ts'
 import { newRequestId } from '../../../../domain/request-id.ts'
 import { Button } from '../../../../ui/controls/Button.tsx'
-import { NOT_SAID, useAction } from '../../../../ui/hooks/use-action.ts'
+import { useAction, type Touched } from '../../../../ui/hooks/use-action.ts'
 import { InlineMessage } from '../../../../ui/status/InlineMessage.tsx'
 import { Note } from '../../../../ui/status/Note.tsx'
 import { LOAD_FAILURE, MediaDialog, yuan } from '../../media-widgets.tsx'
@@ -30,14 +29,14 @@ interface Previewed {
 
 interface BatchMarkupDialogProps {
   scope: PricingScope
-  onApplied: () => void
+  catalogue: Touched
   onClose: () => void
 }
 
-export function BatchMarkupDialog({ scope, onApplied, onClose }: BatchMarkupDialogProps) {
+export function BatchMarkupDialog({ scope, catalogue, onClose }: BatchMarkupDialogProps) {
   const [form, setForm] = useState(NEW_RULE_FORM)
   const [previewed, setPreviewed] = useState<Previewed>()
-  const action = useAction(NOT_SAID)
+  const action = useAction([catalogue])
 
   const edit = (edited: RuleForm) => {
     setForm(edited)
@@ -58,11 +57,12 @@ export function BatchMarkupDialog({ scope, onApplied, onClose }: BatchMarkupDial
 
   const apply = ({ requestId, rule, preview: { snapshot } }: Previewed) =>
     action.run(
-      LOAD_FAILURE,
+      '没有收到写入结果，售价可能已经更新。再次点击“确认写入”会继续同一次写入',
       async (step, signal) => {
         const body = { requestId, rule, snapshot }
-        parsePricingReceipt(await step(() => OfficialMediaApi.applyPrices(body, signal)))
-        onApplied()
+        await step(() => OfficialMediaApi.applyPrices(body, signal))
+        catalogue.reload()
+        onClose()
       },
       'apply',
     )
@@ -81,7 +81,7 @@ export function BatchMarkupDialog({ scope, onApplied, onClose }: BatchMarkupDial
       {previewed && <PreviewSummary preview={previewed.preview} />}
       <div className="vyr-feedback-actions items-center">
         <div className="min-w-0 flex-1">
-          <InlineMessage text={action.error} ok={false} />
+          <InlineMessage {...action.message} />
         </div>
         <Button disabled={action.busy} onClick={onClose}>
           关闭

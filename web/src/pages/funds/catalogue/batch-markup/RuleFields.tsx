@@ -72,7 +72,7 @@ function RuleRows<Row>({ rows, onChange, fields, adding, removeLabel, note }: Ru
           {fields(row, (edited) => onChange(rows.with(index, edited)))}
         </div>
       ))}
-      <div className="vyr-actions">
+      <div className="vyr-actions" data-quick>
         <Button
           small
           icon="plus"

@@ -1,11 +1,10 @@
 import { useRef, useState } from 'react'
 import { OfficialMediaApi } from '../../../../api/official-media.ts'
-import { errorMessage } from '../../../../api/replies.ts'
-import { ApiError } from '../../../../api/request.ts'
+import { errorMessage, isRefusedWith } from '../../../../api/replies.ts'
 import { asObject, ensure, isNumber, numberOr } from '../../../../contracts/readers.ts'
 import { HOUR_MS } from '../../../../domain/time/durations.ts'
 import { localClockTime } from '../../../../domain/time/local-time.ts'
-import { NOT_SAID, useAction } from '../../../../ui/hooks/use-action.ts'
+import { useAction, type Touched } from '../../../../ui/hooks/use-action.ts'
 import { parsePriceListRows } from './price-list.ts'
 
 /** Whose price lists these are, as the service names the supplier. */
@@ -13,6 +12,8 @@ const SUPPLIER = 'huanqiutime'
 
 const IMPORT_FAILURE = '价目表导入失败，请检查文件和加价规则'
 const SYNC_FAILURE = '目录同步失败，同步未完成，请重试'
+const SUPPLIER_UNSET =
+  '供应商尚未配置：请先到「系统配置 · 媒体 API」填入供应商 API 令牌并启用，再回来同步。本次未同步任何数据。'
 
 export type CatalogImport = ReturnType<typeof useCatalogImport>
 
@@ -20,7 +21,7 @@ export type CatalogImport = ReturnType<typeof useCatalogImport>
  * Fills the catalogue from a file or straight from the supplier. It belongs to the tab, so file,
  * pricing and request ids outlast the dialog. An id never goes out with another body than its first.
  */
-export function useCatalogImport(onChanged: () => void) {
+export function useCatalogImport(catalogue: Touched) {
   const [file, setFile] = useState<File>()
   const [pricing, setPricing] = useState({
     markupPercent: '0',
@@ -32,8 +33,8 @@ export function useCatalogImport(onChanged: () => void) {
   const [range, setRange] = useState('')
   const lastImport = useRef<{ content: string; requestId: string }>(undefined)
   const openSync = useRef<{ choices: string; body: object }>(undefined)
-  const importing = useAction(NOT_SAID)
-  const syncing = useAction(NOT_SAID)
+  const importing = useAction([catalogue])
+  const syncing = useAction([catalogue])
 
   const importPriceList = (chosen: File) =>
     importing.run(IMPORT_FAILURE, async (step, signal) => {
@@ -43,9 +44,9 @@ export function useCatalogImport(onChanged: () => void) {
         lastImport.current = { content, requestId: newCatalogRequestId('media-catalog') }
       }
       const body = { supplier: SUPPLIER, requestId: lastImport.current.requestId, rows, pricing }
-      const reply = await step(() => OfficialMediaApi.importCatalog(body, signal))
-      onChanged()
-      return importText(reply)
+      const text = await step(() => OfficialMediaApi.importCatalog(body, signal, importText))
+      catalogue.reload()
+      return text
     })
 
   const syncSupplierCatalog = () =>
@@ -57,9 +58,10 @@ export function useCatalogImport(onChanged: () => void) {
         openSync.current = { choices, body: { requestId, pricing, updatedSince } }
       }
       const { body } = openSync.current
-      const reply = await step(() => OfficialMediaApi.syncCatalog(body, signal).catch(explainSync))
-      onChanged()
-      const text = syncText(reply)
+      const text = await step(() =>
+        OfficialMediaApi.syncCatalog(body, signal, syncText).catch(explainSync),
+      )
+      catalogue.reload()
       openSync.current = undefined
       return text
     })
@@ -120,16 +122,13 @@ function changesText(inserted: unknown, updated: unknown): string {
   return `新增 ${numberOr(inserted, 0)} 条，更新 ${numberOr(updated, 0)} 条`
 }
 
+/** Two codes say that no sync has begun. */
 function explainSync(cause: unknown): never {
-  throw new Error(describeCatalogSyncError(cause), { cause })
-}
-
-function describeCatalogSyncError(error: unknown): string {
-  const code = error instanceof ApiError ? error.details.code : undefined
-  if (code === 'MEDIA_CATALOG_EMPTY') return '供应商目录为空，同步未执行，本地目录未改动。'
-  if (code !== 'MEDIA_PROVIDER_UNAVAILABLE') return errorMessage(error, SYNC_FAILURE)
-  const message = errorMessage(error, '供应商接口暂时不可用，同步未执行，请稍后重试')
-  return message.includes('尚未接入')
-    ? '供应商尚未配置：请先到「系统配置 · 媒体 API」填入供应商 API 令牌并启用，再回来同步。本次未同步任何数据。'
-    : message
+  if (isRefusedWith(cause, 'MEDIA_CATALOG_EMPTY')) {
+    throw new Error('供应商目录为空，同步未执行，本地目录未改动。', { cause })
+  }
+  if (!isRefusedWith(cause, 'MEDIA_PROVIDER_UNAVAILABLE')) throw cause
+  const message = errorMessage(cause, '供应商接口暂时不可用，同步未执行，请稍后重试')
+  const isUnset = message.includes('尚未接入')
+  throw new Error(isUnset ? SUPPLIER_UNSET : message, { cause })
 }
