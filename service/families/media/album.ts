@@ -93,9 +93,6 @@ export function routes(store: Store) {
     const { name: typed } = await readBody(c)
     const name = typeof typed === 'string' ? typed.trim() : ''
     if (!isText(name, 1, 30)) throw new Refusal(400, '分类名称须为 1 至 30 个字符')
-    if (ownedBy(ownerId).some((category) => category.name === name)) {
-      throw new Refusal(409, '已有同名分类')
-    }
     const category = { id: crypto.randomUUID(), ownerId, name }
     store.albumCategories.set(category.id, category)
     return c.json(row(category), 201)

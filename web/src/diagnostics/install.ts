@@ -30,14 +30,8 @@ function followSession(): void {
   void attachDiagnostics()
   window.addEventListener('online', () => void attachDiagnostics())
   onSessionChange((why) => {
-    if (why === 'reset') resetRendererDiagnostics()
-    if (why === 'updated') void attachDiagnostics()
-  })
-  window.addEventListener('storage', ({ key }) => {
-    // Another tab signed in or out. Without a key it has cleared everything.
-    if (key !== null && key !== 'vyr_token' && key !== 'vyr_user') return
-    resetRendererDiagnostics()
-    void attachDiagnostics()
+    if (why !== 'updated') resetRendererDiagnostics()
+    if (why !== 'reset') void attachDiagnostics()
   })
 }
 

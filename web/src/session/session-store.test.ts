@@ -104,9 +104,10 @@ test.each(['{broken', 'null', '{"id":"u1","username":"ada","role":"king"}'])(
   },
 )
 
-test('another tab that changes the storage is noticed', () => {
+test('another tab that changes the session is noticed, and one that stores a draft is not', () => {
   const listen = vi.fn<(why: string) => void>()
   const stop = onSessionChange(listen)
+  window.dispatchEvent(new StorageEvent('storage', { key: 'vyr-manual-draft' }))
   window.dispatchEvent(new StorageEvent('storage', { key: 'vyr_token' }))
   stop()
   window.dispatchEvent(new StorageEvent('storage', { key: 'vyr_token' }))

@@ -22,7 +22,7 @@ type LegacyKey = keyof typeof LEGACY_KEYS
 const RESET = 'vyr-session-reset'
 const UPDATED = 'vyr-session-updated'
 
-/** `storage` means that another tab wrote something; it may be the session or anything else. */
+/** `storage` means that another tab has changed the stored session, or cleared the whole storage. */
 export type SessionChange = 'reset' | 'updated' | 'storage'
 
 /** Returns the function that stops listening. */
@@ -31,7 +31,11 @@ export function onSessionChange(listen: (why: SessionChange) => void): () => voi
   const { signal } = listening
   window.addEventListener(RESET, () => listen('reset'), { signal })
   window.addEventListener(UPDATED, () => listen('updated'), { signal })
-  window.addEventListener('storage', () => listen('storage'), { signal })
+  const onOtherTab = ({ key }: StorageEvent) => {
+    // Others write drafts there, at each letter.
+    if (key === null || key === KEYS.token || key === KEYS.user) listen('storage')
+  }
+  window.addEventListener('storage', onOtherTab, { signal })
   return () => listening.abort()
 }
 

@@ -4,14 +4,12 @@ import { ConsoleApi } from '../../api/index.ts'
 import { IconButton } from '../../ui/controls/Button.tsx'
 import { useConfirm } from '../../ui/dialogs/ConfirmDialog.tsx'
 import { Icon } from '../../ui/Icon.tsx'
-import {
-  notifyAlbumCategoriesChanged,
-  useAlbumCategories,
-  type AlbumCategory,
-} from '../../features/album/album-categories.ts'
+import { useAlbumCategories, type AlbumCategory } from '../../features/album/album-categories.ts'
+import type { Step } from '../../session/session-scope.ts'
 import { AlbumCategoryForm } from './AlbumCategoryForm.tsx'
 import { focusOnMount } from '../../ui/focus/focus-on-mount.ts'
-import { NOT_SAID, useAction } from '../../ui/hooks/use-action.ts'
+import { useAction } from '../../ui/hooks/use-action.ts'
+import { InlineMessage } from '../../ui/status/InlineMessage.tsx'
 
 const ALBUM = '/enterprise-album'
 
@@ -20,18 +18,17 @@ export function AlbumCategoryNav() {
   const navigate = useNavigate()
   const { pathname, search } = useLocation()
   const categories = useAlbumCategories()
-  const { busy, error, run, dismiss } = useAction(NOT_SAID)
+  const { busy, locked, message, run, dismiss } = useAction([categories])
   const { confirm, dialog } = useConfirm()
   /** Undefined until the form was opened once: closing it gives the focus back to its button. */
   const [naming, setNaming] = useState<boolean>()
 
   const current = pathname === ALBUM ? selectedCategory(search) : undefined
-  const problem = error || categories.error
 
-  const create = (name: string) =>
+  const create = (send: (step: Step) => Promise<void>) =>
     run('创建分类失败', async (step) => {
-      // The album page must hear of it even when this list was folded away meanwhile.
-      await step(() => ConsoleApi.createAlbumCategory(name).then(notifyAlbumCategoriesChanged))
+      await send(step)
+      categories.reload()
       setNaming(false)
     })
 
@@ -44,7 +41,8 @@ export function AlbumCategoryNav() {
     })
     if (!confirmed) return
     await run('删除分类失败', async (step) => {
-      await step(() => ConsoleApi.deleteAlbumCategory(id).then(notifyAlbumCategoriesChanged))
+      await step(() => ConsoleApi.deleteAlbumCategory(id))
+      categories.reload()
       // The user may have gone elsewhere meanwhile.
       if (selectedCategory(location.search) === id) void navigate(ALBUM)
     })
@@ -76,14 +74,20 @@ export function AlbumCategoryNav() {
               icon="trash-2"
               iconSize={14}
               label={`删除分类 ${category.name}`}
-              disabled={busy || categories.locked}
+              disabled={busy || locked}
               onClick={() => void remove(category)}
             />
           )}
         </div>
       ))}
       {naming ? (
-        <AlbumCategoryForm busy={busy} onSubmit={create} onClose={() => setNaming(false)} />
+        <AlbumCategoryForm
+          known={categories.data ?? []}
+          busy={busy}
+          locked={locked}
+          onSubmit={(send) => void create(send)}
+          onClose={() => setNaming(false)}
+        />
       ) : (
         <button
           type="button"
@@ -97,11 +101,11 @@ export function AlbumCategoryNav() {
           新建分类
         </button>
       )}
-      {problem && (
-        <p className="err" role="alert">
-          {problem}
-        </p>
-      )}
+      <InlineMessage
+        {...(message.ok
+          ? { text: categories.error, ok: false, onReadAgain: categories.reload }
+          : message)}
+      />
       {dialog}
     </div>
   )

@@ -14,21 +14,23 @@ export interface AlbumCategory {
   protected: boolean
 }
 
-/** The categories as they are now: sidebar and album page read them again after every change. */
+/** The categories as they are now. `reload` has sidebar and album page read them again. */
 export function useAlbumCategories(): Resource<AlbumCategory[]> {
-  const categories = useResource('album-categories', async () =>
-    listFromReply(await ConsoleApi.albumCategories()).flatMap(readCategory),
-  )
+  const categories = useResource('album-categories', loadAlbumCategories)
   const { reload } = categories
   useEffect(() => {
     window.addEventListener(CHANGED, reload)
     return () => window.removeEventListener(CHANGED, reload)
   }, [reload])
-  return categories
+  return { ...categories, reload: notifyAlbumCategoriesChanged }
 }
 
-export function notifyAlbumCategoriesChanged(): void {
+function notifyAlbumCategoriesChanged(): void {
   window.dispatchEvent(new Event(CHANGED))
+}
+
+export async function loadAlbumCategories(): Promise<AlbumCategory[]> {
+  return listFromReply(await ConsoleApi.albumCategories()).flatMap(readCategory)
 }
 
 /** Only a category without an id is left out: nothing could be done with it. */

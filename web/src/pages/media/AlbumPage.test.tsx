@@ -42,7 +42,7 @@ test('a batch whose answer was lost is stored once, and refused files are never 
 
   faults.add('POST /api/album/upload', { kind: 'reply-lost' })
   await pick([picture('门店.PNG'), picture('车间.png')])
-  await acknowledge('上传失败，请重试')
+  await acknowledge('上传可能已经生效')
   await see('待重试：2 张图片 · 默认')
   await click('重试上传')
   await see('全部 · 2 张图片')

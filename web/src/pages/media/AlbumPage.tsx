@@ -43,7 +43,7 @@ function AlbumView() {
             kind="primary"
             inputId="album-file"
             accept={ALBUM_ACCEPT}
-            disabled={action.busy}
+            disabled={album.locked}
             busy={isUploading}
             onPick={(files) => void album.upload(files, categoryId)}
           >
@@ -59,14 +59,18 @@ function AlbumView() {
           <Button
             small
             data-album-recycle-purge
-            disabled={action.busy}
+            disabled={album.locked}
             onClick={() => void album.purge()}
           >
             物理回收无引用文件
           </Button>
         }
       />
-      <InlineMessage ok={false} text={images.error ? '' : categories.error || capacity.error} />
+      <InlineMessage
+        ok={false}
+        text={images.error ? '' : categories.error || capacity.error}
+        onReadAgain={album.contents.reload}
+      />
       <DescriptionPanel job={album.job} />
       <RetryBar album={album} />
       <AlbumList album={album} categoryId={categoryId} />

@@ -31,7 +31,7 @@ test('an upload that is cancelled or left is aborted at the service and adds no 
   expect(store.videos.size).toBe(12)
 })
 
-test('a video whose completion lost its answer is seen in the list before it is sent again', async () => {
+test('a video whose completion lost its answer is found in the library, not sent again', async () => {
   const { store, faults } = await signedIn()
   // The stand-in hears only `fetch`, so the bytes are handed to it here.
   vi.spyOn(XMLHttpRequest.prototype, 'send').mockImplementation(function (this: XMLHttpRequest) {
@@ -45,7 +45,7 @@ test('a video whose completion lost its answer is seen in the list before it is 
   await see('共 12 个视频')
   await pick([clip('片段.mp4')])
   await click('开始上传')
-  await acknowledge('视频上传失败，请重试')
+  await acknowledge('视频上传成功并已存入企业视频库')
   await expect.element(page.getByText('共 13 个视频', { exact: true })).toBeVisible()
 })
 
@@ -74,7 +74,9 @@ test('a video goes to an account once, also when the answer is lost and the form
   await userEvent.keyboard('{Enter}')
   faults.add('POST /api/publishing/douyin-videos', { kind: 'reply-lost' })
   await click('立即加入发布队列')
-  await see('创建抖音视频发布任务失败，请重试')
+  await see('创建抖音视频发布任务可能已经生效')
+  await see('（该账号已有此视频执行中/待处理记录）')
+  await expect.element(page.getByLabelText('作品标题')).toBeDisabled()
   await click('立即加入发布队列')
   await acknowledge('已创建 1 条抖音视频发布任务。任务已推送至已关联的 VYR 桌面客户端队列')
 

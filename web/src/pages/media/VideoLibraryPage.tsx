@@ -32,6 +32,7 @@ function VideoLibrary() {
     failure: '读取已关联的抖音创作者账号失败',
   })
   const warning = upload.staged?.probe.warning
+  const locked = action.busy || action.locked
 
   const close = () => open(undefined)
   const closeWith = (text: string) => {
@@ -65,7 +66,7 @@ function VideoLibrary() {
           <Button
             small
             data-video-recycle-purge
-            disabled={action.busy}
+            disabled={locked}
             onClick={() => void library.purge()}
           >
             物理回收释放空间
@@ -77,7 +78,7 @@ function VideoLibrary() {
         data-video-stage-form
         upload={upload}
         wording={LIBRARY_UPLOAD}
-        disabled={action.busy}
+        disabled={locked}
         sending={action.running === 'upload'}
         onSend={(staged) => void library.send(staged)}
       >
@@ -86,7 +87,7 @@ function VideoLibrary() {
       <VideoLibraryList
         videos={videos}
         busy={action.busy}
-        onRetry={library.reload}
+        onRetry={library.contents.reload}
         onOpen={(kind, video) => open({ kind, video })}
         onDelete={(video) => void library.remove(video)}
       />
@@ -96,9 +97,11 @@ function VideoLibrary() {
         <VideoEditDialog
           video={opened.video}
           album={library.album.data}
+          contents={library.contents}
+          read={library.read}
           onClose={close}
           onSaved={() => {
-            library.reload()
+            library.contents.reload()
             closeWith('视频信息已更新')
           }}
         />

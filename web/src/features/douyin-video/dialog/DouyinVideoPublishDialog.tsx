@@ -30,7 +30,7 @@ export function DouyinVideoPublishDialog({
   onPublished,
 }: DouyinVideoPublishDialogProps) {
   const current = context.locked || context.error ? undefined : context.data
-  const form = usePublishForm(videos, current, onPublished)
+  const form = usePublishForm(videos, context, onPublished)
   const { single } = form
   const warning = qualificationSummary(form.chosen)
 
@@ -44,12 +44,14 @@ export function DouyinVideoPublishDialog({
       closeLabel="关闭抖音视频发布弹窗"
       action={form.action}
       submit={
-        current && {
-          text: submitText(form),
-          busyText: '正在提交…',
-          run: form.submit,
-          button: { disabled: !form.canSubmit, 'data-testid': 'douyin-video-submit' },
-        }
+        current || form.isOpen
+          ? {
+              text: submitText(form),
+              busyText: '正在提交…',
+              run: form.submit,
+              button: { disabled: !form.canSubmit, 'data-testid': 'douyin-video-submit' },
+            }
+          : undefined
       }
       onClose={onClose}
     >
@@ -63,7 +65,7 @@ export function DouyinVideoPublishDialog({
         </p>
       )}
       {current && (
-        <>
+        <fieldset className="grid min-w-0 grid-cols-1 gap-4" disabled={form.isOpen}>
           <AccountSection form={form} context={current} onLeave={onClose} />
           {single && <WorkFields form={form} video={single} album={current.album} />}
           <PublishingChoices form={form} />
@@ -72,7 +74,7 @@ export function DouyinVideoPublishDialog({
               {warning}
             </Note>
           )}
-        </>
+        </fieldset>
       )}
     </WriteDialog>
   )

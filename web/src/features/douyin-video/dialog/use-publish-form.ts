@@ -2,15 +2,15 @@ import { useState } from 'react'
 import { ConsoleApi } from '../../../api/index.ts'
 import { blockedQualificationWarnings } from '../../../contracts/media/platform-account.ts'
 import type { EnterpriseVideo } from '../../../contracts/media/video.ts'
-import { parsePublishTasks } from '../../../contracts/publishing/publishing-task.ts'
-import { asObject, numberOr } from '../../../contracts/readers.ts'
+import { numberOr } from '../../../contracts/readers.ts'
 import { DOUYIN_DESCRIPTION_MAX, DOUYIN_TITLE_MAX } from '../../../domain/publishing-options.ts'
 import { cutText } from '../../../domain/text/cut-text.ts'
-import { newRequestId } from '../../../domain/request-id.ts'
 import { HOUR_MS } from '../../../domain/time/durations.ts'
 import { taskQualificationSummary } from '../../platform-accounts/qualification.ts'
 import { isDesktopMode } from '../../../session/runtime-mode.ts'
-import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
+import { useAction } from '../../../ui/hooks/use-action.ts'
+import { useRequestKey } from '../../../ui/hooks/use-request-key.ts'
+import type { Resource } from '../../../ui/hooks/use-resource.ts'
 import { momentOf } from '../../publishing-queue/MomentFields.tsx'
 import type { VideoPublishContext } from '../publish-context.ts'
 import { useAssistantStart } from '../use-assistant-start.ts'
@@ -25,25 +25,25 @@ interface PublishValues {
   declareAI: boolean
   mode: 'queue' | 'scheduled'
   moment: { date: string; time: string }
-  /** Renewed by every change, so that only the unchanged form repeats a request. */
-  requestKey: string
 }
 
 export type PublishForm = ReturnType<typeof usePublishForm>
 
 export function usePublishForm(
   videos: readonly EnterpriseVideo[],
-  context: VideoPublishContext | undefined,
+  context: Resource<VideoPublishContext>,
   onPublished: (text: string) => void,
 ) {
   const single = videos.length === 1 ? videos[0] : undefined
   const [values, setValues] = useState(() => firstValues(single))
-  const action = useAction(NOT_SAID)
+  const action = useAction([context])
+  const request = useRequestKey()
   const assistant = useAssistantStart()
-  const { accounts = [], tasks = [] } = context ?? {}
+  const { data, locked } = context
+  const { accounts = [], tasks = [] } = data ?? {}
 
   const selectable = accounts.filter((account) => countTargets(tasks, videos, account) > 0)
-  if (context && !values.accountIds) {
+  if (data && !locked && !values.accountIds) {
     const accountIds = selectable.length === 1 ? selectable.map(({ id }) => id) : []
     setValues({ ...values, accountIds })
   }
@@ -54,7 +54,8 @@ export function usePublishForm(
   const areTextsValid = single
     ? isDouyinTitle(title) && description.trim().length <= DOUYIN_DESCRIPTION_MAX
     : videos.every((video) => isDouyinTitle(video.title))
-  const canSubmit = areTextsValid && targets > 0
+  // Sending an open request again tells what became of it, also when its tasks are there already.
+  const canSubmit = request.isOpen || (!locked && areTextsValid && targets > 0)
 
   const submit = () =>
     action.run('创建抖音视频发布任务失败，请重试', async (step) => {
@@ -67,10 +68,10 @@ export function usePublishForm(
         mode,
         ...(mode === 'scheduled' && values.moment),
       }
-      const reply = asObject(
-        await step(() => ConsoleApi.publishDouyinVideos(body, values.requestKey)),
+      const reply = await request.send(step, JSON.stringify(body), (key) =>
+        ConsoleApi.publishDouyinVideos(body, key),
       )
-      const created = parsePublishTasks(reply.items).length
+      const created = reply.items.length
       const skipped = numberOr(reply.skipped, pairs - created)
       const startsHere = mode === 'queue' && created > 0 && assistant.available
       if (startsHere && assistant.idle) await step(assistant.start)
@@ -83,14 +84,15 @@ export function usePublishForm(
   return {
     single,
     values: { ...values, accountIds },
-    change: (changes: Partial<PublishValues>) =>
-      setValues((last) => ({ ...last, ...changes, requestKey: newRequestId() })),
+    change: (changes: Partial<PublishValues>) => setValues((last) => ({ ...last, ...changes })),
     selectable,
     chosen,
     targets,
     skipped: pairs - targets,
     startsAssistant: assistant.available,
     canSubmit,
+    /** Nobody knows what became of the request: the form stays as it was sent. */
+    isOpen: request.isOpen,
     action,
     submit,
   }
@@ -104,7 +106,6 @@ function firstValues(video: EnterpriseVideo | undefined): PublishValues {
     declareAI: false,
     mode: 'queue',
     moment: momentOf(new Date(Date.now() + HOUR_MS).toISOString()),
-    requestKey: newRequestId(),
   }
 }
 

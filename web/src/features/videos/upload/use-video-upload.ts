@@ -2,12 +2,13 @@ import { useRef, useState } from 'react'
 import type { UploadProgress } from '#bridge/video-upload-channel.ts'
 import { ConsoleApi } from '../../../api/index.ts'
 import { uploadVideoFile } from '../../../api/video-upload.ts'
-import { readVideo } from '../../../contracts/media/video.ts'
+import { readVideo, type EnterpriseVideo } from '../../../contracts/media/video.ts'
 import { asObject, ensure, readId } from '../../../contracts/readers.ts'
 import { newRequestId } from '../../../domain/request-id.ts'
 import { VIDEO_MAX_BYTES } from '../../../domain/videos.ts'
 import { currentOwner, isCurrentOwner } from '../../../session/owner.ts'
 import type { Step } from '../../../session/session-scope.ts'
+import { useCreation } from '../../../ui/hooks/use-creation.ts'
 import { VideoFileProbe, type VideoProbeResult } from './video-probe.ts'
 
 /** A picked file, while the user gives it a title. */
@@ -16,6 +17,8 @@ export interface StagedVideo {
   probe: VideoProbeResult
   title: string
   description: string
+  /** Its poster is stored once, however often it is sent. */
+  posterRequestId: string
 }
 
 /** An image that is in the album already, or one that the service is to store. */
@@ -25,8 +28,10 @@ interface VideoUploadOptions {
   titleOf: (filename: string) => string
   refusedText: string
   cancelledText: string
-  /** Reads the library again. */
-  reload: () => void
+  /** The library's videos as the page shows them. */
+  known: readonly EnterpriseVideo[] | undefined
+  /** Reads them again. */
+  read: () => Promise<readonly EnterpriseVideo[]>
 }
 
 export type VideoUpload = ReturnType<typeof useVideoUpload>
@@ -36,16 +41,19 @@ export function useVideoUpload({
   titleOf,
   refusedText,
   cancelledText,
-  reload,
+  known,
+  read,
 }: VideoUploadOptions) {
   const [staged, setStaged] = useState<StagedVideo>()
   const [progress, setProgress] = useState<UploadProgress>()
   const cancellation = useRef<AbortController>(undefined)
+  const create = useCreation()
 
   const stage = async (step: Step, file: File) => {
     const probe = await step(() => VideoFileProbe(file))
     ensure(probe.mime !== null && file.size <= VIDEO_MAX_BYTES, probe.warning || refusedText)
-    setStaged({ file, probe, title: titleOf(file.name), description: '' })
+    const texts = { title: titleOf(file.name), description: '' }
+    setStaged({ file, probe, ...texts, posterRequestId: newRequestId() })
   }
 
   /** Prepares and transfers. Until this has ended, the user or the page's end can call it off. */
@@ -73,7 +81,7 @@ export function useVideoUpload({
     }
   }
 
-  const send = async (step: Step, leaving: AbortSignal, video: StagedVideo, poster: Poster) => {
+  const store = async (step: Step, leaving: AbortSignal, video: StagedVideo, poster: Poster) => {
     const { file, probe } = video
     const { mime, durationSec, width, height } = probe
     const title = video.title.trim()
@@ -87,14 +95,25 @@ export function useVideoUpload({
       ...('posterImageId' in poster && poster),
     })
     const result = { title: title || undefined, ...details, ...poster }
-    try {
-      const stored = await step(() => ConsoleApi.completeVideoUpload(uploadId, result))
-      setStaged(undefined)
-      return readVideo(stored)
-    } finally {
-      // Also without an answer: the video may be stored, and would be sent again if nobody saw it.
-      reload()
+    return readVideo(await step(() => ConsoleApi.completeVideoUpload(uploadId, result)))
+  }
+
+  const send = async (step: Step, leaving: AbortSignal, video: StagedVideo, poster: Poster) => {
+    const { file } = video
+    const isThisOne = ({ id, filename, bytes }: EnterpriseVideo) =>
+      filename === file.name && bytes === file.size && known?.every((one) => one.id !== id)
+    const creation = {
+      send: async () => ({ file, stored: await store(step, leaving, video, poster) }),
+      async find() {
+        const stored = (await read()).find(isThisOne)
+        return stored && { file, stored }
+      },
     }
+    let made = await create(step, creation)
+    // Another file's upload, whose answer was lost, may turn out to be there first.
+    while (made.file !== file) made = await create(step, creation)
+    setStaged(undefined)
+    return made.stored
   }
 
   return {

@@ -9,7 +9,7 @@ import {
 import { Button } from '../../../ui/controls/Button.tsx'
 import { Field, TextArea } from '../../../ui/controls/Field.tsx'
 import { useConfirm } from '../../../ui/dialogs/ConfirmDialog.tsx'
-import { type Action, NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
+import { type Action, useAction } from '../../../ui/hooks/use-action.ts'
 import { Card } from '../../../ui/layout/Card.tsx'
 import { PageHeader } from '../../../ui/layout/PageHeader.tsx'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
@@ -26,11 +26,12 @@ export function AffixPage({ kind }: { kind: AffixKind }) {
   const warehouse = AFFIX_KINDS[kind]
   const { noun, scope } = warehouse
   const words = useAffixes(kind)
-  const action = useAction(NOT_SAID)
+  const action = useAction([words])
   const { confirm, dialog } = useConfirm()
   const [typed, setTyped] = useState('')
   const pending = splitWords(typed)
-  const busy = action.busy || words.loading
+  const busy = action.busy || words.reading
+  const locked = busy || action.locked
   const generated = words.data?.filter(({ source }) => source === 'generated').length
 
   const add: Action = async (step) => {
@@ -64,11 +65,11 @@ export function AffixPage({ kind }: { kind: AffixKind }) {
         description={warehouse.description}
         actions={
           <>
-            <WordLibraryClear initialScope={scope} disabled={busy} onCleared={words.reload} />
+            <WordLibraryClear initialScope={scope} disabled={busy} lists={[words]} />
             <Button
               icon="sparkles"
               busy={action.running === 'generate'}
-              disabled={busy}
+              disabled={locked}
               onClick={() => void action.run(FAILURE, generate, 'generate')}
             >
               {action.running === 'generate' ? '生成中…' : warehouse.generateLabel}
@@ -103,7 +104,12 @@ export function AffixPage({ kind }: { kind: AffixKind }) {
               />
             </Field>
             <div className="vyr-actions">
-              <Button type="submit" kind="primary" busy={action.running === 'add'} disabled={busy}>
+              <Button
+                type="submit"
+                kind="primary"
+                busy={action.running === 'add'}
+                disabled={locked}
+              >
                 {action.running === 'add' ? '添加中…' : '添加入库'}
               </Button>
               <Button kind="quiet" icon="refresh-cw" disabled={busy} onClick={words.reload}>
@@ -115,7 +121,7 @@ export function AffixPage({ kind }: { kind: AffixKind }) {
         <AffixList
           kind={kind}
           words={words}
-          locked={busy || words.locked}
+          locked={locked}
           onDelete={(word) => void remove(word)}
         />
       </div>

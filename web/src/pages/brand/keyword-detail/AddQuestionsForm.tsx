@@ -7,12 +7,14 @@ import { InlineForm } from '../../../ui/controls/InlineForm.tsx'
 
 interface AddQuestionsFormProps {
   busy: boolean
+  /** The questions have to be read again first. */
+  locked: boolean
   /** Tells whether the questions were added. */
   onAdd: (typed: string) => Promise<boolean>
   onClose: () => void
 }
 
-export function AddQuestionsForm({ busy, onAdd, onClose }: AddQuestionsFormProps) {
+export function AddQuestionsForm({ busy, locked, onAdd, onClose }: AddQuestionsFormProps) {
   const [typed, setTyped] = useState('')
   const add = async () => {
     if (await onAdd(typed)) setTyped('')
@@ -38,7 +40,7 @@ export function AddQuestionsForm({ busy, onAdd, onClose }: AddQuestionsFormProps
             onPaste={keepLinesApart}
           />
         </Field>
-        <Button type="submit" kind="primary" soft busy={busy}>
+        <Button type="submit" kind="primary" soft busy={busy} disabled={locked}>
           {busy ? '添加中…' : '添加'}
         </Button>
       </InlineForm>

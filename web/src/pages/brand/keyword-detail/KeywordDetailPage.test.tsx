@@ -79,7 +79,8 @@ test('what is typed or pasted is added once each, and the count is the one that 
 })
 
 test('an edit names the text that the user saw; refused, it stays open', async () => {
-  await open()
+  const refusal = Response.json({ error: '提问词过长' }, { status: 400 })
+  await open({ 'PUT /brand-keywords/questions/q1': refusal })
   await button('编辑提问词').first().click()
   const field = page.getByRole('textbox', { name: '提问词' })
   await field.fill('怎么挑？')

@@ -1,11 +1,14 @@
 import { useState } from 'react'
 import { Link, useParams } from 'react-router'
-import type { QuestionRecord } from '../../../contracts/brand/keywords.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { Icon } from '../../../ui/Icon.tsx'
 import { Card } from '../../../ui/layout/Card.tsx'
 import { PageHeader } from '../../../ui/layout/PageHeader.tsx'
-import { groupSelectionState, toggleGroupSelection } from '../../../ui/lists/group-selection.ts'
+import {
+  groupSelectionState,
+  stillListed,
+  toggleGroupSelection,
+} from '../../../ui/lists/group-selection.ts'
 import { PagerBar, useLocalPaging } from '../../../ui/lists/ListPagination.tsx'
 import { ListSkeleton } from '../../../ui/lists/ListSkeleton.tsx'
 import { EmptyState } from '../../../ui/status/EmptyState.tsx'
@@ -25,7 +28,7 @@ export function KeywordDetailPage() {
   const { id = '' } = useParams()
   const [adding, setAdding] = useState(false)
   const [editing, setEditing] = useState<string>()
-  const [selected, setSelected] = useState<string[]>([])
+  const [picked, setSelected] = useState<string[]>([])
   const [filter, setFilter] = useState(NO_FILTER)
 
   const keywords = useKeywords()
@@ -34,7 +37,7 @@ export function KeywordDetailPage() {
     keywords.reload()
     library.reload()
   }
-  const writes = useQuestionWrites(reload)
+  const writes = useQuestionWrites(library, [keywords])
   // Until the reload after a write has arrived, a row would name a text that is no longer there.
   const locked = writes.busy || library.locked
 
@@ -49,14 +52,8 @@ export function KeywordDetailPage() {
     (keywords.data || keywords.error ? '关键词详情' : '加载中…')
   const reached = questions.filter(({ goalAchieved }) => goalAchieved).length
   const all = questions.map((question) => question.id)
+  const selected = stillListed(picked, library.data)
 
-  const save = async (question: QuestionRecord, text: string) => {
-    if (await writes.edit(question, text)) setEditing(undefined)
-  }
-  const remove = async (question: QuestionRecord) => {
-    if (!(await writes.remove(question))) return
-    setSelected((ids) => ids.filter((one) => one !== question.id))
-  }
   const unselectAfter = async (write: Promise<boolean>) => {
     if (await write) setSelected([])
   }
@@ -97,6 +94,7 @@ export function KeywordDetailPage() {
         <AddQuestionsForm
           onClose={() => setAdding(false)}
           busy={writes.busy}
+          locked={locked}
           onAdd={async (typed) => keyword !== undefined && writes.add(id, typed)}
         />
       )}
@@ -105,7 +103,7 @@ export function KeywordDetailPage() {
           <LoadFailure text={keywords.error || library.error} onRetry={reload} />
         </Card>
       )}
-      {!library.error && (
+      {(library.data || !library.error) && (
         <Card>
           {questions.length > 0 && (
             <div className="vyr-card-head">
@@ -137,9 +135,7 @@ export function KeywordDetailPage() {
               busy={locked}
               editing={editing}
               onEdit={setEditing}
-              onSave={(question, text) => void save(question, text)}
-              onToggleGoal={(question) => void writes.toggleGoal(question)}
-              onDelete={(question) => void remove(question)}
+              writes={writes}
             />
           ))}
           <PagerBar {...paging.pager} label="提问词分页" unit="条提问词" />

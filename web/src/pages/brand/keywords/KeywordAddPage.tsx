@@ -2,13 +2,13 @@ import { useState } from 'react'
 import { useNavigate } from 'react-router'
 import { ConsoleApi } from '../../../api/index.ts'
 import { ApiError } from '../../../api/request.ts'
-import { refreshSessionUser } from '../../../features/account/session-refresh.ts'
+import { refreshSessionUser, SESSION_USER } from '../../../features/account/session-refresh.ts'
 import { handlePriceChangedCode } from '../../../features/prices/credit-costs.ts'
 import { CreditPriceNotice } from '../../../features/prices/CreditPriceNotice.tsx'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { Field, Input } from '../../../ui/controls/Field.tsx'
 import { focusOnMount } from '../../../ui/focus/focus-on-mount.ts'
-import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
+import { useAction } from '../../../ui/hooks/use-action.ts'
 import { useRequestKey } from '../../../ui/hooks/use-request-key.ts'
 import { BackLink } from '../../../ui/layout/BackLink.tsx'
 import { Card } from '../../../ui/layout/Card.tsx'
@@ -19,7 +19,7 @@ const PRICE = 1
 
 export function KeywordAddPage() {
   const navigate = useNavigate()
-  const action = useAction(NOT_SAID)
+  const action = useAction([SESSION_USER])
   const request = useRequestKey()
   const [typed, setTyped] = useState('')
   const keyword = typed.trim()
@@ -28,7 +28,7 @@ export function KeywordAddPage() {
   const add = () =>
     action.run('添加关键词失败', async (step) => {
       try {
-        await step(() => ConsoleApi.createKeyword(keyword, request.keyFor(keyword), PRICE))
+        await request.send(step, keyword, (key) => ConsoleApi.createKeyword(keyword, key, PRICE))
       } catch (error) {
         if (error instanceof ApiError && handlePriceChangedCode(error.details.code)) request.done()
         throw error
@@ -57,7 +57,7 @@ export function KeywordAddPage() {
             <Input
               ref={focusOnMount}
               placeholder="输入行业关键词，如：家电清洗"
-              disabled={action.busy}
+              disabled={action.busy || request.isOpen}
               value={typed}
               onChange={(event) => setTyped(event.target.value)}
             />

@@ -27,11 +27,9 @@ import { KeywordTable } from './KeywordTable.tsx'
 export function KeywordsPage() {
   const keywords = useKeywords()
   const questions = useQuestions()
-  const reload = () => {
-    keywords.reload()
-    questions.reload()
-  }
-  const action = useAction([keywords, questions])
+  const lists = [keywords, questions]
+  const reload = () => lists.forEach((list) => list.reload())
+  const action = useAction(lists)
   const { confirm, dialog } = useConfirm()
   const [status, setStatus] = useState('all')
 
@@ -65,7 +63,7 @@ export function KeywordsPage() {
         description="管理行业关键词，AI自动生成提问词驱动内容优化"
         actions={
           <>
-            <WordLibraryClear initialScope="keywords" disabled={action.busy} onCleared={reload} />
+            <WordLibraryClear initialScope="keywords" disabled={action.busy} lists={lists} />
             <Link className="vyr-btn-primary" to="/brand-keywords/add">
               <Icon name="plus" />
               添加关键词
@@ -75,7 +73,9 @@ export function KeywordsPage() {
       />
       {dialog}
       <InlineMessage {...action.message} onDismiss={action.dismiss} />
-      {!keywords.error && <InlineMessage text={questions.error} ok={false} />}
+      {!keywords.error && (
+        <InlineMessage text={questions.error} ok={false} onReadAgain={questions.reload} />
+      )}
       <Card className="vyr-figures" aria-label="概览">
         <Stat label="总关键词" value={total(() => 1)} />
         <Stat label="活跃关键词" value={total((keyword) => Number(keyword.status === 'active'))} />

@@ -5,7 +5,7 @@ import { knowledgeFromBrandProfile } from '../../../contracts/brand/brand-knowle
 import { currentOwner } from '../../../session/owner.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { useConfirm } from '../../../ui/dialogs/ConfirmDialog.tsx'
-import { type Action, NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
+import { type Action, TOUCHES_NOTHING, useAction } from '../../../ui/hooks/use-action.ts'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
 import type { KnowledgeEditor } from './use-knowledge-editor.ts'
 
@@ -17,7 +17,7 @@ type Snapshot = ReturnType<typeof knowledgeFromBrandProfile>
 
 /** Offers the saved brand profile as the first text of an item. It saves and charges nothing. */
 export function BrandSnapshotPanel({ editor }: { editor: KnowledgeEditor }) {
-  const action = useAction(NOT_SAID)
+  const action = useAction(TOUCHES_NOTHING)
   const { confirm, dialog } = useConfirm()
   const [snapshot, setSnapshot] = useState<Snapshot>()
   const isReading = action.running === 'read'

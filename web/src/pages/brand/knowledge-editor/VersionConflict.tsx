@@ -3,7 +3,7 @@ import { ConsoleApi } from '../../../api/index.ts'
 import type { KnowledgeRecord } from '../../../contracts/brand/knowledge.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { focusOnMount } from '../../../ui/focus/focus-on-mount.ts'
-import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
+import { TOUCHES_NOTHING, useAction } from '../../../ui/hooks/use-action.ts'
 import { Card } from '../../../ui/layout/Card.tsx'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
 
@@ -14,7 +14,7 @@ interface VersionConflictProps {
 }
 
 export function VersionConflict({ itemId, onAccept }: VersionConflictProps) {
-  const action = useAction(NOT_SAID)
+  const action = useAction(TOUCHES_NOTHING)
   const [latest, setLatest] = useState<KnowledgeRecord>()
   const look = () =>
     action.run('读取最新版本失败', async (step) => {

@@ -2,14 +2,15 @@ import { useState } from 'react'
 import { useNavigate } from 'react-router'
 import { isDefiniteRefusal } from '../../../api/write-outcome.ts'
 import { ConsoleApi } from '../../../api/index.ts'
-import { ApiError } from '../../../api/request.ts'
+import { isRefusedWith } from '../../../api/replies.ts'
 import type { KnowledgeExtraction, KnowledgeItem } from '../../../contracts/brand/knowledge.ts'
 import { newRequestId } from '../../../domain/request-id.ts'
+import { SESSION_USER } from '../../../features/account/session-refresh.ts'
 import { useCreditCosts } from '../../../features/prices/credit-costs.ts'
 import { runPaidAttempt } from '../../../features/prices/paid-attempt.ts'
 import { currentOwner } from '../../../session/owner.ts'
 import { writeTabRecord } from '../../../session/tab-storage.ts'
-import { type Action, NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
+import { type Action, useAction } from '../../../ui/hooks/use-action.ts'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
 import { useStoredDraft } from '../../../ui/hooks/use-stored-draft.ts'
 import {
@@ -27,7 +28,7 @@ export type KnowledgeEditor = ReturnType<typeof useKnowledgeEditor>
 export function useKnowledgeEditor(editId: string) {
   const navigate = useNavigate()
   const price = useCreditCosts().knowledge
-  const action = useAction(NOT_SAID)
+  const action = useAction([SESSION_USER])
   const [conflict, setConflict] = useState(false)
   const [warnings, setWarnings] = useState<string[]>([])
 
@@ -73,9 +74,7 @@ export function useKnowledgeEditor(editId: string) {
           isDefiniteRefusal(error) || error.details.code === 'KNOWLEDGE_PRICE_CHANGED',
       })
     } catch (error) {
-      if (signal.aborted) throw error
-      if (!(error instanceof ApiError)) throw new Error(UNSETTLED, { cause: error })
-      setConflict(error.details.code === 'knowledge_changed')
+      if (!signal.aborted) setConflict(isRefusedWith(error, 'knowledge_changed'))
       throw error
     }
     leave()

@@ -8,7 +8,7 @@ import { IconButton } from '../../../ui/controls/Button.tsx'
 import { Filter } from '../../../ui/controls/Filter.tsx'
 import { SearchBox } from '../../../ui/controls/SearchBox.tsx'
 import { useConfirm } from '../../../ui/dialogs/ConfirmDialog.tsx'
-import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
+import { useAction } from '../../../ui/hooks/use-action.ts'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
 import { Icon } from '../../../ui/Icon.tsx'
 import { Card } from '../../../ui/layout/Card.tsx'
@@ -29,7 +29,7 @@ const PREVIEW_LENGTH = 200
 /** The facts from which a brand's articles are written. */
 export function KnowledgePage() {
   const items = useResource('knowledge', () => ConsoleApi.knowledgeSummaries())
-  const action = useAction(NOT_SAID)
+  const action = useAction([items])
   const { confirm, dialog } = useConfirm()
   const [category, setCategory] = useState('')
   const [opened, setOpened] = useState<KnowledgeRecord>()

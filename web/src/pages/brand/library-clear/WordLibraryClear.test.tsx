@@ -22,6 +22,7 @@ test('a clear without an answer is checked by the same request, and spares newer
   service.faults.add(CLEAR, { kind: 'reply-lost' })
   await confirmClear()
   await see('清空结果暂未确认')
+  await see('暂无前置修饰词')
 
   await openPage()
   await page.getByLabelText('添加前置修饰词').fill('上门，上门')

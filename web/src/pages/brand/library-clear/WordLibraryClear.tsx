@@ -9,6 +9,7 @@ import { getSessionUser } from '../../../session/session-store.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { Field, Input, Select } from '../../../ui/controls/Field.tsx'
 import { ModalDialog } from '../../../ui/dialogs/ModalDialog.tsx'
+import type { Touched } from '../../../ui/hooks/use-action.ts'
 import { Fact, Facts } from '../../../ui/layout/Facts.tsx'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
 import { Note } from '../../../ui/status/Note.tsx'
@@ -25,13 +26,20 @@ const WORD_LIBRARY_SCOPE_LABELS: Record<WordLibraryScope, string> = {
 interface WordLibraryClearProps {
   initialScope: WordLibraryScope
   disabled?: boolean
-  onCleared: () => void
+  /** What the page shows of the library. */
+  lists: readonly Touched[]
+  onCleared?: () => void
 }
 
 /** The button that empties a word library for good, with its dialog. */
-export function WordLibraryClear({ initialScope, disabled, onCleared }: WordLibraryClearProps) {
+export function WordLibraryClear({
+  initialScope,
+  disabled,
+  lists,
+  onCleared = () => {},
+}: WordLibraryClearProps) {
   const [open, setOpen] = useState(false)
-  const clear = useLibraryClear(initialScope, onCleared)
+  const clear = useLibraryClear(initialScope, lists, onCleared)
   if (getSessionUser()?.role !== 'user') return null
   const { busy, isPending, receipt } = clear
   const close = () => setOpen(false)
@@ -53,7 +61,7 @@ export function WordLibraryClear({ initialScope, disabled, onCleared }: WordLibr
         <ModalDialog title={receipt ? '词库清空完成' : '清空词库'} busy={busy} onClose={close}>
           <div className="grid gap-3">
             {receipt ? <Receipt receipt={receipt} /> : <ClearForm clear={clear} />}
-            <InlineMessage text={clear.error} ok={false} />
+            <InlineMessage {...clear.message} />
           </div>
           <div className="vyr-feedback-actions">
             <Button disabled={busy} onClick={close}>

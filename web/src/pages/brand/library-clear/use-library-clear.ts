@@ -17,7 +17,7 @@ import type { WordLibraryScope } from '../../../domain/brand-data.ts'
 import { newRequestId } from '../../../domain/request-id.ts'
 import { currentOwner } from '../../../session/owner.ts'
 import { readTabRecord, writeTabRecord } from '../../../session/tab-storage.ts'
-import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
+import { type Touched, useAction } from '../../../ui/hooks/use-action.ts'
 
 const UNSETTLED = '清空结果暂未确认，请点击“核对原清空操作”。不会清理后来新增的词条。'
 const NOT_STORED = {
@@ -29,10 +29,14 @@ const NOT_STORED = {
  * Previews and clears a word library. A clear whose outcome is unknown stays pending, also through a
  * reload, and sending the same request again is the only way on.
  */
-export function useLibraryClear(initialScope: WordLibraryScope, onCleared: () => void) {
+export function useLibraryClear(
+  initialScope: WordLibraryScope,
+  lists: readonly Touched[],
+  onCleared: () => void,
+) {
   const { userId } = currentOwner()
   const storageKey = `vyr-word-library-clear:v1:${userId}`
-  const action = useAction(NOT_SAID)
+  const action = useAction(lists)
   const [pending, setPending] = useState(() => readTabRecord(storageKey, buildWordLibraryClear))
   const [scope, setScope] = useState(initialScope)
   const [preview, setPreview] = useState<WordLibraryClearPreview>()
@@ -66,6 +70,7 @@ export function useLibraryClear(initialScope: WordLibraryScope, onCleared: () =>
         if (signal.aborted || isDefiniteRefusal(error)) throw error
         throw new Error(UNSETTLED + errorMessage(error, ''), { cause: error })
       }
+      for (const { reload } of lists) reload()
       onCleared()
     })
 
@@ -94,7 +99,7 @@ export function useLibraryClear(initialScope: WordLibraryScope, onCleared: () =>
 
   return {
     busy: action.busy,
-    error: action.error,
+    message: action.message,
     isPending: pending !== undefined,
     scope: pending?.scope ?? scope,
     preview,

@@ -18,7 +18,7 @@ test('a save sends what was changed, and waits for the logo', async () => {
   await see('请选择 PNG、JPG、GIF 或 WebP 图片')
   service.faults.add('POST /api/settings/brand-logo', { kind: 'reply-lost' })
   await pickLogo(new File(['x'], 'logo.png', { type: 'image/png' }))
-  await see('图片上传失败，请重试')
+  await see('没有收到答复，请重试上传')
   await expect.element(button('保存配置')).toBeDisabled()
   await button('重试上传').click()
   await button('保存配置').click()

@@ -11,7 +11,8 @@ import { asObject } from '../../../contracts/readers.ts'
 import { currentOwner } from '../../../session/owner.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { Field, Input } from '../../../ui/controls/Field.tsx'
-import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
+import { useAction } from '../../../ui/hooks/use-action.ts'
+import { useRecordSave } from '../../../ui/hooks/use-record-save.ts'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
 import { Card } from '../../../ui/layout/Card.tsx'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
@@ -26,20 +27,28 @@ const SYNCED = '配置已保存，已自动 0 算力同步更新线上 AI 官网
 /** The form of the brand's profile. A save sends only what was changed. */
 export function BrandSettingsPanel() {
   const { userId } = currentOwner()
-  const saved = useResource(
-    'brand',
-    async (signal) => parseBrandProfile(await ConsoleApi.brand({ signal }), userId),
-    { failure: '品牌配置读取失败' },
-  )
-  const action = useAction(NOT_SAID)
+  const read = async (signal?: AbortSignal) =>
+    parseBrandProfile(await ConsoleApi.brand({ signal }), userId)
+  const saved = useResource('brand', read, { failure: '品牌配置读取失败' })
+  const action = useAction([saved])
   const [edits, setEdits] = useState<Partial<BrandProfile>>({})
   const [uploading, setUploading] = useState(NO_UPLOADS)
   // After a save the image fields start anew, and show what the service has kept.
   const [saves, setSaves] = useState(0)
 
   const values = { ...brandFormValues(saved.data), ...edits }
+  const profile = useRecordSave({
+    record: values,
+    async read() {
+      const stored = await read()
+      saved.replace(stored)
+      return stored
+    },
+    // It has none: a save changes single fields, whatever the others say by now.
+    version: () => '',
+  })
   const locked = !saved.data || action.busy
-  const maySave = !locked && !uploading.logoUrl && !uploading.wechatQrCodeUrl
+  const maySave = !locked && !saved.locked && !uploading.logoUrl && !uploading.wechatQrCodeUrl
   const edit = (key: keyof BrandProfile, value: string) => {
     setEdits((last) => ({ ...last, [key]: value }))
     action.dismiss()
@@ -49,11 +58,21 @@ export function BrandSettingsPanel() {
     action.run('保存失败，请重试', async (step, signal) => {
       const changes = changedBrandFields(brandFormValues(saved.data), values)
       if (Object.keys(changes).length === 0) return '配置未修改'
-      const reply = await step(() => ConsoleApi.saveBrand(changes, { signal }))
-      saved.replace(parseBrandProfile(reply, userId))
+      let isSynced = false
+      await profile.save(step, {
+        async send() {
+          const reply = await ConsoleApi.saveBrand(changes, { signal })
+          saved.replace(parseBrandProfile(reply, userId))
+          isSynced = asObject(reply).websiteSynced === true
+        },
+        holds: (stored) =>
+          Object.entries(changes).every(
+            ([key, value]) => stored[key as keyof BrandProfile].trim() === value.trim(),
+          ),
+      })
       setEdits({})
       setSaves(saves + 1)
-      return asObject(reply).websiteSynced === true ? SYNCED : '配置已保存'
+      return isSynced ? SYNCED : '配置已保存'
     })
 
   const textField = (key: ProfileTextKey) => {

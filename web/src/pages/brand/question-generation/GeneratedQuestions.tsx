@@ -2,6 +2,7 @@ import { useState } from 'react'
 import type { QuestionGenerationResult } from '../../../contracts/brand/question-generation.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { bringIntoView } from '../../../ui/focus/bring-into-view.ts'
+import type { ActionMessage } from '../../../ui/hooks/use-action.ts'
 import { Card } from '../../../ui/layout/Card.tsx'
 import { PickList, ToggleAll } from '../../../ui/lists/PickList.tsx'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
@@ -9,11 +10,11 @@ import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
 interface GeneratedQuestionsProps {
   result: QuestionGenerationResult
   saving: boolean
-  error: string
+  message: ActionMessage
   onSave: (questions: string[]) => void
 }
 
-export function GeneratedQuestions({ result, saving, error, onSave }: GeneratedQuestionsProps) {
+export function GeneratedQuestions({ result, saving, message, onSave }: GeneratedQuestionsProps) {
   const { questions, cost } = result
   const [selected, setSelected] = useState(questions)
   const tools = () => <ToggleAll group={questions} selected={selected} onChange={setSelected} />
@@ -47,7 +48,7 @@ export function GeneratedQuestions({ result, saving, error, onSave }: GeneratedQ
           >
             {saving ? '保存中…' : '保存选中提问词'}
           </Button>
-          <InlineMessage text={error} ok={false} />
+          <InlineMessage {...message} />
         </div>
       </fieldset>
     </Card>

@@ -7,7 +7,7 @@ import type { QuestionGenerationResult } from '../../../contracts/brand/question
 import { useCreditCosts } from '../../../features/prices/credit-costs.ts'
 import { CreditPriceNotice } from '../../../features/prices/CreditPriceNotice.tsx'
 import { Button } from '../../../ui/controls/Button.tsx'
-import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
+import { TOUCHES_NOTHING, useAction } from '../../../ui/hooks/use-action.ts'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
 import { PageHeader } from '../../../ui/layout/PageHeader.tsx'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
@@ -28,7 +28,7 @@ export function KeywordGeneratePage() {
   const price = useCreditCosts().keyword
   const generation = useKeywordGeneration(id)
   const { attempt, result, pending } = generation
-  const saving = useAction(NOT_SAID)
+  const saving = useAction(TOUCHES_NOTHING)
   const [direction, setDirection] = useState(attempt?.request.direction)
   const [knowledgeIds, setKnowledgeIds] = useState(attempt?.request.knowledgeIds ?? [])
 
@@ -107,7 +107,7 @@ export function KeywordGeneratePage() {
               key={result.requestId}
               result={result}
               saving={saving.busy}
-              error={saving.error}
+              message={saving.message}
               onSave={(questions) => void save(result, questions)}
             />
           )}

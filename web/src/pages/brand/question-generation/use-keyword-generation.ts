@@ -13,11 +13,12 @@ import { asObject, ensure } from '../../../contracts/readers.ts'
 import { FOREIGN_RESULT } from '../../../contracts/request-state.ts'
 import { readConfirmedCost } from '../../../domain/prices.ts'
 import { checkRequestId, newRequestId } from '../../../domain/request-id.ts'
+import { SESSION_USER } from '../../../features/account/session-refresh.ts'
 import { runPaidAttempt } from '../../../features/prices/paid-attempt.ts'
 import { currentOwner } from '../../../session/owner.ts'
 import type { Step } from '../../../session/session-scope.ts'
 import { readTabRecord, writeTabRecord } from '../../../session/tab-storage.ts'
-import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
+import { useAction } from '../../../ui/hooks/use-action.ts'
 
 const FAILURE = '生成结果暂时无法获取，请点击恢复生成结果'
 
@@ -34,7 +35,7 @@ interface GenerationAttempt {
  */
 export function useKeywordGeneration(keywordId: string) {
   const storageKey = `vyr-keyword-generation:${currentOwner().userId}:${keywordId}`
-  const action = useAction(NOT_SAID)
+  const action = useAction([SESSION_USER])
   const [attempt, setAttempt] = useState(() => readTabRecord(storageKey, parseAttempt))
   const [result, setResult] = useState<QuestionGenerationResult>()
 
@@ -62,6 +63,7 @@ export function useKeywordGeneration(keywordId: string) {
           ensure(found.requestId === requestId, FOREIGN_RESULT)
           return found.status !== 'failed'
         },
+        // Any other refusal, such as one for too few credits, can be made good: then this one goes on.
         isRefusal: ({ details }) =>
           details.terminal === true || details.code === 'KEYWORD_PRICE_CHANGED',
         unknownText: '上次请求尚未提交，点击“恢复生成结果”可继续。',

@@ -1,13 +1,14 @@
 import { useMemo, useState } from 'react'
 import { ConsoleApi } from '../../../api/index.ts'
 import { errorMessage } from '../../../api/replies.ts'
+import { mayHaveHappened } from '../../../api/write-outcome.ts'
 import type { KeywordRecord, QuestionRecord } from '../../../contracts/brand/keywords.ts'
 import type { WordEntry } from '../../../contracts/brand/words.ts'
 import { asObject, ensure, numberOr } from '../../../contracts/readers.ts'
 import { Button, IconButton } from '../../../ui/controls/Button.tsx'
 import { TextArea } from '../../../ui/controls/Field.tsx'
 import { Segment } from '../../../ui/controls/Segment.tsx'
-import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
+import { type Touched, useAction } from '../../../ui/hooks/use-action.ts'
 import { Card } from '../../../ui/layout/Card.tsx'
 import type { PickOption } from '../../../ui/lists/PickList.tsx'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
@@ -22,6 +23,8 @@ import { CombineWordPicker } from './CombineWordPicker.tsx'
 
 const MAX_AT_ONCE = 10_000
 
+const UNANSWERED = '没有收到答复，提问词可能已经添加'
+
 const MODES = [
   { value: 'manual', label: '手动添加' },
   { value: 'combine', label: '修饰词+关键词' },
@@ -34,6 +37,8 @@ interface QuestionAddPanelProps {
   suffixes: readonly WordEntry[] | undefined
   /** Ticked at the start. */
   keywordId: string
+  /** All that the page shows of the library. */
+  lists: readonly Touched[]
   onClose: () => void
   /** Questions went in: all of them, or only those before a failure. */
   onSaved: (text: string, complete: boolean) => void
@@ -41,8 +46,8 @@ interface QuestionAddPanelProps {
 
 /** Adds questions that are typed, or combined from prefixes, keywords and suffixes. */
 export function QuestionAddPanel(props: QuestionAddPanelProps) {
-  const { keywords, questions, prefixes, suffixes, keywordId, onClose, onSaved } = props
-  const action = useAction(NOT_SAID)
+  const { keywords, questions, prefixes, suffixes, keywordId, lists, onClose, onSaved } = props
+  const action = useAction(lists)
   const [mode, setMode] = useState<'manual' | 'combine'>('manual')
   const [keywordIds, setKeywordIds] = useState(keywordId ? [keywordId] : [])
   const [prefixIds, setPrefixIds] = useState<string[]>([])
@@ -79,7 +84,8 @@ export function QuestionAddPanel(props: QuestionAddPanelProps) {
         if (signal.aborted) throw error
         if (added > 0) onSaved(`已添加 ${added} 条，剩余项尚未完成`, false)
         const done = added + skipped > 0 ? `已添加 ${added} 条、跳过 ${skipped} 条；` : ''
-        throw new Error(`${done}${errorMessage(error, '添加失败')}，可以重试`, { cause: error })
+        const reason = mayHaveHappened(error) ? UNANSWERED : errorMessage(error, '添加失败')
+        throw new Error(`${done}${reason}，可以重试`, { cause: error })
       }
       onSaved(`已添加 ${added} 条提问词${skipped ? `，跳过 ${skipped} 条重复项` : ''}`, true)
       onClose()
@@ -149,12 +155,17 @@ export function QuestionAddPanel(props: QuestionAddPanelProps) {
       </fieldset>
       <div className="vyr-actions mt-4 border-t border-line pt-4">
         <div className="mr-auto">
-          <InlineMessage text={action.error} ok={false} />
+          <InlineMessage {...action.message} />
           <p className="soft dense num">
             已选 {chosen.length} 个关键词，待添加 {pending} 条提问词
           </p>
         </div>
-        <Button kind="primary" busy={action.busy} onClick={() => void submit()}>
+        <Button
+          kind="primary"
+          busy={action.busy}
+          disabled={action.locked}
+          onClick={() => void submit()}
+        >
           {action.busy ? '添加中…' : '确认添加'}
         </Button>
       </div>

@@ -47,6 +47,7 @@ export function QuestionTable({ order, onSort, ...rows }: QuestionTableProps) {
       head: (
         <button
           type="button"
+          data-quick
           className="vyr-sort"
           aria-pressed={isKey}
           aria-label={`按${title}${isDescending ? '正序' : '倒序'}排序`}

@@ -1,13 +1,16 @@
 import { useMemo, useState } from 'react'
 import { useSearchParams } from 'react-router'
-import type { QuestionRecord } from '../../../contracts/brand/keywords.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { SearchableSelect } from '../../../ui/controls/SearchableSelect.tsx'
 import { SearchBox } from '../../../ui/controls/SearchBox.tsx'
 import { useNotify } from '../../../ui/dialogs/FeedbackDialog.tsx'
 import { Card } from '../../../ui/layout/Card.tsx'
 import { PageHeader } from '../../../ui/layout/PageHeader.tsx'
-import { groupSelectionState, toggleGroupSelection } from '../../../ui/lists/group-selection.ts'
+import {
+  groupSelectionState,
+  stillListed,
+  toggleGroupSelection,
+} from '../../../ui/lists/group-selection.ts'
 import { PagerBar, useLocalPaging } from '../../../ui/lists/ListPagination.tsx'
 import { ListSkeleton } from '../../../ui/lists/ListSkeleton.tsx'
 import { EmptyState } from '../../../ui/status/EmptyState.tsx'
@@ -32,7 +35,11 @@ export function QuestionsPage() {
   const suffixes = useAffixes('suffix')
   const lists = [questions, keywords, prefixes, suffixes]
   const reload = () => lists.forEach((list) => list.reload())
-  const writes = useQuestionWrites(reload, '提问词仍被引用，无法删除')
+  const writes = useQuestionWrites(
+    questions,
+    [keywords, prefixes, suffixes],
+    '提问词仍被引用，无法删除',
+  )
   const added = useNotify()
   const locked = writes.busy || questions.locked
 
@@ -41,7 +48,8 @@ export function QuestionsPage() {
   const [order, setOrder] = useState<SortOrder>()
   const [adding, setAdding] = useState(false)
   const [editing, setEditing] = useState<string>()
-  const [selected, setSelected] = useState<string[]>([])
+  const [picked, setSelected] = useState<string[]>([])
+  const selected = stillListed(picked, questions.data)
 
   const shown = useMemo(
     () => filterQuestions(questions.data ?? [], keywordId, search, order),
@@ -53,16 +61,12 @@ export function QuestionsPage() {
   const total = (key: SortOrder['key']) =>
     figureText(questions.data?.reduce((sum, question) => sum + question[key], 0))
 
-  const save = async (question: QuestionRecord, text: string) => {
-    if (await writes.edit(question, text)) setEditing(undefined)
-  }
   const unselectAfter = async (write: Promise<boolean>) => {
     if (await write) setSelected([])
   }
   const startOver = () => {
     setSelected([])
     setEditing(undefined)
-    reload()
   }
 
   return (
@@ -75,6 +79,7 @@ export function QuestionsPage() {
             <WordLibraryClear
               initialScope="questions"
               disabled={writes.busy}
+              lists={lists}
               onCleared={startOver}
             />
             <Button icon="refresh-cw" onClick={reload}>
@@ -103,6 +108,7 @@ export function QuestionsPage() {
           prefixes={prefixes.data}
           suffixes={suffixes.data}
           keywordId={keywordId}
+          lists={lists}
           onClose={() => setAdding(false)}
           onSaved={(text, complete) => {
             added.notify(text, complete)
@@ -149,9 +155,7 @@ export function QuestionsPage() {
             busy={locked}
             editing={editing}
             onEdit={setEditing}
-            onSave={(question, text) => void save(question, text)}
-            onToggleGoal={(question) => void writes.toggleGoal(question)}
-            onDelete={(question) => void writes.remove(question)}
+            writes={writes}
           />
         )}
         <PagerBar {...paging.pager} label="提问词分页" unit="条提问词" disabled={writes.busy} />

@@ -6,6 +6,7 @@ import type { Column } from '../../../ui/lists/DataTable.tsx'
 import { groupSelectionState, toggleGroupSelection } from '../../../ui/lists/group-selection.ts'
 import { GoalButton } from './GoalButton.tsx'
 import { QuestionForm } from './QuestionForm.tsx'
+import type { QuestionWrites } from './use-question-writes.ts'
 
 /** What a table of questions needs to select and change its rows. */
 export interface QuestionRowsProps {
@@ -17,9 +18,7 @@ export interface QuestionRowsProps {
   /** The question whose text is being edited. */
   editing: string | undefined
   onEdit: (questionId: string | undefined) => void
-  onSave: (question: QuestionRecord, text: string) => void
-  onToggleGoal: (question: QuestionRecord) => void
-  onDelete: (question: QuestionRecord) => void
+  writes: QuestionWrites
 }
 
 type QuestionColumn = Column<QuestionRecord>
@@ -30,7 +29,7 @@ export function questionColumns(
   selectAllLabel: string,
   badges?: (question: QuestionRecord) => ReactNode,
 ): Record<'choice' | 'text' | 'goal' | 'actions', QuestionColumn> {
-  const { selected, onSelect, busy, onEdit } = rows
+  const { selected, onSelect, busy, onEdit, writes } = rows
   const ids = rows.questions.map(({ id }) => id)
   const state = groupSelectionState(selected, ids)
   const isEdited = ({ id }: QuestionRecord) => id === rows.editing
@@ -63,10 +62,10 @@ export function questionColumns(
       render: (question) =>
         isEdited(question) ? (
           <QuestionForm
-            question={question.question}
+            question={question}
+            writes={writes}
             busy={busy}
-            onSave={(text) => rows.onSave(question, text)}
-            onCancel={() => onEdit(undefined)}
+            onClose={() => onEdit(undefined)}
           />
         ) : (
           <>
@@ -86,7 +85,7 @@ export function questionColumns(
           <GoalButton
             achieved={question.goalAchieved}
             disabled={busy}
-            onClick={() => rows.onToggleGoal(question)}
+            onClick={() => void writes.toggleGoal(question)}
           />
         ),
     },
@@ -107,7 +106,7 @@ export function questionColumns(
               icon="trash-2"
               label="删除提问词"
               disabled={busy}
-              onClick={() => rows.onDelete(question)}
+              onClick={() => void writes.remove(question)}
             />
           </>
         ),

@@ -1,17 +1,25 @@
 import { ConsoleApi } from '../../../api/index.ts'
-import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
-import type { QuestionRecord } from '../../../contracts/brand/keywords.ts'
+import { parseQuestionList, type QuestionRecord } from '../../../contracts/brand/keywords.ts'
 import { asObject, numberOr, textOr } from '../../../contracts/readers.ts'
 import { splitWords } from '../../../contracts/brand/words.ts'
 import type { Step } from '../../../session/session-scope.ts'
 import { useConfirm } from '../../../ui/dialogs/ConfirmDialog.tsx'
+import { type Touched, useAction } from '../../../ui/hooks/use-action.ts'
+import type { Resource } from '../../../ui/hooks/use-resource.ts'
+
+export type QuestionWrites = ReturnType<typeof useQuestionWrites>
 
 /**
  * Changes to questions, one at a time. Each tells whether it was made; `message` then says so, or why
  * it wasn't.
  */
-export function useQuestionWrites(onWritten: () => void, inUseText = '仍被引用，无法删除') {
-  const { busy, message, run, dismiss } = useAction(NOT_SAID)
+export function useQuestionWrites(
+  questions: Resource<QuestionRecord[]>,
+  others: readonly Touched[],
+  inUseText = '仍被引用，无法删除',
+) {
+  const lists = [questions, ...others]
+  const { busy, message, run, dismiss } = useAction(lists)
   const { confirm, dialog } = useConfirm()
   const confirmDelete = (title: string, question: string) =>
     confirm({ title, message: question, confirmLabel: '确认删除', danger: true })
@@ -25,7 +33,7 @@ export function useQuestionWrites(onWritten: () => void, inUseText = '仍被引�
     await run(failure, async (step) => {
       const done = await send(step)
       written = done !== undefined
-      if (written) onWritten()
+      if (written) for (const { reload } of lists) reload()
       return done
     })
     return written
@@ -40,19 +48,24 @@ export function useQuestionWrites(onWritten: () => void, inUseText = '仍被引�
 
     add: (keywordId: string, typed: string) =>
       write('添加提问词失败', async (step) => {
-        const questions = splitWords(typed)
-        if (questions.length === 0) throw new Error('请输入提问词')
-        const reply = await step(() => ConsoleApi.addQuestions([keywordId], questions))
+        const texts = splitWords(typed)
+        if (texts.length === 0) throw new Error('请输入提问词')
+        const reply = await step(() => ConsoleApi.addQuestions([keywordId], texts))
         return `已添加 ${countIn(reply, 'added')} 条提问词`
       }),
 
-    edit: ({ id, question: expectedQuestion }: QuestionRecord, typed: string) =>
+    edit: (save: (step: Step) => Promise<unknown>) =>
       write('更新提问词失败', async (step) => {
-        const question = typed.trim()
-        if (question === '') return undefined
-        await step(() => ConsoleApi.updateQuestion(id, { question, expectedQuestion }))
+        await save(step)
         return '已更新提问词'
       }),
+
+    /** A question as it stands now, which the list then shows too. */
+    async read(questionId: string) {
+      const all = parseQuestionList(await ConsoleApi.questions())
+      questions.replace(all)
+      return all.find(({ id }) => id === questionId)
+    },
 
     toggleGoal: ({ id, question: expectedQuestion, goalAchieved }: QuestionRecord) =>
       write('更新状态失败', async (step) => {

@@ -25,7 +25,10 @@ export function AlbumDialogs({ album, dialog, onChange }: AlbumDialogsProps) {
   }
 
   if (dialog.kind === 'preview') {
-    const onEdit = () => onChange({ kind: 'material', images: [dialog.image] })
+    const onEdit = () => {
+      const current = album.images.data?.find(({ id }) => id === dialog.image.id)
+      onChange({ kind: 'material', images: [current ?? dialog.image] })
+    }
     return (
       <PreviewDialog image={dialog.image} locked={album.locked} onEdit={onEdit} onClose={onClose} />
     )
@@ -35,9 +38,10 @@ export function AlbumDialogs({ album, dialog, onChange }: AlbumDialogsProps) {
       onDone()
       void album.action.run('', async () => '素材信息已保存，后续新建发布任务将读取这些信息。')
     }
-    return <MaterialDialog images={dialog.images} onSaved={onSaved} onClose={onClose} />
+    return (
+      <MaterialDialog album={album} images={dialog.images} onSaved={onSaved} onClose={onClose} />
+    )
   }
-  const selection = { ids: album.selection, onDone, onClose }
-  if (dialog.kind === 'describe') return <DescribeDialog job={album.job} {...selection} />
-  return <BatchDialog categories={album.categories.data ?? []} {...selection} />
+  const Dialog = dialog.kind === 'describe' ? DescribeDialog : BatchDialog
+  return <Dialog album={album} onDone={onDone} onClose={onClose} />
 }

@@ -1,9 +1,8 @@
-import { MATERIAL_KIND_LABELS } from '../../../domain/brand-data.ts'
 import { classNames } from '../../../ui/class-names.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { CheckBox } from '../../../ui/controls/CheckBox.tsx'
 import { Chip } from '../../../ui/status/Chip.tsx'
-import type { AlbumImage } from './album-image.ts'
+import { materialLine, type AlbumImage } from './album-image.ts'
 import { AlbumImageView } from './AlbumImageView.tsx'
 
 interface AlbumImageCardProps {
@@ -76,10 +75,4 @@ export function AlbumImageCard({
       </footer>
     </article>
   )
-}
-
-function materialLine({ kind, capturedOn, location }: AlbumImage['material']): string {
-  const label = MATERIAL_KIND_LABELS[kind]
-  if (kind !== 'photo') return label
-  return `${label} · ${capturedOn || '日期待补全'} · ${location.name || '地点待补全'}`
 }

@@ -65,7 +65,7 @@ export function AlbumList({ album, categoryId }: { album: Album; categoryId: str
         </div>
       </div>
       {loading && <ListSkeleton variant="grid" count={8} label="正在加载相册图片" />}
-      {error && <LoadFailure text={error} onRetry={album.reload} />}
+      {error && <LoadFailure text={error} onRetry={album.contents.reload} />}
       {data && !error && list.items.length === 0 && (
         <EmptyState
           icon="image"

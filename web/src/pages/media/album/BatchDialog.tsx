@@ -1,27 +1,23 @@
 import { useState } from 'react'
 import { ConsoleApi } from '../../../api/index.ts'
-import type { AlbumCategory } from '../../../features/album/album-categories.ts'
 import { Field, Input, Select } from '../../../ui/controls/Field.tsx'
-import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
+import { useAction } from '../../../ui/hooks/use-action.ts'
 import { WriteDialog } from '../../../ui/dialogs/WriteDialog.tsx'
+import type { Album } from './use-album.ts'
 
 export interface SelectionDialogProps {
-  ids: readonly string[]
+  album: Album
   onDone: () => void
   onClose: () => void
 }
 
 /** Gives the selected images other tags, or another category. */
-export function BatchDialog({
-  categories,
-  ids,
-  onDone,
-  onClose,
-}: SelectionDialogProps & { categories: readonly AlbumCategory[] }) {
+export function BatchDialog({ album, onDone, onClose }: SelectionDialogProps) {
+  const { categories, selection: ids } = album
   const [operation, setOperation] = useState('tags')
   const [tags, setTags] = useState('')
   const [categoryId, setCategoryId] = useState('')
-  const action = useAction(NOT_SAID)
+  const action = useAction([album.contents])
   const moves = operation === 'category'
 
   const save = () =>
@@ -40,7 +36,7 @@ export function BatchDialog({
         text: '保存',
         busyText: '处理中...',
         run: save,
-        button: { disabled: moves && !categoryId },
+        button: { disabled: action.locked || (moves && !categoryId) },
       }}
       onClose={onClose}
     >
@@ -63,7 +59,7 @@ export function BatchDialog({
             onChange={(event) => setCategoryId(event.target.value)}
           >
             <option value="">请选择分类</option>
-            {categories.map(({ id, name }) => (
+            {categories.data?.map(({ id, name }) => (
               <option key={id} value={id}>
                 {name}
               </option>

@@ -4,14 +4,17 @@ import { emptyMaterialInfo, type MaterialFacts } from '../../../contracts/media/
 import { beijingDay } from '../../../domain/time/beijing-time.ts'
 import { MATERIAL_KIND_LABELS, MATERIAL_KINDS } from '../../../domain/brand-data.ts'
 import { Field, Input, Select, TextArea } from '../../../ui/controls/Field.tsx'
-import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
+import { useAction } from '../../../ui/hooks/use-action.ts'
+import { useRecordSave } from '../../../ui/hooks/use-record-save.ts'
 import { Note } from '../../../ui/status/Note.tsx'
 import { WriteDialog } from '../../../ui/dialogs/WriteDialog.tsx'
-import type { AlbumImage } from './album-image.ts'
+import { materialLine, type AlbumImage } from './album-image.ts'
+import type { Album } from './use-album.ts'
 
 const DESCRIPTION_MAX = 2000
 
 interface MaterialDialogProps {
+  album: Album
   /** As the user saw them: the service refuses the save if one has changed since. */
   images: readonly AlbumImage[]
   onSaved: () => void
@@ -19,22 +22,34 @@ interface MaterialDialogProps {
 }
 
 /** Saving is the user's word that the facts are true; platforms are told them as such. */
-export function MaterialDialog({ images, onSaved, onClose }: MaterialDialogProps) {
+export function MaterialDialog({ album, images, onSaved, onClose }: MaterialDialogProps) {
   const single = images.length === 1 ? images[0] : undefined
   const [facts, setFacts] = useState<MaterialFacts>(single?.material ?? emptyMaterialInfo)
   const [description, setDescription] = useState(single?.description ?? '')
-  const action = useAction(NOT_SAID)
+  const action = useAction([album.contents])
   const { kind, capturedOn, location } = facts
+  const { save, newer } = useRecordSave({
+    record: images,
+    read: () => album.read(images.map(({ id }) => id)),
+    version: versionOf,
+  })
 
-  const save = () =>
+  const submit = () =>
     action.run('素材信息保存失败', async (step) => {
-      await step(() =>
-        ConsoleApi.albumMaterial({
-          items: images.map(({ id, updatedAt }) => ({ id, expectedUpdatedAt: updatedAt })),
-          material: { kind, capturedOn, location },
-          ...(single && description !== single.description && { description }),
-        }),
-      )
+      await save(step, {
+        send: (base) =>
+          ConsoleApi.albumMaterial({
+            items: base.map(({ id, updatedAt }) => ({ id, expectedUpdatedAt: updatedAt })),
+            material: { kind, capturedOn, location },
+            ...(single && description !== base[0]?.description && { description }),
+          }),
+        holds: (stored) =>
+          stored.every(
+            (image) =>
+              materialText(image.material) === materialText(facts) &&
+              (!single || image.description === description),
+          ),
+      })
       onSaved()
     })
 
@@ -49,7 +64,7 @@ export function MaterialDialog({ images, onSaved, onClose }: MaterialDialogProps
       width={560}
       closeLabel="关闭相册弹窗"
       action={action}
-      submit={{ text: '确认并保存', busyText: '保存中…', run: save }}
+      submit={{ text: '确认并保存', busyText: '保存中…', run: submit }}
       onClose={onClose}
     >
       {single ? (
@@ -79,12 +94,42 @@ export function MaterialDialog({ images, onSaved, onClose }: MaterialDialogProps
         </Select>
       </Field>
       {kind === 'photo' && <PhotoFields facts={facts} onChange={setFacts} />}
+      {newer && (
+        <Note tone="warning">
+          {single ? '最新内容：' : '已在别处修改的图片：'}
+          {images.map((opened) => {
+            const current = newer.find(({ id }) => id === opened.id)
+            if (current?.updatedAt === opened.updatedAt) return null
+            const texts = current
+              ? [
+                  !single && opened.name,
+                  materialLine(current.material),
+                  single && current.description,
+                ]
+              : [opened.name, '已删除']
+            return (
+              <p key={opened.id} className="wrap-anywhere">
+                {texts.filter(Boolean).join(' · ')}
+              </p>
+            )
+          })}
+        </Note>
+      )}
       <Note>
         保存表示你已核实所填信息。关键词和 AI
         图片描述不会自动改写这些事实，已创建的发布任务不随相册修改。
       </Note>
     </WriteDialog>
   )
+}
+
+function versionOf(images: readonly AlbumImage[]): string {
+  return JSON.stringify(images.map(({ id, updatedAt }) => [id, updatedAt]))
+}
+
+/** To compare what was typed with what is stored. */
+function materialText({ kind, capturedOn, location }: MaterialFacts): string {
+  return JSON.stringify([kind, capturedOn, location.name.trim(), location.address.trim()])
 }
 
 function kindHint(kind: MaterialFacts['kind']): string {

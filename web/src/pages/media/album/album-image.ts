@@ -1,7 +1,7 @@
 import { oneOf } from '#bridge/shapes.ts'
 import { asText, lenient } from '../../../contracts/lenient.ts'
 import { listFromReply, nameList, readId } from '../../../contracts/readers.ts'
-import { MATERIAL_KINDS } from '../../../domain/brand-data.ts'
+import { MATERIAL_KIND_LABELS, MATERIAL_KINDS } from '../../../domain/brand-data.ts'
 
 const isKind = oneOf(MATERIAL_KINDS)
 
@@ -24,6 +24,12 @@ export type AlbumImage = ReturnType<typeof readImage>
 
 export function readAlbumImages(reply: unknown): AlbumImage[] {
   return listFromReply(reply).map(readImage)
+}
+
+export function materialLine({ kind, capturedOn, location }: AlbumImage['material']): string {
+  const label = MATERIAL_KIND_LABELS[kind]
+  if (kind !== 'photo') return label
+  return `${label} · ${capturedOn || '日期待补全'} · ${location.name || '地点待补全'}`
 }
 
 /** The service scales down the images that it stores itself. */

@@ -14,8 +14,15 @@ export interface UploadBatch {
   requestId: string
 }
 
-/** Throws what the user is to read about a choice that the service would refuse. */
-export function newUploadBatch(files: readonly File[], categoryId: string): UploadBatch {
+/**
+ * Throws what the user is to read about a choice that the service would refuse. The same files as in
+ * the pending batch are the same request.
+ */
+export function newUploadBatch(
+  files: readonly File[],
+  categoryId: string,
+  pending: UploadBatch | undefined,
+): UploadBatch {
   ensure(files.length <= ALBUM_UPLOAD_MAX_FILES, '每次最多上传 20 张图片')
   ensure(
     files.every(({ name }) => /\.(?:png|jpe?g|gif|webp)$/iu.test(name)),
@@ -23,5 +30,15 @@ export function newUploadBatch(files: readonly File[], categoryId: string): Uplo
   )
   const bytes = files.reduce((sum, { size }) => sum + size, 0)
   ensure(bytes < ALBUM_UPLOAD_MAX_BYTES, '单次上传总大小不能超过 8 MiB，请减少图片后重试')
-  return { files, categoryId, requestId: newRequestId() }
+  const signature = signatureOf({ files, categoryId })
+  return pending && signatureOf(pending) === signature
+    ? pending
+    : { files, categoryId, requestId: newRequestId() }
+}
+
+function signatureOf({ files, categoryId }: Omit<UploadBatch, 'requestId'>): string {
+  return JSON.stringify([
+    categoryId,
+    files.map(({ name, size, lastModified }) => [name, size, lastModified]),
+  ])
 }

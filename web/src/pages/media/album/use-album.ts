@@ -1,12 +1,10 @@
 import { useState } from 'react'
 import { ConsoleApi } from '../../../api/index.ts'
-import {
-  notifyAlbumCategoriesChanged,
-  useAlbumCategories,
-} from '../../../features/album/album-categories.ts'
+import { useAlbumCategories } from '../../../features/album/album-categories.ts'
 import { useConfirm } from '../../../ui/dialogs/ConfirmDialog.tsx'
-import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
+import { type Touched, useAction } from '../../../ui/hooks/use-action.ts'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
+import { stillListed } from '../../../ui/lists/group-selection.ts'
 import { readCapacity, readPurge } from '../storage/capacity.ts'
 import { readAlbumImages, type AlbumImage } from './album-image.ts'
 import { useAlbumDescriptionJob } from './descriptions/use-description-job.ts'
@@ -21,9 +19,8 @@ export function useAlbum() {
     ConsoleApi.albumCapacity().then(readCapacity),
   )
   const categories = useAlbumCategories()
-  const action = useAction(NOT_SAID)
   const { confirm, dialog } = useConfirm()
-  const [selection, select] = useState<string[]>([])
+  const [picked, select] = useState<string[]>([])
   const [pendingBatch, setPendingBatch] = useState<UploadBatch>()
 
   const reread = () => {
@@ -31,10 +28,20 @@ export function useAlbum() {
     capacity.reload()
   }
   const job = useAlbumDescriptionJob(reread)
+  /** All that a write changes. */
+  const contents: Touched = {
+    reload() {
+      reread()
+      categories.reload()
+    },
+    // A running description job has the list read again and again, which locks nothing.
+    locked: images.locked && !job.operation,
+    error: images.error,
+  }
+  const action = useAction([contents])
   const reload = () => {
     select([])
-    reread()
-    notifyAlbumCategoriesChanged()
+    contents.reload()
   }
 
   const sendBatch = (makeBatch: () => UploadBatch) =>
@@ -81,20 +88,27 @@ export function useAlbum() {
     capacity,
     categories,
     job,
+    contents,
     action,
     question: dialog,
-    /** A running description job has the list read again and again, which locks nothing. */
-    locked: action.busy || (images.locked && !job.operation),
-    selection,
+    locked: action.busy || action.locked,
+    selection: stillListed(picked, images.data),
     select,
     pendingBatch,
     reload,
     remove,
     purge,
+    /** Images as they stand now, which the list then shows too; undefined when all have gone. */
+    async read(ids: readonly string[]) {
+      const all = readAlbumImages(await ConsoleApi.albumList())
+      images.replace(all)
+      const found = all.filter(({ id }) => ids.includes(id))
+      return found.length > 0 ? found : undefined
+    },
     categoryName: (categoryId: string) =>
       categories.data?.find(({ id }) => id === categoryId)?.name,
     upload: (files: File[], categoryId: string) =>
-      sendBatch(() => newUploadBatch(files, categoryId)),
+      sendBatch(() => newUploadBatch(files, categoryId, pendingBatch)),
     retryUpload: (batch: UploadBatch) => sendBatch(() => batch),
     dropBatch: () => setPendingBatch(undefined),
   }

@@ -4,7 +4,7 @@ import { ConsoleApi } from '../../../api/index.ts'
 import type { PlatformAccountRecord } from '../../../contracts/media/platform-account.ts'
 import { platformDisplayName } from '../../../domain/platform-catalogue.ts'
 import { currentOwner } from '../../../session/owner.ts'
-import { NO_MESSAGE, NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
+import { NO_MESSAGE, useAction } from '../../../ui/hooks/use-action.ts'
 import { failureText } from './login/failure-text.ts'
 import { readQualificationCache } from './qualification/qualification-cache.ts'
 import { useListedAccounts, type ListedAccount } from './use-listed-accounts.ts'
@@ -29,8 +29,8 @@ export type AccountsPage = ReturnType<typeof useAccountsPage>
 export function useAccountsPage() {
   const [cache, setCache] = useState(() => readQualificationCache(currentOwner().userId))
   const list = useListedAccounts(cache)
-  const auth = usePlatformAuth(list.reload)
-  const browserAction = useAction(NOT_SAID)
+  const auth = usePlatformAuth(list)
+  const browserAction = useAction([list])
   const { operation } = auth
   const [screen, setScreen] = useState(LIST)
   const [openRowId, setOpenRowId] = useState<string>()

@@ -4,11 +4,12 @@ import { Button } from '../../../ui/controls/Button.tsx'
 import { CheckBox } from '../../../ui/controls/CheckBox.tsx'
 import { Field, Input } from '../../../ui/controls/Field.tsx'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
+import { Note } from '../../../ui/status/Note.tsx'
 import type { ShareSettings } from './use-share-settings.ts'
 import { WebhookAddress } from './WebhookAddress.tsx'
 
 export function DouyinShareSettingsForm({ settings }: { settings: ShareSettings }) {
-  const { record, form, change, probe, action } = settings
+  const { record, newer, form, change, probe, action } = settings
   const { busy, running } = action
   const probeTone = probe?.capabilityStatus === 'pending-approval' ? 'text-warning' : 'text-success'
 
@@ -59,6 +60,11 @@ export function DouyinShareSettingsForm({ settings }: { settings: ShareSettings 
           </div>
         </Field>
       </fieldset>
+      {newer && (
+        <Note tone="warning" className="wrap-anywhere">
+          最新配置：{newer.enabled ? '已启用' : '关闭'} · {newer.clientKey} · {newer.apiBaseUrl}
+        </Note>
+      )}
       <WebhookAddress address={record?.webhookUrl ?? ''} />
       <div className="vyr-actions">
         <Button type="submit" kind="primary" disabled={busy || !record} busy={running === 'save'}>

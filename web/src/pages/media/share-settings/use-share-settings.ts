@@ -1,11 +1,12 @@
-import { useEffect, useEffectEvent, useState } from 'react'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { ConsoleApi } from '../../../api/index.ts'
 import type {
   DouyinShareProbe,
   DouyinShareSettings,
 } from '../../../contracts/media/douyin-share.ts'
 import { DOUYIN_OPEN_API_BASE } from '../../../domain/publishing-options.ts'
-import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
+import { useAction } from '../../../ui/hooks/use-action.ts'
+import { useRecordSave } from '../../../ui/hooks/use-record-save.ts'
 
 const BLANK_FORM = {
   enabled: false,
@@ -16,6 +17,17 @@ const BLANK_FORM = {
   apiBaseUrl: DOUYIN_OPEN_API_BASE,
 }
 
+const UNSAVED: DouyinShareSettings = {
+  ...BLANK_FORM,
+  configured: false,
+  secretMasked: '',
+  hasSecret: false,
+  publicBaseUrl: '',
+  webhookUrl: '',
+  version: 0,
+  updatedAt: null,
+}
+
 export type ShareSettings = ReturnType<typeof useShareSettings>
 
 /** The stored settings and the form in which they are changed. Loading replaces the form. */
@@ -23,11 +35,24 @@ export function useShareSettings() {
   const [record, setRecord] = useState<DouyinShareSettings>()
   const [form, setForm] = useState(BLANK_FORM)
   const [probe, setProbe] = useState<DouyinShareProbe>()
-  const action = useAction(NOT_SAID)
+  const latest = useRef(UNSAVED)
+  const take = (stored: DouyinShareSettings) => {
+    latest.current = stored
+    setRecord(stored)
+    return stored
+  }
+  const read = () => ConsoleApi.douyinShareSettings().then(take)
+  const action = useAction([{ reload: () => void read().catch(() => undefined) }])
+  const saved = useRecordSave({
+    record: UNSAVED,
+    read,
+    version: ({ version }) => version,
+  })
 
   const accept = (stored: DouyinShareSettings) => {
     const { enabled, clientKey, apiBaseUrl } = stored
-    setRecord(stored)
+    take(stored)
+    saved.restart(stored)
     setForm({ ...BLANK_FORM, enabled, clientKey, apiBaseUrl: apiBaseUrl || DOUYIN_OPEN_API_BASE })
   }
 
@@ -46,15 +71,27 @@ export function useShareSettings() {
       async (step) => {
         if (!record) return undefined
         setProbe(undefined)
-        const changes = {
-          clientKey: form.clientKey.trim(),
-          clientSecret: form.newSecret.trim() || undefined,
-          clearSecret: form.clearSecret || undefined,
-          apiBaseUrl: form.apiBaseUrl.trim() || DOUYIN_OPEN_API_BASE,
-          enabled: form.enabled,
-          version: record.version,
-        }
-        accept(await step(() => ConsoleApi.saveDouyinShareSettings(changes)))
+        const { enabled } = form
+        const clientKey = form.clientKey.trim()
+        const clientSecret = form.newSecret.trim() || undefined
+        const clearSecret = form.clearSecret || undefined
+        const apiBaseUrl = form.apiBaseUrl.trim() || DOUYIN_OPEN_API_BASE
+        const changes = { clientKey, clientSecret, clearSecret, apiBaseUrl, enabled }
+        let replaced = 0
+        await saved.save(step, {
+          async send({ version }) {
+            replaced = version
+            take(await ConsoleApi.saveDouyinShareSettings({ ...changes, version }))
+          },
+          // Nobody is shown a stored secret: that it is another can only be told by the version.
+          holds: (stored) =>
+            stored.version !== replaced &&
+            stored.enabled === enabled &&
+            stored.clientKey === clientKey &&
+            stored.apiBaseUrl === apiBaseUrl &&
+            (clientSecret || clearSecret ? stored.hasSecret === !clearSecret : true),
+        })
+        accept(latest.current)
         return '抖音开放平台配置已保存。'
       },
       'save',
@@ -77,6 +114,8 @@ export function useShareSettings() {
 
   return {
     record,
+    /** What somebody else has saved meanwhile, which the next save replaces. */
+    newer: saved.newer,
     form,
     change: (changes: Partial<typeof form>) => setForm({ ...form, ...changes }),
     probe,

@@ -3,7 +3,9 @@ import { ConsoleApi } from '../../../api/index.ts'
 import type { EnterpriseVideo } from '../../../contracts/media/video.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { Field, Input, TextArea } from '../../../ui/controls/Field.tsx'
-import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
+import { type Touched, useAction } from '../../../ui/hooks/use-action.ts'
+import { useRecordSave } from '../../../ui/hooks/use-record-save.ts'
+import { Note } from '../../../ui/status/Note.tsx'
 import type { AlbumView } from '../../../features/album/album-view.ts'
 import { AlbumPicker } from '../../../features/album/AlbumPicker.tsx'
 import { WriteDialog } from '../../../ui/dialogs/WriteDialog.tsx'
@@ -13,6 +15,8 @@ import { Poster } from '../../../features/videos/Poster.tsx'
 interface VideoEditDialogProps {
   video: EnterpriseVideo
   album: AlbumView | undefined
+  contents: Touched
+  read: () => Promise<EnterpriseVideo[]>
   onSaved: () => void
   onClose: () => void
 }
@@ -23,23 +27,36 @@ const PICKER_TEXTS = {
   pager: '封面图片分页',
 }
 
-export function VideoEditDialog({ video, album, onSaved, onClose }: VideoEditDialogProps) {
+export function VideoEditDialog({
+  video,
+  album,
+  contents,
+  read,
+  onSaved,
+  onClose,
+}: VideoEditDialogProps) {
   const [title, setTitle] = useState(video.title)
   const [description, setDescription] = useState(video.description)
   const [posterImageId, setPosterImageId] = useState(video.posterImageId)
   const [picking, setPicking] = useState(false)
-  const action = useAction(NOT_SAID)
+  const action = useAction([contents])
+  const { save, newer } = useRecordSave({
+    record: video,
+    read: async () => (await read()).find(({ id }) => id === video.id),
+    version: ({ updatedAt }) => updatedAt,
+  })
 
-  const save = () =>
+  const submit = () =>
     action.run('保存失败，请重试', async (step) => {
-      await step(() =>
-        ConsoleApi.updateVideo(video.id, {
-          title: title.trim(),
-          description: description.trim(),
-          posterImageId,
-          expectedUpdatedAt: video.updatedAt,
-        }),
-      )
+      const typed = { title: title.trim(), description: description.trim(), posterImageId }
+      await save(step, {
+        send: ({ updatedAt: expectedUpdatedAt }) =>
+          ConsoleApi.updateVideo(video.id, { ...typed, expectedUpdatedAt }),
+        holds: (stored) =>
+          stored.title === typed.title &&
+          stored.description === typed.description &&
+          stored.posterImageId === posterImageId,
+      })
       onSaved()
     })
 
@@ -49,7 +66,7 @@ export function VideoEditDialog({ video, album, onSaved, onClose }: VideoEditDia
       width={640}
       closeLabel="关闭视频弹窗"
       action={action}
-      submit={{ text: '保存修改', busyText: '保存中…', run: save }}
+      submit={{ text: '保存修改', busyText: '保存中…', run: submit }}
       onClose={onClose}
     >
       <Field label="视频标题">
@@ -96,6 +113,12 @@ export function VideoEditDialog({ video, album, onSaved, onClose }: VideoEditDia
           texts={PICKER_TEXTS}
           onPick={({ id }) => setPosterImageId(id)}
         />
+      )}
+      {newer && (
+        <Note tone="warning" className="wrap-anywhere">
+          最新内容：{newer.title}
+          <p>{newer.description}</p>
+        </Note>
       )}
     </WriteDialog>
   )

@@ -1,11 +1,11 @@
 import { ConsoleApi } from '../../../api/index.ts'
+import { mayHaveHappened } from '../../../api/write-outcome.ts'
 import { readVideos, type EnterpriseVideo } from '../../../contracts/media/video.ts'
 import { asObject, listFromReply, readId } from '../../../contracts/readers.ts'
 import { cutText } from '../../../domain/text/cut-text.ts'
-import { newRequestId } from '../../../domain/request-id.ts'
 import { withoutExtension } from '../../../domain/videos.ts'
 import { useConfirm } from '../../../ui/dialogs/ConfirmDialog.tsx'
-import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
+import { type Touched, useAction } from '../../../ui/hooks/use-action.ts'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
 import { loadAlbumView } from '../../../features/album/album-view.ts'
 import { readCapacity, readPurge } from '../storage/capacity.ts'
@@ -14,6 +14,7 @@ import {
   type StagedVideo,
 } from '../../../features/videos/upload/use-video-upload.ts'
 
+const POSTER_OPEN = '（自动生成的首帧封面可能已存入相册，可在编辑中选为封面）'
 const POSTER_SKIPPED = '（自动生成的首帧封面保存到相册失败，已跳过封面上传，可在编辑中手动补充）'
 
 /** The library's videos, and all that is done to them outside a dialog. */
@@ -23,27 +24,41 @@ export function useVideoLibrary() {
     ConsoleApi.videoCapacity().then(readCapacity),
   )
   const album = useResource('video-covers', loadAlbumView)
-  const action = useAction(NOT_SAID)
+  /** All that a write changes. Without figures and covers the library can still be used. */
+  const contents: Touched = {
+    reload() {
+      videos.reload()
+      capacity.reload()
+      album.reload()
+    },
+    locked: videos.locked,
+    error: videos.error,
+  }
+  const { reload } = contents
+  const action = useAction([contents])
   const { confirm, dialog } = useConfirm()
 
-  const reload = () => {
-    videos.reload()
-    capacity.reload()
-    album.reload()
+  /** The videos as they stand now, which the list then shows too. */
+  const read = async () => {
+    const all = readVideos(await ConsoleApi.videos())
+    videos.replace(all)
+    return all
   }
   const upload = useVideoUpload({
     titleOf: (filename) => cutText(withoutExtension(filename), 200) || filename,
     refusedText: '视频文件格式或大小不符合要求',
     cancelledText: '已取消本次视频上传',
-    reload,
+    known: videos.data,
+    read,
   })
 
   const send = (staged: StagedVideo) =>
     action.run(
       '视频上传失败，请重试',
       async (step, leaving) => {
-        const { posterImageId, note } = await step(() => storePoster(staged.probe.posterFile))
+        const { posterImageId, note } = await step(() => storePoster(staged))
         await upload.send(step, leaving, staged, { posterImageId })
+        reload()
         return `视频上传成功并已存入企业视频库${note}`
       },
       'upload',
@@ -85,7 +100,8 @@ export function useVideoLibrary() {
     action,
     upload,
     question: dialog,
-    reload,
+    contents,
+    read,
     send,
     remove,
     purge,
@@ -97,12 +113,12 @@ export function useVideoLibrary() {
 }
 
 /** A video is worth more than its cover, so it goes on without one. */
-async function storePoster(poster: File | null) {
-  if (!poster) return { posterImageId: null, note: '' }
+async function storePoster({ probe: { posterFile }, posterRequestId }: StagedVideo) {
+  if (!posterFile) return { posterImageId: null, note: '' }
   try {
-    const [image] = listFromReply(await ConsoleApi.uploadAlbum([poster], undefined, newRequestId()))
-    return { posterImageId: readId(asObject(image).id) || null, note: '' }
-  } catch {
-    return { posterImageId: null, note: POSTER_SKIPPED }
+    const reply = await ConsoleApi.uploadAlbum([posterFile], undefined, posterRequestId)
+    return { posterImageId: readId(asObject(listFromReply(reply)[0]).id) || null, note: '' }
+  } catch (error) {
+    return { posterImageId: null, note: mayHaveHappened(error) ? POSTER_OPEN : POSTER_SKIPPED }
   }
 }

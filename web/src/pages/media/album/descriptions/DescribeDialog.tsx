@@ -1,18 +1,14 @@
 import { CreditPriceNotice } from '../../../../features/prices/CreditPriceNotice.tsx'
-import { NOT_SAID, useAction } from '../../../../ui/hooks/use-action.ts'
+import { TOUCHES_NOTHING, useAction } from '../../../../ui/hooks/use-action.ts'
 import { Note } from '../../../../ui/status/Note.tsx'
 import { WriteDialog } from '../../../../ui/dialogs/WriteDialog.tsx'
 import type { SelectionDialogProps } from '../BatchDialog.tsx'
-import type { AlbumDescriptionJob } from './use-description-job.ts'
 
 /** Names the price before anything is sent. */
-export function DescribeDialog({
-  job,
-  ids,
-  onDone,
-  onClose,
-}: SelectionDialogProps & { job: AlbumDescriptionJob }) {
-  const action = useAction(NOT_SAID)
+export function DescribeDialog({ album, onDone, onClose }: SelectionDialogProps) {
+  const { job, selection: ids } = album
+  // What becomes of the request is the job's business.
+  const action = useAction(TOUCHES_NOTHING)
   const { unitCost } = job
   const describe = () =>
     action.run('保存失败，请重试', async (step) => {

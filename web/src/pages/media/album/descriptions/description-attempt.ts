@@ -1,6 +1,8 @@
 import type { AttemptRules } from '../../../../api/attempt.ts'
 import { ConsoleApi } from '../../../../api/index.ts'
+import { isRefusedWith } from '../../../../api/replies.ts'
 import type { ApiError } from '../../../../api/request.ts'
+import { isDefiniteRefusal } from '../../../../api/write-outcome.ts'
 import {
   buildAlbumDescriptionRequest,
   type AlbumDescriptionState,
@@ -18,7 +20,7 @@ export interface DescriptionAttempt {
   unitCost?: number
 }
 
-const REFUSING_STATUSES = [400, 402, 403, 404, 409, 501]
+/** Refusals that may come with the status of a failure: nothing has been begun, nor will be. */
 const REFUSING_CODES = [
   'MODEL_NOT_CONFIGURED',
   'ALBUM_DESCRIPTION_BUSY',
@@ -56,8 +58,9 @@ export function descriptionRules(
   }
 }
 
-export function isDescriptionRefused({ status, details }: ApiError): boolean {
-  return REFUSING_STATUSES.includes(status) || REFUSING_CODES.includes(details.code ?? '')
+export function isDescriptionRefused(error: ApiError): boolean {
+  const isUnsupported = error.status === 501
+  return isDefiniteRefusal(error) || isUnsupported || isRefusedWith(error, ...REFUSING_CODES)
 }
 
 function storageKey(): string {

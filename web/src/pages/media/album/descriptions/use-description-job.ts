@@ -7,11 +7,11 @@ import {
   type AlbumDescriptionState,
 } from '../../../../contracts/media/album-description.ts'
 import { newRequestId } from '../../../../domain/request-id.ts'
-import { refreshSessionUser } from '../../../../features/account/session-refresh.ts'
+import { refreshSessionUser, SESSION_USER } from '../../../../features/account/session-refresh.ts'
 import { useCreditCosts } from '../../../../features/prices/credit-costs.ts'
 import { runPaidAttempt } from '../../../../features/prices/paid-attempt.ts'
 import type { Step } from '../../../../session/session-scope.ts'
-import { NOT_SAID, useAction } from '../../../../ui/hooks/use-action.ts'
+import { useAction } from '../../../../ui/hooks/use-action.ts'
 import { usePolling } from '../../../../ui/hooks/use-polling.ts'
 import {
   descriptionRules,
@@ -32,7 +32,7 @@ export type AlbumDescriptionJob = ReturnType<typeof useAlbumDescriptionJob>
  */
 export function useAlbumDescriptionJob(onProgress: () => void) {
   const unitCost = useCreditCosts().album_description
-  const action = useAction(NOT_SAID)
+  const action = useAction([SESSION_USER])
   const [operation, setOperation] = useState(readKeptAttempt)
   const [result, setResult] = useState<AlbumDescriptionState>()
   const [isKept, setIsKept] = useState(true)

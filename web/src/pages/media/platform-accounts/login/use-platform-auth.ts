@@ -16,7 +16,7 @@ import {
 import { desktopBridge } from '../../../../session/bridge.ts'
 import { detectRuntime } from '../../../../session/runtime-mode.ts'
 import { sessionSignal, stepsUntil, type Step } from '../../../../session/session-scope.ts'
-import { type Action, NOT_SAID, useAction } from '../../../../ui/hooks/use-action.ts'
+import { type Action, type Touched, useAction } from '../../../../ui/hooks/use-action.ts'
 import { useLoginPoll } from './use-login-poll.ts'
 
 const FAILURE = '本机授权操作失败，请重试'
@@ -28,6 +28,9 @@ const ACTIVE_AUTH_STATUSES: readonly AuthOperationStatus[] = [
   'sync_failed',
 ]
 const COMPLETABLE_STATUSES: readonly AuthOperationStatus[] = ['ready', 'sync_failed', 'completed']
+
+/** The actions that the host carries out at the service. */
+const WRITES = ['remove', 'restore']
 
 /** Refusals that say that the page's accounts are out of date. */
 const MOVED_CODES = ['PLATFORM_ACCOUNT_LIMIT_REACHED', 'ACCOUNT_UNBOUND', 'ACCOUNT_CHANGED']
@@ -47,31 +50,33 @@ export type PlatformAuth = ReturnType<typeof usePlatformAuth>
  * The host's side of the accounts page: follows one authorisation and runs account actions, one at a
  * time. An action that fails or finds another one running gives nothing.
  */
-export function usePlatformAuth(onAccountsChanged: () => void) {
+export function usePlatformAuth(accounts: Touched) {
   const native = hasPlatformAuth()
-  const action = useAction(NOT_SAID)
+  const action = useAction([accounts])
   const [operation, setOperation] = useState<AuthOperationSnapshot | null>(null)
   const [error, setError] = useState('')
 
   const accept = (next: AuthOperationSnapshot | null) => {
     setOperation(next)
-    if (next?.status === 'completed' || next?.status === 'error') onAccountsChanged()
+    if (next?.status === 'completed' || next?.status === 'error') accounts.reload()
     return next
   }
   const acceptError = (cause: unknown) => {
     setError(errorMessage(cause, FAILURE))
-    if (hasCode(cause, MOVED_CODES)) onAccountsChanged()
+    if (hasCode(cause, MOVED_CODES)) accounts.reload()
   }
 
-  const exclusive = async <T>(work: (step: Step) => Promise<T>, name?: string) => {
+  const exclusive = async <T>(work: (step: Step) => Promise<T>, name = '') => {
     let result: T | undefined
     const run: Action = async (step, signal) => {
       setError('')
       try {
         result = await work(step)
       } catch (cause) {
-        if (!signal.aborted) acceptError(cause)
-        throw cause
+        if (signal.aborted) throw cause
+        acceptError(cause)
+        // Any other changes nothing at the service: without an answer it did nothing.
+        throw WRITES.includes(name) ? cause : new Error(errorMessage(cause, FAILURE))
       }
     }
     await action.run(FAILURE, run, name)
@@ -152,13 +157,13 @@ export function usePlatformAuth(onAccountsChanged: () => void) {
       exclusive(async (step) => {
         await step(() => callPlatformAuth((auth, token) => auth.remove(token, rowId)))
         return true
-      }),
+      }, 'remove'),
     restore: (accountId: string) =>
       exclusive(async (step) => {
         await step(() => callPlatformAuth((auth, token) => auth.restore(token, accountId)))
-        onAccountsChanged()
+        accounts.reload()
         accept(await step(askCurrent))
-      }),
+      }, 'restore'),
     openPublisher: openPage('openPublisher'),
     openQualification: openPage('openQualification'),
 
