@@ -115,7 +115,8 @@ export function demoAccounts(): SendRequest {
 function openPage(action: 'openPublisher' | 'openQualification' | 'openManager' | 'openDrafts') {
   return async ({ args }: DemoRequest): Promise<OpenedPlatformPage> => {
     const { id, platformKey } = await findRow(parsePlatformAuthArguments(action, args).rowId)
-    return { rowId: id, platformKey, reused: false, destination: 'drafts' }
+    const destination = action === 'openDrafts' && ({ destination: 'drafts' } as const)
+    return { rowId: id, platformKey, reused: false, ...destination }
   }
 }
 

@@ -3,9 +3,10 @@ import { Link } from 'react-router'
 import { beijingDay } from '../../domain/time/beijing-time.ts'
 import { CheckBox } from '../../ui/controls/CheckBox.tsx'
 import { Input } from '../../ui/controls/Field.tsx'
-import { NOT_SAID, useAction } from '../../ui/hooks/use-action.ts'
+import { useAction } from '../../ui/hooks/use-action.ts'
 import { Icon } from '../../ui/Icon.tsx'
 import { Choice } from '../../ui/controls/Radio.tsx'
+import { SESSION_USER } from '../account/session-refresh.ts'
 import { usePublishingQueue } from '../publishing-queue/publishing-queue.tsx'
 import { saveReviewRequired, type AssistantChoices } from './use-assistant-settings.ts'
 
@@ -79,9 +80,10 @@ interface ControlProps {
 }
 
 const SAVE_FAILURE = '未能保存发布确认设置，请稍后重试'
+const SAVE_UNKNOWN = '没有收到答复，发布确认设置可能已经保存，请以勾选状态为准'
 
 function ReviewSwitch({ choices, locked }: ControlProps) {
-  const saving = useAction(NOT_SAID)
+  const saving = useAction([SESSION_USER])
 
   const save = (required: boolean) =>
     saving.run(SAVE_FAILURE, async (step) => {
@@ -101,7 +103,8 @@ function ReviewSwitch({ choices, locked }: ControlProps) {
       </CheckBox>
       {saving.error && (
         <span className="err cap basis-full" role="alert">
-          <Icon name="circle-x" size={14} /> {SAVE_FAILURE}
+          <Icon name={saving.message.open ? 'circle-help' : 'circle-x'} size={14} />{' '}
+          {saving.message.open ? SAVE_UNKNOWN : SAVE_FAILURE}
         </span>
       )}
     </>

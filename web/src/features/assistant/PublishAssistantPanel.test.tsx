@@ -82,9 +82,7 @@ test('demanding a confirmation is saved for the account before it counts', async
   stubService(replies)
   const box = page.getByRole('checkbox', { name: '发布前需要我确认' })
   await box.click()
-  await expect
-    .element(page.getByRole('alert'))
-    .toHaveTextContent('未能保存发布确认设置，请稍后重试')
+  await expect.element(page.getByRole('alert')).toHaveTextContent('发布确认设置可能已经保存')
   await expect.element(box).not.toBeChecked()
 
   replies['PATCH /auth/accounts/c1'] = CLIENT

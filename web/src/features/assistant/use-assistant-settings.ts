@@ -72,7 +72,10 @@ const isReviewRequired = () => getSessionUser()?.manualPublishConfirm === true
 
 /** Saves for the account, and so for all its computers, whether a person confirms each post. */
 export async function saveReviewRequired(step: Step, required: boolean): Promise<void> {
-  const id = getSessionUser()?.id ?? ''
-  await step(() => ConsoleApi.updateManagedAccount(id, { manualPublishConfirm: required }))
-  storeSessionUser(requireUserRecord(await step(() => ConsoleApi.me({ retainSession: true }))))
+  const user = getSessionUser()!
+  await step(() => ConsoleApi.updateManagedAccount(user.id, { manualPublishConfirm: required }))
+  // It is saved, whatever becomes of the reading after it.
+  const read = () => ConsoleApi.me({ retainSession: true }).then(requireUserRecord)
+  const saved = { ...user, manualPublishConfirm: required }
+  storeSessionUser(await step(() => read().catch(() => saved)))
 }

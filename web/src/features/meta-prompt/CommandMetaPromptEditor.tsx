@@ -5,7 +5,8 @@ import { asObject, keyOf, textOr } from '../../contracts/readers.ts'
 import { Button } from '../../ui/controls/Button.tsx'
 import { Field, TextArea } from '../../ui/controls/Field.tsx'
 import { useSessionIdentity } from '../../ui/hooks/session-identity.ts'
-import { NOT_SAID, useAction } from '../../ui/hooks/use-action.ts'
+import { type ActionMessage, useAction } from '../../ui/hooks/use-action.ts'
+import { useRecordSave } from '../../ui/hooks/use-record-save.ts'
 import { useResource } from '../../ui/hooks/use-resource.ts'
 import { InlineMessage } from '../../ui/status/InlineMessage.tsx'
 
@@ -38,37 +39,63 @@ export function CommandMetaPromptEditor({ scope }: EditorProps) {
 
 function MetaPromptForm({ scope }: EditorProps) {
   const texts = SCOPES[scope]
-  const [edited, setEdited] = useState<string>()
-  const action = useAction(NOT_SAID)
   const stored = useResource(scope, () => ConsoleApi.promptTemplate(scope).then(readMetaPrompt), {
     failure: FAILURE,
   })
   const record = stored.data
+  const [edited, setEdited] = useState<string>()
   const text = edited ?? record?.text ?? ''
+  const action = useAction([stored])
+  const saving = useRecordSave({
+    record,
+    read: () => show(ConsoleApi.promptTemplate(scope)),
+    version: (one) => one?.version,
+  })
   const busy = action.busy || stored.loading
-  const error = action.error || (record ? '' : stored.error)
 
-  const ask = (request: () => Promise<unknown>, success = '') =>
-    void action.run(FAILURE, async (step) => {
-      stored.replace(readMetaPrompt(await step(request)))
+  const show = async (reply: Promise<unknown>) => {
+    const latest = readMetaPrompt(await reply)
+    stored.replace(latest)
+    return latest
+  }
+  const save = () =>
+    void action.run('保存元提示词失败', async (step) => {
+      if (edited === undefined) saving.restart(record)
+      await saving.save(step, {
+        send: (base) => show(ConsoleApi.savePromptTemplate(text, scope, base!.version)),
+        holds: (now) => now!.hasOverride && now!.text === text,
+      })
+      setEdited(undefined)
+      return '已保存，将用于之后提交的指令生成。已提交任务保留原配置。'
+    })
+  const replace = (failure: string, request: () => Promise<unknown>, success = '') =>
+    void action.run(failure, async (step) => {
+      await step(() => show(request()))
       setEdited(undefined)
       return success
     })
-  const save = (version: Version) =>
-    ask(
-      () => ConsoleApi.savePromptTemplate(text, scope, version),
-      '已保存，将用于之后提交的指令生成。已提交任务保留原配置。',
+  const reset = () =>
+    replace(
+      '移除元提示词失败',
+      () => ConsoleApi.resetPromptTemplate(scope, record!.version),
+      texts.wasReset,
     )
-  const reset = (version: Version) =>
-    ask(() => ConsoleApi.resetPromptTemplate(scope, version), texts.wasReset)
 
+  const loadFailure: ActionMessage = { text: record ? '' : stored.error, ok: false }
+  const message = action.message.text ? action.message : loadFailure
+  const isRefusal = message.text !== '' && !message.ok && !message.open && !saving.newer
   return (
     <div className="grid gap-3">
       <p className="soft dense">{texts.explanation}</p>
       <InlineMessage
-        ok={!error}
-        text={error ? `${error}，可重新读取最新配置后再保存。` : action.message.text}
+        {...message}
+        text={message.text + (isRefusal ? '，可重新读取最新配置后再保存。' : '')}
       />
+      {saving.newer && (
+        <Field label="别处保存的最新内容（再次保存会将其替换）">
+          <TextArea readOnly rows={5} value={saving.newer.text} />
+        </Field>
+      )}
       <Field label="元提示词内容" hint={record && `当前内容来源：${record.source}`}>
         <TextArea
           aria-label={texts.name}
@@ -76,7 +103,10 @@ function MetaPromptForm({ scope }: EditorProps) {
           maxLength={40_000}
           disabled={busy || !record}
           value={text}
-          onChange={(event) => setEdited(event.target.value)}
+          onChange={(event) => {
+            if (edited === undefined) saving.restart(record)
+            setEdited(event.target.value)
+          }}
         />
       </Field>
       <div className="vyr-actions">
@@ -85,21 +115,21 @@ function MetaPromptForm({ scope }: EditorProps) {
           soft={scope === 'account'}
           busy={busy}
           disabled={!record || text.trim() === ''}
-          onClick={() => record && save(record.version)}
+          onClick={save}
         >
           {busy ? '处理中…' : '保存元提示词'}
         </Button>
         <Button
           kind="quiet"
-          disabled={busy || !record?.hasOverride}
-          onClick={() => record && reset(record.version)}
+          disabled={busy || action.locked || !record?.hasOverride}
+          onClick={reset}
         >
           {texts.reset}
         </Button>
         <Button
           kind="quiet"
           disabled={busy}
-          onClick={() => ask(() => ConsoleApi.promptTemplate(scope))}
+          onClick={() => replace(FAILURE, () => ConsoleApi.promptTemplate(scope))}
         >
           重新读取
         </Button>

@@ -40,7 +40,8 @@ export function playLostWrites(writes: Readonly<Record<string, LostWrite>>): voi
     const method = write.write.split(' ')[0]
     const isSent = () => service.requests.slice(sent).some((request) => request.method === method)
     await expect.poll(isSent).toBe(true)
-    await expect.element(page.getByText(/失败/u)).not.toBeInTheDocument()
+    const failures = page.getByRole('alert').filter({ hasText: /失败/u })
+    await expect.element(failures).not.toBeInTheDocument()
     await write.next(service)
     await expect.poll(() => write.stored(service)).toEqual(write.becomes)
   })

@@ -3,7 +3,7 @@ import { Link, useSearchParams } from 'react-router'
 import { ConsoleApi } from '../../../api/index.ts'
 import { stepsUntil } from '../../../session/session-scope.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
-import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
+import { useAction } from '../../../ui/hooks/use-action.ts'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
 import { Icon } from '../../../ui/Icon.tsx'
 import { Card } from '../../../ui/layout/Card.tsx'
@@ -45,7 +45,7 @@ function Catalogue({ requestId }: { requestId: string | null }) {
       ? loadReceiptPage(stepsUntil(signal), requestId, query)
       : ConsoleApi.articlesPage(query),
   )
-  const action = useAction(NOT_SAID)
+  const action = useAction([list])
   const [selection, setSelection] = useState({ key, ids: [] as string[] })
   if (selection.key !== key) setSelection({ key, ids: [] })
   const select = (ids: string[]) => setSelection({ key, ids })

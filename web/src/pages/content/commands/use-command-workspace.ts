@@ -5,7 +5,7 @@ import type { CommandTemplate } from '../../../contracts/content/command-templat
 import { parseAlbumCategories } from '../../../contracts/media/album-category.ts'
 import { currentOwner } from '../../../session/owner.ts'
 import { useConfirm } from '../../../ui/dialogs/ConfirmDialog.tsx'
-import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
+import { useAction } from '../../../ui/hooks/use-action.ts'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
 import { useStoredDraft } from '../../../ui/hooks/use-stored-draft.ts'
 import {
@@ -28,7 +28,7 @@ export function useCommandWorkspace() {
   )
   const list = useResource('commands', () => ConsoleApi.commandTemplates())
   const options = useResource('command-options', loadOptions)
-  const action = useAction(NOT_SAID)
+  const action = useAction([list])
   const { confirm, dialog } = useConfirm()
   /** The service's copy, after it refused a save that was made on an older one. */
   const [conflict, setConflict] = useState<CommandTemplate>()

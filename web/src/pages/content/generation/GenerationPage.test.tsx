@@ -32,6 +32,14 @@ test('a double click orders once, and the order is followed to its end', async (
   expect(service.keysSentTo(ORDER)).toHaveLength(1)
 })
 
+test('Enter on a ticked command orders nothing', async () => {
+  const service = await fillOrder()
+  await userEvent.keyboard('{Enter}')
+  // An order would have locked it.
+  await submit.click()
+  await expect.poll(() => service.keysSentTo(ORDER)).toHaveLength(1)
+})
+
 test.each([
   ['reply-lost', 1],
   ['request-lost', 2],

@@ -9,7 +9,7 @@ import { useCreditCosts } from '../../../features/prices/credit-costs.ts'
 import { runPaidAttempt } from '../../../features/prices/paid-attempt.ts'
 import { currentOwner } from '../../../session/owner.ts'
 import type { Step } from '../../../session/session-scope.ts'
-import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
+import { useAction } from '../../../ui/hooks/use-action.ts'
 import { usePolling } from '../../../ui/hooks/use-polling.ts'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
 import { useStoredDraft } from '../../../ui/hooks/use-stored-draft.ts'
@@ -35,7 +35,7 @@ export function useGenerationController() {
   )
   const recent = useResource('generation-requests', () => ConsoleApi.articleRequests())
   const unitCost = useCreditCosts().generation
-  const action = useAction(NOT_SAID)
+  const action = useAction([recent])
   // Off after a reload and after a failure: then it is the user who resumes.
   const [following, setFollowing] = useState(false)
   const [followingError, setFollowingError] = useState('')
@@ -119,7 +119,7 @@ export function useGenerationController() {
     extracting: action.running === 'extract',
     blocked: action.busy || draft.operation !== null,
     following,
-    error: action.error || followingError,
+    message: followingError ? { text: followingError, ok: false, open: true } : action.message,
     dismiss: () => {
       action.dismiss()
       setFollowingError('')

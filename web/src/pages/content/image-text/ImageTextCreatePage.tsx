@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { Link } from 'react-router'
 import { isText } from '#bridge/shapes.ts'
+import { runAttempt } from '../../../api/attempt.ts'
 import { ConsoleApi } from '../../../api/index.ts'
 import {
   buildImageTextRequest,
@@ -13,10 +14,10 @@ import {
   imageTextCost,
   isImageTextActive,
 } from '../../../domain/image-text.ts'
-import { refreshSessionUser } from '../../../features/account/session-refresh.ts'
+import { refreshSessionUser, SESSION_USER } from '../../../features/account/session-refresh.ts'
 import { useCreditCosts } from '../../../features/prices/credit-costs.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
-import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
+import { useAction } from '../../../ui/hooks/use-action.ts'
 import { usePolling } from '../../../ui/hooks/use-polling.ts'
 import { useRequestKey } from '../../../ui/hooks/use-request-key.ts'
 import { useResource, type Resource } from '../../../ui/hooks/use-resource.ts'
@@ -48,8 +49,10 @@ export function ImageTextCreatePage({ studio = false }: FrameProps) {
     ConsoleApi.creditsBalance(signal).then(readBalance),
   )
   const urls = useAlbumImageUrls()
-  const action = useAction(NOT_SAID)
+  const action = useAction([balance, SESSION_USER])
   const requestKey = useRequestKey()
+  // Until it is known what became of an order, the form stays as it was sent: another one is paid too.
+  const [isUnsettled, setUnsettled] = useState(false)
 
   const estimate = imageTextCost(form.imageCount, unitPrice)
   const isShort = typeof balance.data === 'number' && balance.data < estimate
@@ -58,22 +61,26 @@ export function ImageTextCreatePage({ studio = false }: FrameProps) {
     (form.scienceTitle.trim() === '' || form.sciencePoints.every((point) => point.trim() === ''))
   const ready = isText(form.topic.trim(), 1, IMAGE_TEXT_TOPIC_MAX) && !lacksTexts && !isShort
   const isActive = order !== undefined && isImageTextActive(order.status)
-  const labels = studio
-    ? { idle: '生成图文作品', busy: '正在生成…' }
-    : { idle: `开始生成（预扣 ${estimate} 算力）`, busy: '正在提交…' }
+  const startLabel = studio ? '生成图文作品' : `开始生成（预扣 ${estimate} 算力）`
+  const labels = {
+    idle: isUnsettled ? '重试原订单' : startLabel,
+    busy: studio ? '正在生成…' : '正在提交…',
+  }
 
   const readCreditsAgain = () => {
     balance.reload()
     void refreshSessionUser()
   }
   const placeOrder = () =>
-    void action.run('提交失败，请稍后重试', async (step) => {
-      const key = requestKey.keyFor(JSON.stringify(form))
-      setOrder(
-        await step(() =>
+    void action.run('提交结果尚未确认，请重试原订单，不会重复扣费', async (step) => {
+      const attempt = { key: requestKey.keyFor(JSON.stringify(form)) }
+      const placed = await runAttempt(step, attempt, 'send', {
+        keep: (open) => setUnsettled(open !== undefined),
+        send: ({ key }) =>
           ConsoleApi.createImageTextGeneration(buildImageTextRequest(form, key), key),
-        ),
-      )
+        isPending: () => false,
+      })
+      setOrder(placed)
       requestKey.done()
       readCreditsAgain()
     })
@@ -111,7 +118,7 @@ export function ImageTextCreatePage({ studio = false }: FrameProps) {
         }
       />
       <Card padded>
-        <fieldset className="vyr-form-grid max-w-none" disabled={action.busy}>
+        <fieldset className="vyr-form-grid max-w-none" disabled={action.busy || isUnsettled}>
           <ImageTextFields
             form={form}
             studio={studio}
@@ -132,7 +139,7 @@ export function ImageTextCreatePage({ studio = false }: FrameProps) {
           {studio && isShort && (
             <InlineMessage ok={false} text="当前账号创作额度不足，请减少生成张数后重试。" />
           )}
-          <InlineMessage ok={false} text={action.error} />
+          <InlineMessage {...action.message} />
           <div className="vyr-actions justify-end">
             {studio && (
               <span className="cap muted mr-auto">
@@ -144,7 +151,7 @@ export function ImageTextCreatePage({ studio = false }: FrameProps) {
               kind="primary"
               icon="sparkles"
               busy={action.busy}
-              disabled={!ready}
+              disabled={!ready && !isUnsettled}
               onClick={placeOrder}
             >
               {action.busy ? labels.busy : labels.idle}

@@ -117,6 +117,7 @@ function ScienceFields({ form, onChange }: FieldsProps) {
         {points.length < IMAGE_TEXT_POINTS_MAX && (
           <Button
             small
+            data-quick
             kind="quiet"
             icon="plus"
             className="justify-self-start"

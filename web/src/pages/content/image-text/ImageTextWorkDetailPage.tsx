@@ -1,11 +1,14 @@
 import { useState } from 'react'
 import { Link, useParams } from 'react-router'
 import { ConsoleApi } from '../../../api/index.ts'
+import type { ArticleRecord } from '../../../contracts/content/article.ts'
+import type { ImageTextWork } from '../../../contracts/content/image-text.ts'
 import { asObject, ensure, textOr } from '../../../contracts/readers.ts'
 import { IMAGE_TEXT_TEMPLATE_LABELS, isImageTextActive } from '../../../domain/image-text.ts'
 import { localTime } from '../../../domain/time/local-time.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
-import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
+import { TOUCHES_NOTHING, useAction } from '../../../ui/hooks/use-action.ts'
+import { useCreation } from '../../../ui/hooks/use-creation.ts'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
 import { Card } from '../../../ui/layout/Card.tsx'
 import { PageHeader } from '../../../ui/layout/PageHeader.tsx'
@@ -31,7 +34,8 @@ function WorkDetail({ workId, studio }: { workId: string; studio: boolean }) {
     poll: { everyMs: 5000, visibleOnly: true, while: ({ status }) => isImageTextActive(status) },
   })
   const urls = useAlbumImageUrls()
-  const action = useAction(NOT_SAID)
+  const action = useAction(TOUCHES_NOTHING)
+  const create = useCreation()
   const [articleId, setArticleId] = useState('')
   const [sharing, setSharing] = useState(false)
   const work = record.data
@@ -39,7 +43,11 @@ function WorkDetail({ workId, studio }: { workId: string; studio: boolean }) {
 
   const makeDraft = () =>
     void action.run('生成草稿失败，请稍后重试', async (step) => {
-      setArticleId(readDraftId(await step(() => ConsoleApi.createImageTextDraft(workId))))
+      const made = await create(step, {
+        send: () => ConsoleApi.createImageTextDraft(workId).then(readDraftId),
+        find: () => findDraft(work!, articleId),
+      })
+      setArticleId(made)
       return '已生成平台发布草稿（未发布）：请去草稿里核对标题、正文与配图，确认后再通过客户端发往小红书或抖音图文等平台。'
     })
 
@@ -81,7 +89,10 @@ function WorkDetail({ workId, studio }: { workId: string; studio: boolean }) {
         </Card>
       )}
       {action.message.text && (
-        <Note tone={action.message.ok ? 'success' : 'danger'} role="status">
+        <Note
+          tone={action.message.ok ? 'success' : action.message.open ? 'warning' : 'danger'}
+          role="status"
+        >
           {action.message.text}{' '}
           {articleId && <Link to={articlePath(articleId)}>打开这篇草稿 →</Link>}
         </Note>
@@ -114,6 +125,15 @@ function WorkDetail({ workId, studio }: { workId: string; studio: boolean }) {
       )}
     </>
   )
+}
+
+/** A draft of the work, other than the one that is known. */
+async function findDraft(work: ImageTextWork, knownId: string): Promise<string | undefined> {
+  const query = { page: 1, pageSize: 100, search: '', source: '', state: 'draft' } as const
+  const { items } = await ConsoleApi.articlesPage(query)
+  const isOfWork = ({ title, imageRefs }: ArticleRecord) =>
+    title === work.title || imageRefs.some(({ assetId }) => work.imageIds.includes(assetId))
+  return items.find((article) => article.id !== knownId && isOfWork(article))?.id
 }
 
 function readDraftId(reply: unknown): string {

@@ -14,8 +14,8 @@ test('an order is repeated under its key, and a double click places one', async 
   await page.getByRole('textbox', { name: '要点 2' }).fill('多喝温水')
   service.faults.add(`POST ${ORDER}`, { kind: 'reply-lost' })
   await button('开始生成').click()
-  await expect.element(page.getByText('提交失败，请稍后重试')).toBeVisible()
-  await button('开始生成').click()
+  await expect.element(page.getByLabelText('选题（画面主题）')).toBeDisabled()
+  await button('重试原订单').click()
   await expect.element(page.getByText('已成功 0/1 张，生成进行中…')).toBeVisible()
   // The second click of a double click, arriving after the reply to the first.
   button('开始生成')

@@ -8,8 +8,12 @@ const ORDER = '/api/command/quick-generate'
 const start = button('按选题批量生文')
 const topic = (index: number) => page.getByLabelText('选择选题').nth(index)
 
-async function chooseTopics(count: number) {
+async function chooseTopics(count: number, text = '') {
   const service = await openPage(<TopicCreationPage />)
+  if (text) {
+    for (const question of service.store.questions.values()) question.question = text
+    await service.reload()
+  }
   await button('家用净水器').click()
   for (let index = 0; index < count; index += 1) await topic(index).click()
   return service
@@ -31,18 +35,41 @@ test('a batch that stopped goes on without paying for any topic twice', async ()
   expect(service.charged()).toHaveLength(2)
 })
 
-test('a batch goes on when the page is left, but never at another price', async () => {
+test('a batch goes on when the page is left, which shows it again, but never at another price', async () => {
   const service = await chooseTopics(2)
   await start.click()
   await expect.poll(service.charged).toHaveLength(1)
   service.setPrices({ generation: 25 })
   await service.reload()
+  await expect.element(button('正在按选题生文')).toBeDisabled()
   service.finishWork()
-  await expect.poll(() => service.keysSentTo(ORDER)).toHaveLength(2)
+  await acknowledge('当前单价已变为 25')
+  await expect.element(page.getByRole('link', { name: '查看文章' })).toBeVisible()
   await button('家用净水器').click()
   await topic(0).click()
   await expect.element(start).toHaveTextContent('消耗25算力')
   expect(service.charged()).toHaveLength(1)
+})
+
+test.each([
+  ['that never arrived is written with the mended settings', 'request-lost', '正确品牌', 2],
+  ['that had arrived keeps its settings, which the receipt tells', 'reply-lost', '错误品牌', 1],
+] as const)('a topic whose request %s', async (_case, kind, written, sends) => {
+  const service = await chooseTopics(1, '问'.repeat(60))
+  const brand = page.getByLabelText('品牌名')
+  await brand.fill('错误品牌')
+  await page.getByLabelText('任务名前缀').fill('长'.repeat(160))
+  service.faults.add(`POST ${ORDER}`, { kind })
+  await start.click()
+  await acknowledge('结果未确认的选题')
+  await brand.fill('正确品牌')
+  await start.click()
+  await expect.poll(() => service.keysSentTo(ORDER)).toHaveLength(sends)
+  service.finishWork()
+  await acknowledge('成功 1 / 1 条')
+  expect(page.getByText('按上次的设置生成').elements()).toHaveLength(2 - sends)
+  expect(service.charged()).toMatchObject([{ request: { brandName: written } }])
+  expect(new Set(service.keysSentTo(ORDER)).size).toBe(1)
 })
 
 test('a batch without any article is no success', async () => {

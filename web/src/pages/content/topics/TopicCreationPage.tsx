@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useEffect, useEffectEvent, useState, useSyncExternalStore } from 'react'
 import { Link } from 'react-router'
 import { ConsoleApi } from '../../../api/index.ts'
 import { parseKeywordList, parseQuestionList } from '../../../contracts/brand/keywords.ts'
@@ -6,9 +6,9 @@ import { asObject, ensure, textOr } from '../../../contracts/readers.ts'
 import { useCreditCosts } from '../../../features/prices/credit-costs.ts'
 import { CreditPriceNotice } from '../../../features/prices/CreditPriceNotice.tsx'
 import { Button } from '../../../ui/controls/Button.tsx'
-import { sessionSignal, stepsUntil } from '../../../session/session-scope.ts'
+import type { Step } from '../../../session/session-scope.ts'
 import { Field, Input } from '../../../ui/controls/Field.tsx'
-import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
+import { TOUCHES_NOTHING, useAction } from '../../../ui/hooks/use-action.ts'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
 import { BackLink } from '../../../ui/layout/BackLink.tsx'
 import { Card } from '../../../ui/layout/Card.tsx'
@@ -17,10 +17,13 @@ import { ListSkeleton } from '../../../ui/lists/ListSkeleton.tsx'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
 import { LoadFailure } from '../../../ui/status/LoadFailure.tsx'
 import { ForWebUser } from '../ForWebUser.tsx'
-import { datedPlanName, type GenerationAttempt } from '../generation/generation-draft.ts'
+import { datedPlanName } from '../generation/generation-draft.ts'
 import { GenerationCostHint, PlatformStyleSelect } from '../generation/GenerationFields.tsx'
-import { runTopicBatch, type TopicReceipt, type TopicSettings } from './topic-batch.ts'
+import { topicBatch, type TopicSettings } from './topic-batch.ts'
 import { KeywordChoice, TopicChoice, TopicReceipts } from './TopicLists.tsx'
+
+const STOPPED =
+  '选题批量生文已停止，已保留已成功篇目。结果未确认的选题再次开始时会先核对原请求，不会重复扣费。'
 
 export function TopicCreationPage() {
   return (
@@ -33,11 +36,11 @@ export function TopicCreationPage() {
 function TopicCreation() {
   const choices = useResource('topic-choices', loadChoices)
   const unitCost = useCreditCosts().generation
-  const action = useAction(NOT_SAID)
+  const action = useAction(TOUCHES_NOTHING)
+  const [batch] = useState(topicBatch)
+  const receipts = useSyncExternalStore(batch.onReceipts, () => batch.receipts)
   const [keywordIds, setKeywordIds] = useState<string[]>([])
   const [selected, setSelected] = useState<string[]>([])
-  const [receipts, setReceipts] = useState<TopicReceipt[]>([])
-  const [unsettled] = useState(() => new Map<string, GenerationAttempt>())
   const [settings, setSettings] = useState<TopicSettings>({
     brandName: '',
     prefix: datedPlanName('选题创作'),
@@ -47,31 +50,36 @@ function TopicCreation() {
   const { keywords = [], questions = [], ownBrand = '' } = choices.data ?? {}
   const offered = questions.filter(({ keywordId }) => keywordIds.includes(keywordId))
 
+  const follow = async (step: Step) => {
+    const [end] = await step(() => Promise.allSettled([batch.end]))
+    const written = batch.receipts.filter(({ state }) => state.completed > 0)
+    const summary = `选题批量生文完成：成功 ${written.length} / ${batch.receipts.length} 条（按现有快速生成计费，每次 1 篇）`
+    const isDone = end.status === 'fulfilled' && written.length > 0
+    // The next press must not pay for a topic again that this batch has written.
+    const open = selected.filter((id) => !written.some(({ topic }) => topic.id === id))
+    setSelected(isDone ? [] : open)
+    if (end.status === 'rejected') throw end.reason
+    ensure(isDone, summary)
+    return summary
+  }
+  const followRunning = useEffectEvent(() => {
+    if (batch.end) void action.run(STOPPED, follow)
+  })
+  useEffect(() => followRunning(), [])
+
+  const dismiss = () => {
+    batch.markSeen()
+    action.dismiss()
+  }
+
   const start = () =>
-    void action.run('选题批量生文未完成，已保留已成功篇目', async () => {
+    void action.run(STOPPED, async (step) => {
       const brandName = settings.brandName.trim() || ownBrand
       const topics = offered.filter(({ id }) => selected.includes(id))
       ensure(brandName !== '', '请填写品牌名（可从品牌设置自动带入）')
       ensure(topics.length > 0, '请先勾选选题（提问词）')
-      setReceipts([])
-      // The batch goes on when the page is left. Only another sign-in ends it.
-      const step = stepsUntil(sessionSignal())
-      const written = await runTopicBatch(step, {
-        topics,
-        settings: { ...settings, brandName },
-        unitCost,
-        unsettled,
-        onReceipt: (receipt) => {
-          setReceipts((last) => [...last, receipt])
-          // Should the batch stop later, the next press must not pay for this topic again.
-          if (receipt.state.completed > 0)
-            setSelected((ids) => ids.filter((id) => id !== receipt.topic.id))
-        },
-      })
-      const summary = `选题批量生文完成：成功 ${written} / ${topics.length} 条（按现有快速生成计费，每次 1 篇）`
-      ensure(written > 0, summary)
-      setSelected([])
-      return summary
+      batch.start({ topics, settings: { ...settings, brandName }, unitCost })
+      return follow(step)
     })
 
   return (
@@ -87,7 +95,7 @@ function TopicCreation() {
         }
       />
       <CreditPriceNotice className="cap" />
-      <InlineMessage {...action.message} onDismiss={action.dismiss} />
+      <InlineMessage {...action.message} onDismiss={dismiss} />
       <fieldset className="grid min-w-0 gap-4" disabled={action.busy}>
         <Card title="1. 选择词库关键词">
           {choices.loading && <ListSkeleton count={1} label="正在读取词库…" />}

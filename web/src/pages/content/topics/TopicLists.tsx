@@ -99,11 +99,18 @@ export function TopicReceipts({ receipts }: { receipts: readonly TopicReceipt[] 
   return (
     <Card title="本批回执">
       <ul className="vyr-rows">
-        {paging.items.map(({ topic, state }) => (
+        {paging.items.map(({ topic, state, hasOldSettings }) => (
           <li key={state.requestId}>
             <div className="min-w-0 flex-1 wrap-anywhere">
               {topic.question}
-              <p className="cap muted">{dotted(topic.keyword, state.status, state.error)}</p>
+              <p className="cap muted">
+                {dotted(
+                  topic.keyword,
+                  state.status,
+                  state.error,
+                  hasOldSettings && '原请求已受理，按上次的设置生成',
+                )}
+              </p>
             </div>
             {state.completed > 0 ? (
               <Link className="vyr-btn-quiet is-s" to={receiptPath(state.requestId)}>

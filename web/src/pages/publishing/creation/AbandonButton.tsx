@@ -1,9 +1,12 @@
-import { Button } from '../../../ui/controls/Button.tsx'
+import { Button, type ButtonProps } from '../../../ui/controls/Button.tsx'
 import { useConfirm } from '../../../ui/dialogs/ConfirmDialog.tsx'
 import type { Workspace } from '../workspace/use-workspace.ts'
 
 /** Lets go of a creation whose outcome is unknown. Whatever it has made stays. */
-export function AbandonButton({ workspace, small }: { workspace: Workspace; small?: boolean }) {
+export function AbandonButton({
+  workspace,
+  ...props
+}: { workspace: Workspace } & Pick<ButtonProps, 'small' | 'disabled'>) {
   const { confirm, dialog } = useConfirm()
   const abandon = async () => {
     const message = '请先查看发布记录，确认上次请求是否已成功。放弃当前重试？'
@@ -15,13 +18,7 @@ export function AbandonButton({ workspace, small }: { workspace: Workspace; smal
   }
   return (
     <>
-      <Button
-        kind="danger"
-        soft
-        small={small}
-        disabled={workspace.actions.busy}
-        onClick={() => void abandon()}
-      >
+      <Button kind="danger" soft onClick={() => void abandon()} {...props}>
         放弃重试
       </Button>
       {dialog}

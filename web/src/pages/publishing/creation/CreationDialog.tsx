@@ -1,9 +1,13 @@
 import { useId } from 'react'
-import { qualificationSummary } from '../../../features/platform-accounts/qualification.ts'
+import {
+  qualificationSummary,
+  taskQualificationSummary,
+} from '../../../features/platform-accounts/qualification.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { ModalDialog } from '../../../ui/dialogs/ModalDialog.tsx'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
 import { Note } from '../../../ui/status/Note.tsx'
+import { usePageActions } from '../workspace/use-page-actions.ts'
 import type { Workspace } from '../workspace/use-workspace.ts'
 import { AbandonButton } from './AbandonButton.tsx'
 import { passesTitleCheck } from './creation-draft.ts'
@@ -23,17 +27,23 @@ interface CreationDialogProps {
 
 /** Makes tasks of the picked articles: the first press has them checked, the second creates them. */
 export function CreationDialog({ workspace, mode, titleReset }: CreationDialogProps) {
-  const { history, actions, creation } = workspace
+  const { history, creation } = workspace
+  // Its own, so that the page goes on when the dialog is left before an answer has come.
+  const actions = usePageActions(workspace.touches)
   const { form, change, pending } = creation
   const { articles, draft, check, isChecked, canSubmit, submit } = useCreation(
     workspace,
+    actions,
     mode,
     titleReset,
   )
   const formId = useId()
   const shared = { form, change, articles }
 
-  const close = () => workspace.open(undefined)
+  const close = () => {
+    workspace.actions.say(actions.message)
+    workspace.open(undefined)
+  }
   const checkAgain = (text: string) => {
     creation.remember(undefined)
     actions.say({ text, ok: false })
@@ -41,6 +51,8 @@ export function CreationDialog({ workspace, mode, titleReset }: CreationDialogPr
   const warning = qualificationSummary(
     history.accounts.filter(({ id }) => form.accountIds.includes(id)),
   )
+  const checkWarning =
+    check && taskQualificationSummary(check.qualificationWarnings, history.accounts)
   const submitLabel = () => {
     if (actions.busy) return '正在保存…'
     if (pending) return '重试原请求'
@@ -120,13 +132,16 @@ export function CreationDialog({ workspace, mode, titleReset }: CreationDialogPr
       {/* The form is longer than the window: what the button has done, or waits for, stays beside it. */}
       <div className="vyr-feedback-actions">
         <div className="dense basis-full empty:hidden">
-          <InlineMessage text={actions.message.text || history.error} ok={false} />
+          <InlineMessage
+            {...(actions.message.text ? actions.message : { text: history.error, ok: false })}
+          />
           {!pending && draft.problem && <p className="text-warning">{draft.problem}</p>}
+          {checkWarning && <p className="text-warning">{checkWarning}</p>}
           {isChecked && canSubmit && (
             <InlineMessage text="检查已通过，尚未创建任务；确认后才会创建。" ok />
           )}
         </div>
-        {pending && <AbandonButton workspace={workspace} />}
+        {pending && <AbandonButton workspace={workspace} disabled={actions.busy} />}
         <Button disabled={actions.busy} onClick={close}>
           取消
         </Button>
@@ -135,7 +150,7 @@ export function CreationDialog({ workspace, mode, titleReset }: CreationDialogPr
           type="submit"
           form={formId}
           busy={actions.busy}
-          disabled={!canSubmit}
+          disabled={!canSubmit || (!pending && actions.locked)}
         >
           {submitLabel()}
         </Button>

@@ -1,5 +1,6 @@
 import { runAttempt } from '../../../api/attempt.ts'
 import { ConsoleApi } from '../../../api/index.ts'
+import { isDefiniteRefusal } from '../../../api/write-outcome.ts'
 import {
   blockedQualificationWarnings,
   type PlatformAccountRecord,
@@ -31,16 +32,8 @@ export async function checkCreation(
   return reply
 }
 
-/** What a check has found that the user should know; else empty. */
-export function describeCheck(
-  reply: MaterialPreflightReply,
-  accounts: readonly PlatformAccountRecord[],
-): string {
-  const warning = taskQualificationSummary(reply.qualificationWarnings, accounts)
-  return `${firstObstacle(reply)} ${warning}`.trim()
-}
-
-function firstObstacle({ imageCheck, checks, titleChecks }: MaterialPreflightReply): string {
+/** What stands in the way of the tasks by a check; else empty. */
+export function firstObstacle({ imageCheck, checks, titleChecks }: MaterialPreflightReply): string {
   const fails = (list: readonly { ready: boolean }[] = []) => list.some(({ ready }) => !ready)
   if (fails(imageCheck?.checks)) {
     return '配图检查未通过，请按提示调整图片或明确选择仅发文字，尚未创建任务。'
@@ -71,7 +64,7 @@ export function freezeRequest(
   }
 }
 
-/** The service has made nothing and wants a new check. After any other failure it may have. */
+/** With these the service wants a new check. Any other refusal may be about tasks that are there already. */
 const REFUSALS = [
   'PUBLISH_IMAGES_REQUIRED',
   'PUBLISH_MATERIALS_REQUIRED',
@@ -95,7 +88,7 @@ export async function createPublishTasks(
     keep: (attempt) => keep(attempt && request),
     send: () => create(body, requestId).then(readCreated),
     isPending: () => false,
-    isRefusal: ({ details }) => REFUSALS.includes(details.code ?? ''),
+    isRefusal: (error) => isDefiniteRefusal(error) && REFUSALS.includes(error.details.code ?? ''),
   })
 
   const skipped = numberOr(

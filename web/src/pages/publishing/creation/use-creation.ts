@@ -1,20 +1,26 @@
 import { useEffect, useMemo, useRef } from 'react'
 import { ensure } from '../../../contracts/readers.ts'
 import type { Step } from '../../../session/session-scope.ts'
+import type { PageActions } from '../workspace/use-page-actions.ts'
 import type { Workspace } from '../workspace/use-workspace.ts'
 import { buildPlatformTitles, draftCreation, passesCheck } from './creation-draft.ts'
 import type { CreationMode, TitleReset } from './creation-form.ts'
 import {
   checkCreation,
   createPublishTasks,
-  describeCheck,
+  firstObstacle,
   freezeRequest,
 } from './creation-requests.ts'
 import type { PendingCreateRequest } from './pending-request.ts'
 
 /** The open creation: what it would make, how far it has come, and the one button that moves it on. */
-export function useCreation(workspace: Workspace, mode: CreationMode, titleReset?: TitleReset) {
-  const { history, actions, creation, selection } = workspace
+export function useCreation(
+  workspace: Workspace,
+  actions: PageActions,
+  mode: CreationMode,
+  titleReset?: TitleReset,
+) {
+  const { history, creation, selection } = workspace
   const { accounts, source, fullArticles } = history
   const { form, memo, pending } = creation
 
@@ -47,14 +53,16 @@ export function useCreation(workspace: Workspace, mode: CreationMode, titleReset
     // Should the service refuse a request from before a reload, the form goes on with its articles.
     workspace.select(request.body.contentIds)
     const outcome = await createPublishTasks(request, accounts, creation.keep, step)
+    workspace.actions.say({ text: outcome, ok: true })
     workspace.open(undefined)
     workspace.select([])
     workspace.refresh()
-    return outcome
   }
 
+  const failure =
+    pending || isChecked ? '创建结果尚未确认，可重试原请求' : '发布信息检查未完成，尚未创建任务'
   const submit = () =>
-    actions.run('创建任务失败，可重试原请求', async (step) => {
+    actions.run(failure, async (step) => {
       if (pending) return send(pending, step)
       ensure(!draft.problem, draft.problem)
       const platformTitles = await step(() => buildPlatformTitles(draft))
@@ -65,8 +73,7 @@ export function useCreation(workspace: Workspace, mode: CreationMode, titleReset
       const reply = await step(() => checkCreation(mode, body))
       ensureUnchanged()
       creation.remember({ key: draft.key, reply })
-      actions.say({ text: describeCheck(reply, accounts), ok: false })
-      return ''
+      actions.say({ text: firstObstacle(reply), ok: false })
     })
 
   const canSubmit = pending !== undefined || (draft.isComplete && check?.schedule?.taskCount !== 0)

@@ -15,7 +15,7 @@ import { memberLabel, versionOf } from './planning.ts'
 import { PlanningDialog, type PlanningProps } from './PlanningDialog.tsx'
 
 export function GroupsSection({
-  planning: { busy, open, change },
+  planning: { locked, open, change },
   snapshot: { groups },
 }: PlanningProps) {
   const [search, setSearch] = useState('')
@@ -40,7 +40,7 @@ export function GroupsSection({
           {groups.length > 0 && (
             <SearchBox placeholder="搜索分组名称或账号" value={search} onChange={setSearch} />
           )}
-          <Button icon="plus" disabled={busy} onClick={() => open({ kind: 'group' })}>
+          <Button icon="plus" disabled={locked} onClick={() => open({ kind: 'group' })}>
             新建分组
           </Button>
         </>
@@ -74,7 +74,7 @@ export function GroupsSection({
               <Button
                 small
                 kind="quiet"
-                disabled={busy}
+                disabled={locked}
                 onClick={() => open({ kind: 'group', group })}
               >
                 编辑分组
@@ -83,7 +83,7 @@ export function GroupsSection({
                 small
                 kind="danger"
                 soft
-                disabled={busy}
+                disabled={locked}
                 onClick={() => change({ action: 'deleteGroup', ...versionOf(group) })}
               >
                 删除分组

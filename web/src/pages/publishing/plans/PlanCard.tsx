@@ -75,18 +75,19 @@ export function PlanCard(props: PlanCardProps) {
   )
 }
 
-function PlanButtons({ plan, snapshot, planning: { busy, open, change } }: PlanCardProps) {
+function PlanButtons({ plan, snapshot, planning: { busy, locked, open, change } }: PlanCardProps) {
   const needsReview = Boolean(plan.loginFailureReview)
   const cannotStart =
     plan.state === 'expired' ||
     plan.state === 'completed' ||
     (needsReview && !snapshot.canReviewLoginFailures)
-  const isFixed = busy || plan.enabled || plan.hasPending
+  const isFixed = locked || plan.enabled || plan.hasPending
   const send = (action: 'pausePlan' | 'enablePlan' | 'deletePlan') =>
     change({ action, ...versionOf(plan) })
   return (
     <div className="vyr-actions">
       {plan.enabled ? (
+        // Also while the service is away, and with it the list: what runs can always be stopped.
         <Button small icon="pause" disabled={busy} onClick={() => send('pausePlan')}>
           暂停计划
         </Button>
@@ -95,7 +96,7 @@ function PlanButtons({ plan, snapshot, planning: { busy, open, change } }: PlanC
           small
           kind="primary"
           soft
-          disabled={busy || cannotStart}
+          disabled={locked || cannotStart}
           onClick={() => (needsReview ? open({ kind: 'review', plan }) : send('enablePlan'))}
         >
           {needsReview ? '核对失败并恢复' : '启用计划'}
@@ -108,7 +109,7 @@ function PlanButtons({ plan, snapshot, planning: { busy, open, change } }: PlanC
         <>
           <Button
             small
-            disabled={busy || plan.enabled || !snapshot.canReschedulePending}
+            disabled={locked || plan.enabled || !snapshot.canReschedulePending}
             onClick={() => open({ kind: 'reschedule', plan })}
           >
             调整计划时间

@@ -32,7 +32,7 @@ export function PlanningDialog({
   cancelLabel = '取消',
   children,
 }: PlanningDialogProps) {
-  const { busy, open, change, refusal } = planning
+  const { busy, open, change, message } = planning
   return (
     <ModalDialog title={title} width={640} busy={busy} onClose={() => open()}>
       <DialogForm onSubmit={() => change(request)}>
@@ -41,12 +41,17 @@ export function PlanningDialog({
         </fieldset>
         <div className="vyr-feedback-actions">
           <div className="basis-full empty:hidden">
-            <InlineMessage text={refusal} ok={false} />
+            <InlineMessage {...message} />
           </div>
           <Button disabled={busy} onClick={() => open()}>
             {cancelLabel}
           </Button>
-          <Button kind="primary" type="submit" busy={busy} disabled={isIncomplete}>
+          <Button
+            kind="primary"
+            type="submit"
+            busy={busy}
+            disabled={isIncomplete || planning.locked}
+          >
             {submitLabel}
           </Button>
         </div>

@@ -50,7 +50,7 @@ export function PlansSection({ planning, snapshot }: PlanningProps) {
           {plans.length > 0 && filters}
           <Button
             icon="plus"
-            disabled={planning.busy || groups.length === 0 || !source.available}
+            disabled={planning.locked || groups.length === 0 || !source.available}
             onClick={() => planning.open({ kind: 'plan' })}
           >
             新建周期计划

@@ -55,7 +55,7 @@ function LocalPlanning() {
         查看预计选稿时点和已排期文章；新建计划默认保存为暂停态，核对无误后再启用。文章库耗尽时安静等待新稿，不会自动生文或消耗生文额度。
       </Note>
       <InlineMessage ok={false} text={loadError} />
-      {!form && <InlineMessage text={planning.refusal} ok={false} onDismiss={planning.dismiss} />}
+      {!form && <InlineMessage {...planning.message} onDismiss={planning.dismiss} />}
       {!snapshot && !loadError && (
         <Card>
           <ListSkeleton label="正在读取本机分组与计划…" />

@@ -1,14 +1,11 @@
 import { useRef, useState } from 'react'
-import { CredentialVaultError } from '#bridge/credential-vault-error.ts'
-import type { AccountGroup, PlanView, PlanOperation } from '#bridge/publishing-plans.ts'
+import type { AccountGroup, PlanOperation, PlanView } from '#bridge/publishing-plans.ts'
 import { withDeadline } from '../../../domain/time/deadline.ts'
-import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
+import { useAction } from '../../../ui/hooks/use-action.ts'
 import { LOOK_LIMIT_MS } from '../../../ui/hooks/use-polling.ts'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
 import { useAccountUpdate } from '../controls/use-account-update.ts'
 import { callPlanning, PLANNING_POLL_MS } from './planning.ts'
-
-const FAILURE = '暂时无法读取本机计划'
 
 /** Without a group or plan it makes a new one. */
 type OpenForm =
@@ -20,19 +17,20 @@ export type Planning = ReturnType<typeof usePlanning>
 
 /** This computer's groups and plans, the one open form, and one change of them at a time. */
 export function usePlanning() {
-  const action = useAction(NOT_SAID)
   const [form, setForm] = useState<OpenForm>()
-  /** Settles with the latest look: the host is asked one thing at a time. */
-  const looking = useRef<Promise<unknown>>(Promise.resolve())
-  const list = () => {
-    const reply = withDeadline(LOOK_LIMIT_MS, () => callPlanning({ action: 'list' }))
-    looking.current = reply.catch(() => {})
+  /** The host is asked one thing at a time. */
+  const asked = useRef<Promise<unknown>>(Promise.resolve())
+  const inTurn = <T>(ask: () => Promise<T>) => {
+    const reply = asked.current.then(ask)
+    asked.current = reply.catch(() => {})
     return reply
   }
-  const planning = useResource('planning', list, {
-    failure: FAILURE,
-    poll: { everyMs: PLANNING_POLL_MS, while: () => !action.busy },
+  const list = () => withDeadline(LOOK_LIMIT_MS, () => callPlanning({ action: 'list' }))
+  const planning = useResource('planning', () => inTurn(list), {
+    failure: '暂时无法读取本机计划',
+    poll: { everyMs: PLANNING_POLL_MS },
   })
+  const action = useAction([planning])
 
   const open = (next?: OpenForm) => {
     action.dismiss()
@@ -44,16 +42,13 @@ export function usePlanning() {
   })
 
   const change = (request: PlanOperation) =>
-    void action.run(FAILURE, async (step) => {
-      await step(() => looking.current)
+    void action.run('更改本机计划未完成', async (step) => {
       try {
-        planning.replace(await step(() => callPlanning(request)))
+        planning.replace(await step(() => inTurn(() => callPlanning(request))))
         setForm(undefined)
       } catch (error) {
-        // With this refusal the host has paused the plan and stored what is to be reviewed.
-        if (error instanceof CredentialVaultError && error.code === 'PLAN_LOGIN_REVIEW_REQUIRED') {
-          planning.reload()
-        }
+        // The host may have refused only after pausing the plan, or because it has changed.
+        planning.reload()
         throw error
       }
     })
@@ -61,9 +56,11 @@ export function usePlanning() {
   return {
     snapshot: planning.data,
     loadError: planning.error,
-    refusal: action.error,
+    message: action.message,
     dismiss: action.dismiss,
     busy: action.busy,
+    /** No new change: one runs, or what is shown may no longer hold. */
+    locked: action.busy || action.locked,
     form,
     open,
     change,

@@ -24,7 +24,8 @@ export function CardActions({ task, accounts, disabled, commands }: CardProps) {
 
   const isBound = isTaskAccountBound(task, accounts)
   const isQueued = status === 'queued'
-  const isInQueue = queue.state?.activeTask?.taskId === taskId
+  const { activeTask, waitingTasks = [] } = queue.state ?? {}
+  const isInQueue = [activeTask, ...waitingTasks].some((inHand) => inHand?.taskId === taskId)
   const mustReview = queue.state?.reviewRequired ?? getSessionUser()?.manualPublishConfirm === true
   const canReview =
     (isQueued && isBound) ||

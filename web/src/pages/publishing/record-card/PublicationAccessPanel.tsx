@@ -6,7 +6,7 @@ import { ensure } from '../../../contracts/readers.ts'
 import { formatBeijingTime } from '../../../domain/time/beijing-time.ts'
 import { newRequestId } from '../../../domain/request-id.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
-import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
+import { useAction } from '../../../ui/hooks/use-action.ts'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
 import { Chip } from '../../../ui/status/Chip.tsx'
 
@@ -27,19 +27,13 @@ export function PublicationAccessPanel({ task }: { task: PublishTaskRecord }) {
       poll: { everyMs: POLL_MS, while: (check) => check?.state === 'pending' },
     },
   )
-  const inspection = useAction(NOT_SAID)
+  const inspection = useAction([latest])
 
   const inspect = () =>
     inspection.run('链接检查未完成，请稍后再试。', async (step) => {
-      try {
-        const check = await step(() => ConsoleApi.inspectPublicationAccess(task.id, newRequestId()))
-        ensure(check !== null, '链接检查响应无效')
-        latest.replace(ofThisTask(check))
-      } catch (error) {
-        // Unless the service has refused, the check may have begun all the same.
-        if (!(error instanceof ApiError) || error.status >= 500) latest.reload()
-        throw error
-      }
+      const check = await step(() => ConsoleApi.inspectPublicationAccess(task.id, newRequestId()))
+      ensure(check !== null, '链接检查响应无效')
+      latest.replace(ofThisTask(check))
     })
   const readAgain = () => {
     inspection.dismiss()

@@ -1,36 +1,33 @@
 import { useState } from 'react'
-import { isWhole } from '#bridge/shapes.ts'
 import { ConsoleApi } from '../../../api/index.ts'
-import { asObject, ensure } from '../../../contracts/readers.ts'
+import { asObject, numberOr } from '../../../contracts/readers.ts'
 import { newRequestId } from '../../../domain/request-id.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { ModalDialog } from '../../../ui/dialogs/ModalDialog.tsx'
-import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
+import { type Touched, useAction } from '../../../ui/hooks/use-action.ts'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
-
-const FAILURE = '批量移出待处理未完成，请重试'
 
 /** The service chooses the records: all that need attention, whatever the filters show. */
 export function ArchiveDialog({
+  touches,
   onClose,
   onArchived,
 }: {
+  touches: readonly Touched[]
   onClose: () => void
   onArchived: (notice: string) => void
 }) {
   const [requestId] = useState(newRequestId)
-  const archiving = useAction(NOT_SAID)
+  const archiving = useAction(touches)
 
   const archiveAttentionRecords = () =>
-    archiving.run(FAILURE, async (step) => {
-      const { archivedCount } = asObject(
-        await step(() => ConsoleApi.archiveAttentionPublishTasks(requestId)),
-      )
-      ensure(isWhole(archivedCount, 0), FAILURE)
+    archiving.run('批量移出待处理未完成，请重试', async (step) => {
+      const reply = await step(() => ConsoleApi.archiveAttentionPublishTasks(requestId))
+      const count = numberOr(asObject(reply).archivedCount, undefined)
       onArchived(
-        archivedCount > 0
-          ? `已将 ${archivedCount} 条历史记录移出待处理，仍可在「已归档」查看或恢复。`
-          : '当前没有可归档的待处理记录。',
+        count === 0
+          ? '当前没有可归档的待处理记录。'
+          : `已将${count ? ` ${count} 条` : ''}历史记录移出待处理，仍可在「已归档」查看或恢复。`,
       )
     })
 
@@ -40,7 +37,7 @@ export function ArchiveDialog({
       <p className="soft">
         原发布快照、审计记录和防重复发布保护全部保留，不会触发重发；后续如需单独处理，随时可在「已归档」中恢复。
       </p>
-      <InlineMessage text={archiving.error} ok={false} />
+      <InlineMessage {...archiving.message} />
       <div className="vyr-feedback-actions">
         <Button disabled={archiving.busy} onClick={onClose}>
           取消

@@ -23,7 +23,7 @@ export function RecordsView({ workspace, cards }: { workspace: Workspace; cards:
   const { listing, articleId, actions } = workspace
   const { accounts, observations } = listing
   const [, setQuery] = useSearchParams()
-  const filtering = useRecordFilter(listing)
+  const filtering = useRecordFilter(listing, articleId)
   const { matching } = filtering
   const [picked, pick] = useState<RecordTab>()
   const [isArchiving, setArchiving] = useState(false)
@@ -86,6 +86,7 @@ export function RecordsView({ workspace, cards }: { workspace: Workspace; cards:
       )}
       {isArchiving && (
         <ArchiveDialog
+          touches={workspace.touches}
           onClose={() => setArchiving(false)}
           onArchived={(notice) => {
             setArchiving(false)

@@ -2,7 +2,7 @@ import { useMemo, useState } from 'react'
 import { ensure } from '../../../contracts/readers.ts'
 import type { Step } from '../../../session/session-scope.ts'
 import { downloadFile } from '../../../ui/files/download-file.ts'
-import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
+import { TOUCHES_NOTHING, useAction } from '../../../ui/hooks/use-action.ts'
 import { readFullRecords } from '../data/full-reads.ts'
 import type { RecordIndexRow } from '../data/list-indexes.ts'
 import type { WorkspaceData } from '../data/use-workspace-data.ts'
@@ -21,11 +21,19 @@ interface AppliedFilter {
 export type RecordFiltering = ReturnType<typeof useRecordFilter>
 
 /** The filter as the controls show it, the records that pass the applied one, and their export. */
-export function useRecordFilter({ index, tasks }: WorkspaceData) {
+export function useRecordFilter({ index, tasks }: WorkspaceData, articleId: string) {
   const rows: readonly RecordIndexRow[] = index ?? tasks
   const [edited, setEdited] = useState(NO_FILTER)
   const [applied, setApplied] = useState<AppliedFilter>({ filter: NO_FILTER })
-  const reading = useAction(NOT_SAID)
+  const reading = useAction(TOUCHES_NOTHING)
+
+  // The titles were looked up among the records of one article, or of all. The rest goes on.
+  const [shownArticle, setShownArticle] = useState(articleId)
+  if (shownArticle !== articleId) {
+    setShownArticle(articleId)
+    setEdited({ ...edited, title: '' })
+    setApplied({ filter: { ...applied.filter, title: '' } })
+  }
 
   const matching = useMemo(
     () =>
@@ -46,7 +54,9 @@ export function useRecordFilter({ index, tasks }: WorkspaceData) {
   const applyTitleFilter = async (filter: RecordFilter, step: Step) => {
     const records = await inFull(filterRecords(rows, filter), QUERY_FAILED, step)
     const found = records.filter(({ title }) => matchesTitle(title, filter.title))
-    setApplied({ filter, titleMatches: new Set(found.map(({ id }) => id)) })
+    const titleMatches = new Set(found.map(({ id }) => id))
+    // The user may have turned to another article's records meanwhile.
+    setApplied((last) => (last === applied ? { filter, titleMatches } : last))
   }
   const apply = (filter: RecordFilter) => {
     setEdited(filter)

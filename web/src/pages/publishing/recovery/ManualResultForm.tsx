@@ -7,9 +7,10 @@ import { CheckBox } from '../../../ui/controls/CheckBox.tsx'
 import { Field, Input } from '../../../ui/controls/Field.tsx'
 import { Choice } from '../../../ui/controls/Radio.tsx'
 import { ModalDialog } from '../../../ui/dialogs/ModalDialog.tsx'
-import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
+import { type Touched, useAction } from '../../../ui/hooks/use-action.ts'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
 import { DialogForm } from '../controls/DialogForm.tsx'
+import { changeTask } from '../tasks/change-task.ts'
 import { expectedState } from '../tasks/task-actions.ts'
 import { TaskSubject } from '../tasks/TaskSubject.tsx'
 
@@ -25,8 +26,11 @@ interface ManualResultProps {
   onSaved: () => void
 }
 
-export function ManualResultDialog(props: ManualResultProps) {
-  const saving = useAction(NOT_SAID)
+export function ManualResultDialog({
+  touches,
+  ...props
+}: ManualResultProps & { touches: readonly Touched[] }) {
+  const saving = useAction(touches)
   return (
     <ModalDialog title="确认发布结果" width={560} busy={saving.busy} onClose={props.onClose}>
       <ManualResultForm {...props} saving={saving} backLabel="稍后处理" />
@@ -59,8 +63,12 @@ export function ManualResultForm({
       const signature = JSON.stringify(body)
       if (sent.current.signature !== signature)
         sent.current = { signature, requestId: newRequestId() }
-      await step(() =>
-        ConsoleApi.confirmPublishResult(task.id, { ...body, requestId: sent.current.requestId }),
+      const { requestId } = sent.current
+      await changeTask(
+        step,
+        task.id,
+        () => ConsoleApi.confirmPublishResult(task.id, { ...body, requestId }),
+        (now) => now.manualResult?.result === result && now.publishedUrl === body.url,
       )
       onSaved()
     })
@@ -110,7 +118,7 @@ export function ManualResultForm({
       >
         我已在上述平台账号核实这篇文章，确认所选结果属实。
       </CheckBox>
-      <InlineMessage text={saving.error} ok={false} />
+      <InlineMessage {...saving.message} />
       <div className="vyr-feedback-actions">
         <Button disabled={saving.busy} onClick={onClose}>
           {backLabel}

@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useState } from 'react'
 import type { PublishTaskRecord } from '../../../contracts/publishing/publishing-task.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { ModalDialog } from '../../../ui/dialogs/ModalDialog.tsx'
-import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
+import { type Touched, useAction } from '../../../ui/hooks/use-action.ts'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
 import { Note } from '../../../ui/status/Note.tsx'
 import { isSubmittedStatus } from '../tasks/task-status.ts'
@@ -24,6 +24,7 @@ type Mode = 'steps' | keyof typeof TITLES
 
 interface PublishRecoveryDialogProps {
   task: PublishTaskRecord
+  touches: readonly Touched[]
   /** Opens the task's place on the platform without another click. */
   openImmediately?: boolean
   onClose: () => void
@@ -36,6 +37,7 @@ interface PublishRecoveryDialogProps {
 /** The ways on from a task that has stopped. Looking comes first; starting over needs the user's word. */
 export function PublishRecoveryDialog({
   task,
+  touches,
   openImmediately,
   onClose,
   onRecordChanged,
@@ -43,8 +45,8 @@ export function PublishRecoveryDialog({
   onReviewRetry,
 }: PublishRecoveryDialogProps) {
   const [mode, setMode] = useState<Mode>('steps')
-  const steps = useRecoverySteps(task)
-  const saving = useAction(NOT_SAID)
+  const steps = useRecoverySteps(task, touches)
+  const saving = useAction(touches)
 
   const begin = useEffectEvent(() => {
     if (openImmediately) steps.open(onClose)

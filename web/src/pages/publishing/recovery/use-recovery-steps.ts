@@ -4,11 +4,12 @@ import { ConsoleApi } from '../../../api/index.ts'
 import type { PublishTaskRecord } from '../../../contracts/publishing/publishing-task.ts'
 import { ensure } from '../../../contracts/readers.ts'
 import type { Step } from '../../../session/session-scope.ts'
-import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
+import { type Touched, useAction } from '../../../ui/hooks/use-action.ts'
 import { isFuture } from '../../../features/publishing-queue/MomentFields.tsx'
 import { readTask } from '../data/full-reads.ts'
+import { changeTask } from '../tasks/change-task.ts'
 import { expectedState } from '../tasks/task-actions.ts'
-import { hasEndedUnsent, isSubmittedStatus } from '../tasks/task-status.ts'
+import { hasEndedUnsent, isRunning, isSubmittedStatus } from '../tasks/task-status.ts'
 import { canWatchResult, openOriginalAccountPage } from './platform-pages.ts'
 
 const LONG_WAIT_MS = 10_000
@@ -17,8 +18,8 @@ const IDENTITY = ['attempt', 'updatedAt', 'platformAccountId', 'accountId', 'pla
 export type RecoverySteps = ReturnType<typeof useRecoverySteps>
 
 /** Every step reads its task again first, and refuses one that has moved on. */
-export function useRecoverySteps(shown: PublishTaskRecord) {
-  const action = useAction(NOT_SAID)
+export function useRecoverySteps(shown: PublishTaskRecord, touches: readonly Touched[]) {
+  const action = useAction(touches)
   const [progress, setProgress] = useState('')
   const [isLongWait, setLongWait] = useState(false)
   useEffect(() => {
@@ -82,7 +83,12 @@ export function useRecoverySteps(shown: PublishTaskRecord) {
         )
         const schedule = isScheduleOverdue(task) ? moment : undefined
         ensure(!schedule || isFuture(schedule), '原排期已过，请先选择未来的新排期时间。')
-        await step(() => ConsoleApi.retryPublishTask(task.id, true, expectedState(task), schedule))
+        await changeTask(
+          step,
+          task.id,
+          () => ConsoleApi.retryPublishTask(task.id, true, expectedState(task), schedule),
+          (now) => now.status === 'queued' || isRunning(now),
+        )
         onRetried()
       }),
   }

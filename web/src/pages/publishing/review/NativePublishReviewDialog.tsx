@@ -12,8 +12,8 @@ interface NativePublishReviewDialogProps {
   target: ReviewTarget
   /** As the service has it. */
   taskStatus: PublishTaskStatus | undefined
-  /** The host has let go of the task. */
-  onClose: () => void
+  /** Gets what the user has to know, should the host still be at work. */
+  onClose: (problem?: string) => void
 }
 
 /** The user reads one task, approves it and follows it out. Only the host speaks to the service. */

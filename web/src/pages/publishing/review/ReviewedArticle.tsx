@@ -6,7 +6,7 @@ import { Chip } from '../../../ui/status/Chip.tsx'
 /** Stricter than other previews: not even an image is fetched from outside. */
 const FRAME_HEAD = `<!doctype html>
 <meta http-equiv="Content-Security-Policy" content="default-src 'none'; style-src 'unsafe-inline'; img-src data:; base-uri 'none'; form-action 'none'">
-<style>html{scrollbar-width:thin}body{margin:0;padding:16px;font:15px/1.8 sans-serif;overflow-wrap:anywhere}img{max-width:100%}</style>`
+<style>html{scrollbar-width:thin;background:#fff;color:#000}body{margin:0;padding:16px;font:15px/1.8 sans-serif;overflow-wrap:anywhere}img{max-width:100%}</style>`
 
 /** What was settled when the task was made and, during the review, the article as it will go out. */
 export function ReviewedArticle({ snapshot }: { snapshot: PublishingTaskSnapshot }) {
@@ -33,7 +33,7 @@ export function ReviewedArticle({ snapshot }: { snapshot: PublishingTaskSnapshot
             <p className="whitespace-pre-line">{describeMaterial(materialSummary)}</p>
           )}
           <iframe
-            className="vyr-publish-frame h-[290px] bg-white scheme-light"
+            className="vyr-publish-frame h-[290px] scheme-light"
             title="审核文章正文"
             sandbox=""
             referrerPolicy="no-referrer"

@@ -32,6 +32,11 @@ export function isFinished(snapshot: Snapshot): boolean {
   return snapshot?.phase === 'done' || snapshot?.phase === 'receipt'
 }
 
+/** The host is filling in the article or sending it. */
+export function isExecuting(snapshot: Snapshot): boolean {
+  return oneOf(['preparing', 'submit-intent', 'executing'])(snapshot?.phase)
+}
+
 export function isFollowingUp(snapshot: Snapshot): boolean {
   const state = snapshot?.receiptFollowup?.state
   return snapshot?.phase !== 'done' && (state === 'checking' || state === 'waiting')

@@ -5,13 +5,15 @@ import { usePublishingQueue } from '../../../features/publishing-queue/publishin
 import { desktopBridge } from '../../../session/bridge.ts'
 import type { Step } from '../../../session/session-scope.ts'
 import { getSessionToken } from '../../../session/session-store.ts'
-import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
+import { TOUCHES_NOTHING, useAction } from '../../../ui/hooks/use-action.ts'
 import { usePolling } from '../../../ui/hooks/use-polling.ts'
-import { isQueueIdle } from './review-rules.ts'
+import { isExecuting, isQueueIdle } from './review-rules.ts'
 
 const POLL_MS = 3000
 const STEP_FAILED = '本机操作未完成，请重新同步执行记录'
 const WINDOW_FAILED = '本机操作未完成，请重试'
+const STILL_AT_WORK =
+  '未能确认自动处理已停止，它可能仍在继续。请在发布记录查看进度，或暂停发布助手后再手动处理。'
 const AUTOMATIC = { mode: 'automatic', imagePolicy: 'require-images' }
 const NO_FAILURE = { code: '', message: '' }
 
@@ -29,16 +31,20 @@ type TaskReply = BridgeReply<PublishingTaskSnapshot | null>
 export type Review = ReturnType<typeof useReview>
 
 /** One task in the host's hands, from its claim until the user lets go of it. */
-export function useReview({ taskId, retryFailed, automatic }: ReviewTarget, onClosed: () => void) {
+export function useReview(
+  { taskId, retryFailed, automatic }: ReviewTarget,
+  onClosed: (problem?: string) => void,
+) {
   const publishing = desktopBridge()!.publishing
   const [token] = useState(() => getSessionToken() ?? '')
   const queueIsIdle = isQueueIdle(usePublishingQueue())
   const [snapshot, setSnapshot] = useState<PublishingTaskSnapshot>()
   const [failure, setFailure] = useState(NO_FAILURE)
   // Apart, since an approval lasts as long as the publication, which the other two show and stop.
-  const working = useAction(NOT_SAID)
-  const focusing = useAction(NOT_SAID)
-  const closing = useAction(NOT_SAID)
+  // The page reads its tasks again once the dialog has gone.
+  const working = useAction(TOUCHES_NOTHING)
+  const focusing = useAction(TOUCHES_NOTHING)
+  const closing = useAction(TOUCHES_NOTHING)
   /** Rises as a step begins and ends, so that no older status overwrites its result. */
   const generation = useRef(0)
   const isClosed = useRef(false)
@@ -102,6 +108,12 @@ export function useReview({ taskId, retryFailed, automatic }: ReviewTarget, onCl
     }
   }, [])
 
+  /** Also when the host couldn't end the review. Then the user has to know that work may go on. */
+  const leave = () => {
+    const isAtWork = working.running === 'approve' || isExecuting(snapshot)
+    onClosed(isClosed.current || !isAtWork ? undefined : STILL_AT_WORK)
+  }
+
   return {
     snapshot,
     failure,
@@ -114,10 +126,13 @@ export function useReview({ taskId, retryFailed, automatic }: ReviewTarget, onCl
       void focusing.run(WINDOW_FAILED, async (step) => {
         await ask(() => publishing.focus(token, taskId), WINDOW_FAILED, step)
       }),
-    close: () =>
+    close: () => {
+      // The dialog lets its user press again only when the answer is long overdue.
+      if (closing.busy) return leave()
       void closing.run(WINDOW_FAILED, async (step) => {
         isClosed.current = await ask(() => publishing.close(token, taskId), WINDOW_FAILED, step)
-        if (isClosed.current) onClosed()
-      }),
+        leave()
+      })
+    },
   }
 }

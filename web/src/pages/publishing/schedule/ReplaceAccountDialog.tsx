@@ -10,7 +10,7 @@ import {
 import { Button } from '../../../ui/controls/Button.tsx'
 import { Field, Select } from '../../../ui/controls/Field.tsx'
 import { ModalDialog } from '../../../ui/dialogs/ModalDialog.tsx'
-import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
+import { type Touched, useAction } from '../../../ui/hooks/use-action.ts'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
 import { expectedState } from '../tasks/task-actions.ts'
 import { TaskSubject } from '../tasks/TaskSubject.tsx'
@@ -20,6 +20,7 @@ interface ReplaceAccountDialogProps {
   accounts: readonly PlatformAccountRecord[]
   /** All of the task's article. */
   tasks: readonly PublishTaskRecord[]
+  touches: readonly Touched[]
   onClose: () => void
   onSaved: () => void
 }
@@ -29,6 +30,7 @@ export function ReplaceAccountDialog({
   task,
   accounts,
   tasks,
+  touches,
   onClose,
   onSaved,
 }: ReplaceAccountDialogProps) {
@@ -36,7 +38,7 @@ export function ReplaceAccountDialog({
   const [platformAccountId, choose] = useState('')
   // From then on the request can only be repeated.
   const [wasSent, setWasSent] = useState(false)
-  const saving = useAction(NOT_SAID)
+  const saving = useAction(touches)
 
   const others = tasks.filter(({ id }) => id !== task.id)
   const candidates = accounts.filter(
@@ -48,12 +50,15 @@ export function ReplaceAccountDialog({
     return current !== undefined && isLivePublishTask(current)
   }
   const save = () =>
-    saving.run('换号失败，请重试原请求；原任务会在新任务保存成功后才取消。', async (step) => {
-      setWasSent(true)
-      const body = { platformAccountId, ...expectedState(task) }
-      await step(() => ConsoleApi.replacePublishAccount(task.id, body, requestId))
-      onSaved()
-    })
+    saving.run(
+      '换号结果尚未确认，请重试原请求；原任务会在新任务保存成功后才取消。',
+      async (step) => {
+        setWasSent(true)
+        const body = { platformAccountId, ...expectedState(task) }
+        await step(() => ConsoleApi.replacePublishAccount(task.id, body, requestId))
+        onSaved()
+      },
+    )
   const label = wasSent ? '重试原请求' : '换号并加入队列'
 
   return (
@@ -77,7 +82,7 @@ export function ReplaceAccountDialog({
           ))}
         </Select>
       </Field>
-      <InlineMessage text={saving.error} ok={false} />
+      <InlineMessage {...saving.message} />
       <div className="vyr-feedback-actions">
         <Button disabled={saving.busy} onClick={onClose}>
           关闭

@@ -6,7 +6,7 @@ import { ensure } from '../../../contracts/readers.ts'
 import { formatBeijingTime } from '../../../domain/time/beijing-time.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { ModalDialog } from '../../../ui/dialogs/ModalDialog.tsx'
-import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
+import { type Touched, useAction } from '../../../ui/hooks/use-action.ts'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
 import { DialogForm } from '../controls/DialogForm.tsx'
 import {
@@ -20,15 +20,16 @@ import { TaskSubject } from '../tasks/TaskSubject.tsx'
 
 interface RescheduleDialogProps {
   task: PublishTaskRecord
+  touches: readonly Touched[]
   onClose: () => void
   onSaved: () => void
 }
 
-export function RescheduleDialog({ task, onClose, onSaved }: RescheduleDialogProps) {
+export function RescheduleDialog({ task, touches, onClose, onSaved }: RescheduleDialogProps) {
   const [moment, setMoment] = useState(() => momentOf(task.scheduledAt))
   // After a failure nobody knows which time holds, until the list is read again.
   const [isLocked, setLocked] = useState(false)
-  const saving = useAction(NOT_SAID)
+  const saving = useAction(touches)
   useAccountUpdate(onClose)
 
   const lock = (cause: unknown) => {
@@ -53,7 +54,7 @@ export function RescheduleDialog({ task, onClose, onSaved }: RescheduleDialogPro
         </p>
         <p className="num">{`当前排期（北京时间）：${formatBeijingTime(task.scheduledAt)}`}</p>
         <MomentFields value={moment} disabled={saving.busy || isLocked} onChange={setMoment} />
-        <InlineMessage text={saving.error} ok={false} />
+        <InlineMessage {...saving.message} />
         <div className="vyr-feedback-actions">
           <Button disabled={saving.busy} onClick={onClose}>
             关闭

@@ -3,11 +3,13 @@ import { ConsoleApi } from '../../../api/index.ts'
 import { ApiError } from '../../../api/request.ts'
 import type { PublishTaskRecord } from '../../../contracts/publishing/publishing-task.ts'
 import { newRequestId } from '../../../domain/request-id.ts'
+import type { Step } from '../../../session/session-scope.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { CheckBox } from '../../../ui/controls/CheckBox.tsx'
 import { ModalDialog } from '../../../ui/dialogs/ModalDialog.tsx'
-import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
+import { type Touched, useAction } from '../../../ui/hooks/use-action.ts'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
+import { changeTask } from './change-task.ts'
 import {
   expectedState,
   needsConfirmation,
@@ -15,6 +17,7 @@ import {
   TASK_ACTIONS,
   type TaskAction,
 } from './task-actions.ts'
+import { isRunning } from './task-status.ts'
 import { TaskSubject } from './TaskSubject.tsx'
 
 interface TaskActionsPanelProps {
@@ -51,8 +54,11 @@ interface TaskActionProps {
   onChanged: (message: string) => void
 }
 
-export function TaskActionDialog(props: TaskActionProps) {
-  const sending = useAction(NOT_SAID)
+export function TaskActionDialog({
+  touches,
+  ...props
+}: TaskActionProps & { touches: readonly Touched[] }) {
+  const sending = useAction(touches)
   return (
     <ModalDialog
       topic="处理发布任务"
@@ -79,19 +85,31 @@ export function TaskActionConfirmation({
   const mustConfirm = needsConfirmation(action, task)
   const texts = TASK_ACTIONS[action]
 
-  const request = () =>
-    action === 'stop'
-      ? ConsoleApi.cancelPublishTask(task.id, expectedState(task))
-      : ConsoleApi.managePublishTask(task.id, {
-          requestId,
-          action,
-          ...expectedState(task),
-          ...(mustConfirm && { confirmedNotPublished: true }),
-        })
+  const stop = (step: Step) =>
+    changeTask(
+      step,
+      task.id,
+      () => ConsoleApi.cancelPublishTask(task.id, expectedState(task)),
+      (now) => now.cancelRequested || !isRunning(now),
+    )
+  const manage = (step: Step) =>
+    step(() =>
+      ConsoleApi.managePublishTask(task.id, {
+        requestId,
+        action,
+        ...expectedState(task),
+        ...(mustConfirm && { confirmedNotPublished: true }),
+      }),
+    )
+  const work = action === 'stop' ? stop : manage
   const send = () =>
     sending.run('处理结果未确认，请重试原操作或刷新核对。', async (step) => {
       setWasSent(action !== 'stop')
-      await step(() => request().catch(explainUnsupported))
+      try {
+        await work(step)
+      } catch (error) {
+        throw explainUnsupported(error)
+      }
       onChanged(texts.done)
     })
   const label = wasSent ? '重试原操作' : texts.confirm
@@ -109,7 +127,7 @@ export function TaskActionConfirmation({
           我已在平台核对，这篇文章未发表、未在审核中；已停止原窗口中的投稿操作。
         </CheckBox>
       )}
-      <InlineMessage text={sending.error} ok={false} />
+      <InlineMessage {...sending.message} />
       <div className="vyr-feedback-actions">
         <Button disabled={sending.busy} onClick={onCancel}>
           返回
@@ -127,7 +145,7 @@ export function TaskActionConfirmation({
   )
 }
 
-function explainUnsupported(error: unknown): never {
-  if (!(error instanceof ApiError) || error.status !== 404) throw error
-  throw new Error('当前服务尚未支持任务删除与释放，请更新服务后再操作。', { cause: error })
+function explainUnsupported(error: unknown): unknown {
+  if (!(error instanceof ApiError) || error.status !== 404) return error
+  return new Error('当前服务尚未支持任务删除与释放，请更新服务后再操作。', { cause: error })
 }

@@ -4,7 +4,7 @@ import type { EnterpriseVideo } from '../../../contracts/media/video.ts'
 import { VIDEO_ACCEPT } from '../../../domain/videos.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { FilePicker } from '../../../ui/files/FilePicker.tsx'
-import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
+import { useAction } from '../../../ui/hooks/use-action.ts'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
 import { toggleGroupSelection } from '../../../ui/lists/group-selection.ts'
 import { SelectionBar } from '../../../ui/lists/SelectionBar.tsx'
@@ -33,8 +33,16 @@ export function DouyinVideoWorkspace({
   const context = useResource('douyin-video-context', loadVideoContext, {
     failure: '读取企业视频与抖音账号列表失败',
   })
-  const action = useAction(NOT_SAID)
-  const upload = useVideoUpload({ ...LOCAL_UPLOAD, reload: context.reload })
+  const action = useAction([context])
+  const upload = useVideoUpload({
+    ...LOCAL_UPLOAD,
+    known: context.data?.videos,
+    async read() {
+      const current = await loadVideoContext()
+      context.replace(current)
+      return current.videos
+    },
+  })
   const [selection, select] = useState<string[]>([])
   const [previewed, preview] = useState<EnterpriseVideo>()
   const [publishing, publish] = useState<EnterpriseVideo[]>()
@@ -50,6 +58,7 @@ export function DouyinVideoWorkspace({
       async (step, leaving) => {
         const posterDataUrl = await step(() => readPosterDataUrl(staged.probe.posterFile))
         const video = await upload.send(step, leaving, staged, { posterDataUrl })
+        context.reload()
         publish([video])
         return `已上传视频「${video.title}」至企业视频库，现在可直接配置并发布到抖音。`
       },

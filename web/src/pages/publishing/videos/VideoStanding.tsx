@@ -2,7 +2,7 @@ import { safeHref } from '../../../domain/web-address.ts'
 import { callFacet, desktopBridge } from '../../../session/bridge.ts'
 import { getSessionToken } from '../../../session/session-store.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
-import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
+import { TOUCHES_NOTHING, useAction } from '../../../ui/hooks/use-action.ts'
 import { Chip } from '../../../ui/status/Chip.tsx'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
 import { useAssistantStart } from '../../../features/douyin-video/use-assistant-start.ts'
@@ -73,7 +73,7 @@ export function TaskButton({
 }
 
 function WindowButton({ taskId, onOpenRecords }: { taskId: string; onOpenRecords: () => void }) {
-  const action = useAction(NOT_SAID)
+  const action = useAction(TOUCHES_NOTHING)
   const show = () =>
     action.run('发布窗口未能打开，请到发布记录查看', async (step) => {
       const publishing = desktopBridge()?.publishing

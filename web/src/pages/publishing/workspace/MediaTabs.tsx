@@ -22,10 +22,14 @@ export function MediaTabs({ workspace, commands }: { workspace: Workspace; comma
   return (
     <>
       <Tabs label="发布内容类型">
-        <Tab selected={!showsVideos} onClick={() => show('article')}>
+        <Tab
+          data-publish-media-tab="article"
+          selected={!showsVideos}
+          onClick={() => show('article')}
+        >
           <Icon name="file-text" /> 文章 / 图文发布
         </Tab>
-        <Tab selected={showsVideos} onClick={() => show('video')}>
+        <Tab data-publish-media-tab="video" selected={showsVideos} onClick={() => show('video')}>
           <Icon name="play" /> 抖音视频发布
         </Tab>
       </Tabs>

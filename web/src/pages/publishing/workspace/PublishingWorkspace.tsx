@@ -56,9 +56,7 @@ export function PublishingWorkspace({ category }: { category: Category }) {
           onReschedule={(task) => commands.open({ kind: 'reschedule', task })}
         />
       )}
-      {category === 'records' && (
-        <RecordsView key={workspace.articleId} workspace={workspace} cards={cards} />
-      )}
+      {category === 'records' && <RecordsView workspace={workspace} cards={cards} />}
       <WorkspaceDialogs workspace={workspace} />
     </div>
   )

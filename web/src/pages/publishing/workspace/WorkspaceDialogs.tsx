@@ -15,7 +15,7 @@ import type { Workspace } from './use-workspace.ts'
 
 /** Shows the open dialog, and says what its end means for the page. */
 export function WorkspaceDialogs({ workspace }: { workspace: Workspace }) {
-  const { dialog, open, history, refresh, actions } = workspace
+  const { dialog, open, history, refresh, actions, touches } = workspace
   const queue = usePublishingQueue()
   if (!dialog || workspace.awaitsHistory) return null
 
@@ -46,6 +46,7 @@ export function WorkspaceDialogs({ workspace }: { workspace: Workspace }) {
           task={dialog.task}
           accounts={history.accounts}
           tasks={history.tasks}
+          touches={touches}
           onClose={close}
           onSaved={() => endWithMessage('已更换发布账号，新任务进入队列，旧记录已保留。')}
         />
@@ -54,17 +55,26 @@ export function WorkspaceDialogs({ workspace }: { workspace: Workspace }) {
       return (
         <RescheduleDialog
           task={dialog.task}
+          touches={touches}
           onClose={closeAndRefresh}
           onSaved={() => endWithMessage('已更新这条任务的排期时间。')}
         />
       )
     case 'manual-result':
-      return <ManualResultDialog task={dialog.task} onClose={close} onSaved={closeAndRefresh} />
+      return (
+        <ManualResultDialog
+          task={dialog.task}
+          touches={touches}
+          onClose={close}
+          onSaved={closeAndRefresh}
+        />
+      )
     case 'task-action':
       return (
         <TaskActionDialog
           task={dialog.task}
           action={dialog.action}
+          touches={touches}
           onCancel={close}
           onChanged={endWithNotice}
         />
@@ -80,6 +90,7 @@ export function WorkspaceDialogs({ workspace }: { workspace: Workspace }) {
       return (
         <PublishRecoveryDialog
           task={task}
+          touches={touches}
           openImmediately={dialog.openImmediately}
           onClose={close}
           onRecordChanged={endWithNotice}
@@ -94,7 +105,10 @@ export function WorkspaceDialogs({ workspace }: { workspace: Workspace }) {
           key={dialog.taskId}
           target={dialog}
           taskStatus={history.tasks.find(({ id }) => id === dialog.taskId)?.status}
-          onClose={closeAndRefresh}
+          onClose={(problem) => {
+            if (problem) actions.say({ text: problem, ok: false, open: true })
+            closeAndRefresh()
+          }}
         />
       )
   }

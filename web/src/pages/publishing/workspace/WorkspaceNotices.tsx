@@ -34,7 +34,7 @@ export function WorkspaceNotices({
           >
             {/* A request whose articles are gone would never reach its dialog. */}
             {isCreating && pending && history.error && (
-              <AbandonButton small workspace={workspace} />
+              <AbandonButton small workspace={workspace} disabled={actions.busy} />
             )}
             <Button small onClick={() => open(undefined)}>
               取消本次打开

@@ -1,21 +1,23 @@
 import { useState } from 'react'
-import { type Action, NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
+import {
+  type Action,
+  type ActionMessage,
+  type Touched,
+  useAction,
+} from '../../../ui/hooks/use-action.ts'
 
-interface PageMessage {
-  text: string
-  /** Said by whoever writes the text: the words of a refusal can sound like a success. */
-  ok: boolean
-}
+export type PageActions = ReturnType<typeof usePageActions>
 
 /** The page's one action at a time, and what the page says of how things ended. */
-export function usePageActions() {
-  const action = useAction(NOT_SAID)
-  const [said, say] = useState<PageMessage>()
+export function usePageActions(touches: readonly Touched[]) {
+  const action = useAction(touches)
+  const [said, say] = useState<ActionMessage>()
   /** A line that stays on the page, where the message is a dialog. */
   const [notice, setNotice] = useState('')
 
   return {
     busy: action.busy,
+    locked: action.locked,
     run: (failure: string, work: Action) => {
       say(undefined)
       void action.run(failure, work)

@@ -16,7 +16,6 @@ export function useWorkspace(category: Category) {
   const articleId = query.get('article') ?? ''
   const [weekOffset, setWeekOffset] = useState(0)
   const week = calendarWeek(weekOffset)
-  const actions = usePageActions()
   const creation = useCreationForm()
   const [selection, select] = useState<string[]>([])
   const [dialog, open] = useState<WorkspaceDialog | undefined>(
@@ -28,6 +27,15 @@ export function useWorkspace(category: Category) {
     viewOf(category, articleId, week),
     historyView,
   )
+  /** What writes to tasks change, for `useAction`. */
+  const touches = [
+    {
+      reload: refresh,
+      locked: listing.locked || history.locked,
+      error: listing.error || history.error,
+    },
+  ]
+  const actions = usePageActions(touches)
 
   const listedIds = useMemo(() => new Set(listing.articles.map(({ id }) => id)), [listing.articles])
   const isListSettled = listing.loaded && !listing.loading && !listing.error
@@ -47,6 +55,7 @@ export function useWorkspace(category: Category) {
     /** The dialog is asked for, but can't be shown yet. */
     awaitsHistory: historyView !== undefined && !history.loaded,
     refresh,
+    touches,
     actions,
     creation,
     selection,

@@ -57,7 +57,7 @@ test('an analysis whose reply was lost is paid once, ends after a reload, and is
   service.faults.add(`POST ${ANALYZE}`, { kind: 'reply-lost' })
   await analyze.click()
   await expect.element(button('恢复原分析请求')).toBeEnabled()
-  await expect.element(analyze).toBeDisabled()
+  await expect.element(button('正在分析')).toBeDisabled()
   await service.reload()
   await expect.element(page.getByText('正在生成分析与候选稿，预留 10 算力')).toBeVisible()
   service.finishWork()

@@ -6,7 +6,7 @@ import { ArticlePreviewFrame } from '../../../../features/previews/ArticlePrevie
 import { classNames } from '../../../../ui/class-names.ts'
 import { Button } from '../../../../ui/controls/Button.tsx'
 import { useConfirm } from '../../../../ui/dialogs/ConfirmDialog.tsx'
-import { NOT_SAID, useAction } from '../../../../ui/hooks/use-action.ts'
+import { useAction } from '../../../../ui/hooks/use-action.ts'
 import { useResource } from '../../../../ui/hooks/use-resource.ts'
 import { BackLink } from '../../../../ui/layout/BackLink.tsx'
 import { Card } from '../../../../ui/layout/Card.tsx'
@@ -30,12 +30,12 @@ export function ArticleDetailPage() {
 function ArticleDetail({ id }: { id: string }) {
   const navigate = useNavigate()
   const record = useResource(`article ${id}`, () => ConsoleApi.getArticle(id))
-  const action = useAction(NOT_SAID)
+  const action = useAction([record])
   const { confirm, dialog } = useConfirm()
   const editor = useArticleEdit(id, action, record.reload)
   const article = record.data
   // An open edit must not see its article released under it.
-  const disabled = action.busy || record.locked || editor.draft !== undefined
+  const disabled = action.busy || action.locked || editor.draft !== undefined
 
   const act = ({ question, send, success, deletes }: ArticleAction) =>
     void action.run('操作未完成', async (step) => {

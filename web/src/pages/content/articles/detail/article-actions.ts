@@ -1,4 +1,6 @@
 import { ConsoleApi } from '../../../../api/index.ts'
+import { ApiError } from '../../../../api/request.ts'
+import { isOutdated, mayHaveHappened } from '../../../../api/write-outcome.ts'
 import type { ArticleRecord } from '../../../../contracts/content/article.ts'
 import type { ConfirmRequest } from '../../../../ui/dialogs/ConfirmDialog.tsx'
 import { isLocked } from '../article-state.ts'
@@ -67,9 +69,26 @@ export function articleActions(article: ArticleRecord): ArticleAction[] {
         confirmLabel: '确认删除',
         danger: true,
       },
-      send: ConsoleApi.deleteArticle,
+      send: deleteArticle,
       success: '已删除草稿',
     },
   ]
   return actions.filter(({ isShown }) => isShown)
+}
+
+/** When the answer is lost, only a look can tell that the article has gone. */
+async function deleteArticle(articleId: string): Promise<void> {
+  try {
+    await ConsoleApi.deleteArticle(articleId)
+  } catch (failure) {
+    const isOpen = mayHaveHappened(failure) || isOutdated(failure)
+    if (!isOpen || !(await isGone(articleId))) throw failure
+  }
+}
+
+function isGone(articleId: string): Promise<boolean> {
+  return ConsoleApi.getArticle(articleId).then(
+    () => false,
+    (error) => error instanceof ApiError && error.status === 404,
+  )
 }

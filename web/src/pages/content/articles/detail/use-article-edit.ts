@@ -8,7 +8,7 @@ import {
   type ArticleEdit,
   type ArticleRecord,
 } from '../../../../contracts/content/article.ts'
-import { ensure, recordOf, text } from '../../../../contracts/readers.ts'
+import { recordOf, text } from '../../../../contracts/readers.ts'
 import { newRequestId } from '../../../../domain/request-id.ts'
 import { currentOwner } from '../../../../session/owner.ts'
 import type { Step } from '../../../../session/session-scope.ts'
@@ -69,7 +69,8 @@ export function useArticleEdit(
         onSaved()
         return '文章已保存'
       } catch (error) {
-        ensure(!isNetworkFailure(error), '网络中断，编辑内容已保留，请重试保存原请求')
+        if (isNetworkFailure(error))
+          throw new Error('网络中断，编辑内容已保留，请重试保存原请求', { cause: error })
         const isOutdated = isRefusedWith(error, 'ARTICLE_CHANGED')
         if (isOutdated && isDefiniteRefusal(error)) await loadNewer(step)
         throw error

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { Link } from 'react-router'
 import { ConsoleApi } from '../../../../api/index.ts'
 import { Button } from '../../../../ui/controls/Button.tsx'
-import { NOT_SAID, useAction } from '../../../../ui/hooks/use-action.ts'
+import { TOUCHES_NOTHING, useAction } from '../../../../ui/hooks/use-action.ts'
 import { useResource } from '../../../../ui/hooks/use-resource.ts'
 import { BackLink } from '../../../../ui/layout/BackLink.tsx'
 import { Card } from '../../../../ui/layout/Card.tsx'
@@ -26,7 +26,7 @@ export function ManualArticlePage() {
 }
 
 function ManualWriting() {
-  const { draft, saving, error, dismiss, edit, save, startAnew } = useManualDraft()
+  const { draft, saving, message, dismiss, edit, save, startAnew } = useManualDraft()
   const saveLabel = draft?.frozen ? '重试保存原请求' : '免费保存草稿'
 
   return (
@@ -37,7 +37,7 @@ function ManualWriting() {
         description="自己撰写文章并免费保存为草稿，再选择是否同步或发布。"
       />
       {/* Without a draft the failure is all that the page has to show, so it stays. */}
-      <InlineMessage ok={false} text={error} onDismiss={draft && dismiss} />
+      <InlineMessage {...message} onDismiss={draft && dismiss} />
       {draft?.articleId && (
         <SavedArticle key={draft.articleId} draft={draft} onStartAnew={startAnew} />
       )}
@@ -87,16 +87,17 @@ function SavedArticle({
   onStartAnew: () => void
 }) {
   const { articleId } = draft
-  const article = useResource(`article ${articleId}`, () => ConsoleApi.getArticle(articleId))
-  const action = useAction(NOT_SAID)
+  const article = useResource(`article ${articleId}`, () => ConsoleApi.getArticle(articleId), {
+    failure: '刷新文章失败',
+  })
+  const action = useAction(TOUCHES_NOTHING)
   const [refreshes, setRefreshes] = useState(0)
 
-  const refresh = (success = '') =>
+  const refresh = () =>
     void action.run('刷新文章失败', async (step) => {
       article.replace(await step(() => ConsoleApi.getArticle(articleId)))
-      // The panel reloads by itself when it is the one that asks.
-      if (success) setRefreshes(refreshes + 1)
-      return success
+      setRefreshes(refreshes + 1)
+      return '已刷新文章，可重新分析'
     })
 
   return (
@@ -117,21 +118,18 @@ function SavedArticle({
           <Button icon="plus" onClick={onStartAnew}>
             再写一篇
           </Button>
-          <Button
-            kind="quiet"
-            disabled={action.busy}
-            onClick={() => refresh('已刷新文章，可重新分析')}
-          >
+          <Button kind="quiet" disabled={action.busy} onClick={refresh}>
             刷新文章后分析
           </Button>
         </div>
       </Card>
+      {article.data && <InlineMessage ok={false} text={article.error} />}
       {article.data?.id === articleId && (
         <ArticleOptimizationPanel
           key={refreshes}
           article={article.data}
-          disabled={action.busy}
-          onRefresh={() => refresh()}
+          disabled={action.busy || article.locked}
+          onRefresh={article.reload}
         />
       )}
     </>

@@ -4,7 +4,7 @@ import { errorMessage } from '../../../../api/replies.ts'
 import { checkManualArticle, type ManualArticle } from '../../../../contracts/content/article.ts'
 import { ensure } from '../../../../contracts/readers.ts'
 import { currentOwner } from '../../../../session/owner.ts'
-import { NOT_SAID, useAction } from '../../../../ui/hooks/use-action.ts'
+import { TOUCHES_NOTHING, useAction } from '../../../../ui/hooks/use-action.ts'
 import { articleTextToHtml } from '../../../../ui/rich-text/article-html.ts'
 import {
   isSameDraft,
@@ -25,7 +25,7 @@ export function useManualDraft() {
   const [draft, setDraft] = useState<ManualArticleDraft>()
   const [problem, setProblem] = useState('')
   const own = useRef(draft)
-  const action = useAction(NOT_SAID)
+  const action = useAction(TOUCHES_NOTHING)
 
   const takeUp = (next: ManualArticleDraft) => {
     own.current = next
@@ -116,7 +116,7 @@ export function useManualDraft() {
   return {
     draft,
     saving: action.busy,
-    error: problem || action.error,
+    message: problem ? { text: problem, ok: false } : action.message,
     dismiss,
     edit,
     save,

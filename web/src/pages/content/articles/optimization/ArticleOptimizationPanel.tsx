@@ -120,7 +120,7 @@ export function ArticleOptimizationPanel({
             刷新报价与结果
           </Button>
         </div>
-        <InlineMessage ok={false} text={optimization.error} />
+        <InlineMessage {...optimization.message} />
         {optimization.outcome && (
           <p role="status" className="soft">
             {optimization.outcome}

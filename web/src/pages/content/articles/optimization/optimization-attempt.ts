@@ -1,6 +1,7 @@
 import { isRecord, isText } from '#bridge/shapes.ts'
 import type { Attempt } from '../../../../api/attempt.ts'
 import type { ApiError } from '../../../../api/request.ts'
+import { isDefiniteRefusal } from '../../../../api/write-outcome.ts'
 import {
   buildOptimizationRequest,
   type OptimizationRequest,
@@ -22,11 +23,9 @@ export interface ApplyAttempt extends Attempt {
 /** The one write that may be outstanding for an article. */
 export type OptimizationAttempt = AnalyzeAttempt | ApplyAttempt
 
-const REFUSALS = [400, 402, 403, 404, 409, 410]
-
-/** Only the status decides here, whatever the code. */
-export function isOptimizationRefusal({ status }: ApiError): boolean {
-  return REFUSALS.includes(status)
+/** Whatever the code: an analysis that the service has under the id stands in the history. */
+export function isOptimizationRefusal(error: ApiError): boolean {
+  return isDefiniteRefusal(error, [])
 }
 
 export function readOptimizationAttempt(

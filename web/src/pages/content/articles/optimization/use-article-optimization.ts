@@ -13,7 +13,7 @@ import { newRequestId } from '../../../../domain/request-id.ts'
 import { refreshSessionUser } from '../../../../features/account/session-refresh.ts'
 import { currentOwner } from '../../../../session/owner.ts'
 import type { Step } from '../../../../session/session-scope.ts'
-import { NOT_SAID, useAction } from '../../../../ui/hooks/use-action.ts'
+import { useAction } from '../../../../ui/hooks/use-action.ts'
 import { usePolling } from '../../../../ui/hooks/use-polling.ts'
 import { useResource } from '../../../../ui/hooks/use-resource.ts'
 import { useStoredDraft } from '../../../../ui/hooks/use-stored-draft.ts'
@@ -42,7 +42,7 @@ export function useArticleOptimization(article: ArticleRecord, onRefresh: () => 
       failure: '无法读取优化报价和历史记录',
     },
   )
-  const action = useAction(NOT_SAID)
+  const action = useAction([loaded, { reload: onRefresh }])
   const [selectedId, select] = useState('')
   const [outcome, setOutcome] = useState('')
   const [pollError, setPollError] = useState('')
@@ -130,7 +130,7 @@ export function useArticleOptimization(article: ArticleRecord, onRefresh: () => 
     loading,
     /** What is shown, the quote above all, may no longer hold. */
     outdated: loaded.loading || loaded.locked,
-    error: action.error || pollError || loaded.error,
+    message: action.message.text ? action.message : { text: pollError || loaded.error, ok: false },
     outcome,
     start: (instructions: string, knowledgeIds: string[]) =>
       run((key) => ({

@@ -3,7 +3,7 @@ import { Link, useSearchParams } from 'react-router'
 import { ensure } from '../../../../contracts/readers.ts'
 import { useCreditCosts } from '../../../../features/prices/credit-costs.ts'
 import { Button } from '../../../../ui/controls/Button.tsx'
-import { NOT_SAID, useAction } from '../../../../ui/hooks/use-action.ts'
+import { TOUCHES_NOTHING, useAction } from '../../../../ui/hooks/use-action.ts'
 import { useResource } from '../../../../ui/hooks/use-resource.ts'
 import { Card } from '../../../../ui/layout/Card.tsx'
 import { InlineMessage } from '../../../../ui/status/InlineMessage.tsx'
@@ -72,7 +72,7 @@ function SeedSection({ taskId, planId, jobId, engine, workspace }: SeedSectionPr
     planId ? loadPlanSeed(taskId, planId) : loadInsightSeed(taskId, jobId, engine)
   const seed = useResource('seed', load, { failure: texts.failure })
   const price = useCreditCosts().command_prompt
-  const action = useAction(NOT_SAID)
+  const action = useAction(TOUCHES_NOTHING)
   const [broughtIn, setBroughtIn] = useState(false)
   const locked = workspace.locked || workspace.draft.open
 

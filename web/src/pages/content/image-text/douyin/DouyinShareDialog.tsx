@@ -5,11 +5,13 @@ import type { ImageTextWork } from '../../../../contracts/content/image-text.ts'
 import type { DouyinShare, DouyinShareList } from '../../../../contracts/media/douyin-share.ts'
 import { ensure } from '../../../../contracts/readers.ts'
 import { localTime } from '../../../../domain/time/local-time.ts'
+import type { Step } from '../../../../session/session-scope.ts'
 import { getSessionUser } from '../../../../session/session-store.ts'
 import { ModalDialog } from '../../../../ui/dialogs/ModalDialog.tsx'
-import { NOT_SAID, useAction } from '../../../../ui/hooks/use-action.ts'
+import { TOUCHES_NOTHING, useAction } from '../../../../ui/hooks/use-action.ts'
+import { useCreation } from '../../../../ui/hooks/use-creation.ts'
 import { usePolling } from '../../../../ui/hooks/use-polling.ts'
-import { useResource } from '../../../../ui/hooks/use-resource.ts'
+import { useResource, type Resource } from '../../../../ui/hooks/use-resource.ts'
 import { InlineMessage } from '../../../../ui/status/InlineMessage.tsx'
 import { Note } from '../../../../ui/status/Note.tsx'
 import type { AlbumImageUrls } from '../album-image-urls.ts'
@@ -64,7 +66,7 @@ export function DouyinShareDialog(props: DouyinShareDialogProps) {
             正在准备抖音扫码发布信息…
           </p>
         ) : (
-          <Sharing {...props} opening={opening.data ?? UNREAD} openingError={opening.error} />
+          <Sharing {...props} opening={opening} />
         )}
       </div>
     </ModalDialog>
@@ -72,21 +74,22 @@ export function DouyinShareDialog(props: DouyinShareDialogProps) {
 }
 
 interface SharingProps extends DouyinShareDialogProps {
-  opening: DouyinShareList
-  openingError: string
+  opening: Resource<DouyinShareList>
 }
 
-function Sharing({ work, urls, onClose, opening, openingError }: SharingProps) {
-  const { available } = opening
-  const action = useAction(NOT_SAID)
-  const [shares, setShares] = useState(opening.shares)
+function Sharing({ work, urls, onClose, opening }: SharingProps) {
+  const list = opening.data ?? UNREAD
+  const { available, shares } = list
+  // Without a list there is only the form, which a new reading would take away.
+  const action = useAction(opening.data ? [opening] : TOUCHES_NOTHING)
+  const createOnce = useCreation()
   const [selectedId, setSelectedId] = useState(
-    opening.shares.find(({ status }) => status === 'pending' || status === 'published')?.id,
+    shares.find(({ status }) => status === 'pending' || status === 'published')?.id,
   )
   const [editing, setEditing] = useState(false)
-  const [problem, setProblem] = useState(openingError)
+  const [problem, setProblem] = useState(opening.error)
   const [content, setContent] = useState<ShareContent>({
-    title: cutCharacters(opening.suggestedTitle || work.title, CAPTION_MAX),
+    title: cutCharacters(list.suggestedTitle || work.title, CAPTION_MAX),
     hashtags: [],
     imageIds: work.imageIds.slice(0, IMAGES_MAX),
   })
@@ -101,29 +104,38 @@ function Sharing({ work, urls, onClose, opening, openingError }: SharingProps) {
     setSelectedId(id)
     setEditing(false)
   }
-  const ask = (failure: string, request: () => Promise<DouyinShare>) =>
+  const ask = (failure: string, request: (step: Step) => Promise<DouyinShare>) =>
     void action.run(failure, async (step) => {
       setProblem('')
-      const share = await step(request)
-      setShares((last) =>
-        [share, ...last.filter(({ id }) => id !== share.id)].slice(0, SHARES_KEPT),
-      )
+      const share = await request(step)
+      const others = shares.filter(({ id }) => id !== share.id)
+      opening.replace({ ...list, shares: [share, ...others].slice(0, SHARES_KEPT) })
       show(share)
     })
   const create = () =>
-    ask('生成抖音扫码发布二维码失败', async () => {
+    ask('生成抖音扫码发布二维码失败', (step) => {
       const title = content.title.trim()
       ensure(title !== '', '请填写发布标题/正文')
       ensure(content.imageIds.length > 0, '请至少选择 1 张图片')
       const requestId = newDouyinShareRequestId()
-      return ConsoleApi.createDouyinWorkShare(work.id, { ...content, title, requestId }, requestId)
+      const share = { ...content, title, requestId }
+      return createOnce(step, {
+        send: () => ConsoleApi.createDouyinWorkShare(work.id, share, requestId),
+        find: async () => {
+          const { shares: made } = await ConsoleApi.douyinWorkShares(work.id)
+          return made.find((one) => one.requestId === requestId)
+        },
+      })
     })
 
   usePolling(
     async (step) => {
       if (!shown) return
       const share = await step(() => ConsoleApi.douyinShareDetail(shown.id))
-      setShares((last) => last.map((one) => (one.id === share.id ? share : one)))
+      opening.replace({
+        ...list,
+        shares: shares.map((one) => (one.id === share.id ? share : one)),
+      })
     },
     // A look that began before a confirmation or a cancelling would bring the old state back.
     { everyMs: 3000, visibleOnly: true, enabled: shown?.status === 'pending' && !action.busy },
@@ -131,15 +143,19 @@ function Sharing({ work, urls, onClose, opening, openingError }: SharingProps) {
 
   return (
     <>
-      <InlineMessage ok={false} text={problem || action.error} />
+      <InlineMessage {...(problem ? { text: problem, ok: false } : action.message)} />
       {shown && (
         <ShareView
           key={shown.id}
           share={shown}
           acting={action.busy}
           available={available}
-          onConfirm={() => ask('手动确认失败', () => ConsoleApi.confirmDouyinShareManual(shown.id))}
-          onCancel={() => ask('取消扫码任务失败', () => ConsoleApi.cancelDouyinShare(shown.id))}
+          onConfirm={() =>
+            ask('手动确认失败', (step) => step(() => ConsoleApi.confirmDouyinShareManual(shown.id)))
+          }
+          onCancel={() =>
+            ask('取消扫码任务失败', (step) => step(() => ConsoleApi.cancelDouyinShare(shown.id)))
+          }
           onRemake={() => {
             report('')
             setEditing(true)
@@ -148,7 +164,7 @@ function Sharing({ work, urls, onClose, opening, openingError }: SharingProps) {
       )}
       {!shown && !available && (
         <Note tone="warning">
-          {`暂不可生成抖音发布二维码：${opening.unavailableReason || '抖音开放平台尚未配置完成'} `}
+          {`暂不可生成抖音发布二维码：${list.unavailableReason || '抖音开放平台尚未配置完成'} `}
           {getSessionUser()?.role === 'platform' && (
             <Link to="/system-config/douyin" onClick={onClose}>
               前往「抖音开放平台」配置并启用 →

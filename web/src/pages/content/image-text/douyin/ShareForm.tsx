@@ -106,6 +106,7 @@ export function ShareForm({
               {`#${tag}`}
               <button
                 type="button"
+                data-quick
                 className="px-1"
                 aria-label={`删除话题 ${tag}`}
                 onClick={() => onChange({ hashtags: hashtags.filter((other) => other !== tag) })}

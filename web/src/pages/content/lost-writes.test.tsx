@@ -1,0 +1,103 @@
+import { Navigate, Route, Routes } from 'react-router'
+import { expect } from 'vitest'
+import { page, type Locator } from 'vitest/browser'
+import { playLostWrites } from '../../features/testing/lost-answers.tsx'
+import { acknowledge, button } from '../../features/testing/page-steps.tsx'
+import { ArticleDetailPage } from './articles/detail/ArticleDetailPage.tsx'
+import { CommandPage } from './commands/CommandPage.tsx'
+import { ImageTextWorkDetailPage } from './image-text/ImageTextWorkDetailPage.tsx'
+
+const articlePage = () => (
+  <Routes>
+    <Route path="/generation/articles" element="文章列表" />
+    <Route path="/generation/:id" element={<ArticleDetailPage />} />
+    <Route path="*" element={<Navigate to="/generation/article-6" />} />
+  </Routes>
+)
+const workPage = () => (
+  <Routes>
+    <Route path="/works/:workId" element={<ImageTextWorkDetailPage />} />
+    <Route path="*" element={<Navigate to="/works/work-3" />} />
+  </Routes>
+)
+
+const deletion = button('删除草稿')
+const deleteArticle = async () => {
+  await deletion.click()
+  await button('确认删除').click()
+}
+const makeDraft = button('转平台发布草稿')
+const draftLink = page.getByRole('link', { name: '打开这篇草稿' })
+const metaPrompt = page.getByRole('textbox', { name: '本账号元提示词' })
+const saveMetaPrompt = button('保存元提示词')
+
+/** Waits until one of them is there: the write has gone through, or the user is to decide. */
+const either = (done: Locator, open: Locator) =>
+  expect.poll(() => done.query() ?? open.query()).toBeTruthy()
+const openOutcome = page.getByText('可能已经生效')
+
+playLostWrites({
+  'syncing an article': {
+    write: 'POST /api/generation/:id/confirm-client',
+    as: 'user',
+    page: articlePage,
+    act: () => button('同步到桌面端').click(),
+    async next() {
+      await acknowledge('可能已经生效')
+      await expect.element(button('推送到官网')).toBeEnabled()
+      const again = button('同步到桌面端')
+      if (again.element().matches(':enabled')) await again.click()
+    },
+    stored: ({ store }) => store.articles.get('article-6')?.clientConfirmed,
+    becomes: true,
+  },
+  'deleting an article': {
+    write: 'DELETE /api/generation/:id',
+    as: 'user',
+    page: articlePage,
+    act: deleteArticle,
+    async next() {
+      const list = page.getByText('文章列表', { exact: true })
+      await either(list, openOutcome)
+      if (openOutcome.query()) {
+        await acknowledge('可能已经生效')
+        await deleteArticle()
+      }
+      await expect.element(list).toBeVisible()
+    },
+    stored: ({ store }) => store.articles.has('article-6'),
+    becomes: false,
+  },
+  'making a draft of a work': {
+    write: 'POST /api/image-text/works/:id/xiaohongshu-draft',
+    as: 'user',
+    page: workPage,
+    act: () => makeDraft.click(),
+    async next() {
+      await either(draftLink, openOutcome)
+      if (!draftLink.query()) await makeDraft.click()
+      await expect.element(draftLink).toBeVisible()
+    },
+    stored: ({ store }) =>
+      [...store.articles.values()].filter(({ planName }) => planName === '图文作品').length,
+    becomes: 1,
+  },
+  'saving the meta prompt': {
+    write: 'PUT /api/command/prompt-template',
+    as: 'user',
+    page: () => <CommandPage />,
+    async act() {
+      await page.getByText('本账号元提示词').first().click()
+      await metaPrompt.fill('先给结论')
+      await saveMetaPrompt.click()
+    },
+    async next() {
+      await expect.element(metaPrompt).toBeEnabled()
+      await metaPrompt.fill('先给结论。')
+      await saveMetaPrompt.click()
+      await expect.element(page.getByText('当前内容来源：本账号配置')).toBeVisible()
+    },
+    stored: ({ store }) => [...store.metaPrompts.values()].map(({ text }) => text),
+    becomes: ['先给结论。'],
+  },
+})
