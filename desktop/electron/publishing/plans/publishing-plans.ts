@@ -2,10 +2,12 @@ import type { PublishingPlansSnapshot } from '#bridge/publishing-plans.ts'
 import type { PublishingContext } from '../publishing-context.ts'
 import {
   applyChange,
+  loadGround,
   lookUpRequests,
   parsePlanRequest,
   plansSnapshot,
 } from './operations/plan-operations.ts'
+import type { PlanGround } from './operations/plan-changes.ts'
 import { runDuePlan, type QueueTurn } from './scheduler/plan-scheduler.ts'
 import { PlanSession, type PlanServices } from './plan-session.ts'
 
@@ -25,9 +27,10 @@ const RUN_INTERVAL_MS = 60_000
 export class PublishingPlans {
   private readonly services: PlanServices
   private readonly startAllowed: () => boolean
-  /** These two by the store's key. */
+  /** These by the store's key. */
   private readonly flights = new Map<string, Promise<void>>()
   private readonly lastStarts = new Map<string, number>()
+  private readonly grounds = new Map<string, PlanGround>()
   private operations = 0
 
   constructor({ store, manager, startAllowed, now = Date.now }: PublishingPlansOptions) {
@@ -39,15 +42,20 @@ export class PublishingPlans {
   async operation(context: PublishingContext, value: unknown): Promise<PublishingPlansSnapshot> {
     const session = this.open(context)
     const { action, fields } = parsePlanRequest(value)
+    const key = this.services.store.key(context)
     this.operations += 1
     try {
       if (action === 'list') {
         await lookUpRequests(session)
-        return await plansSnapshot(session)
+        this.grounds.set(key, await loadGround(session))
+      } else {
+        const read = await applyChange(session, action, fields)
+        this.lastStarts.delete(key)
+        // The change is saved. While the service is away, what it told last is shown beside it.
+        const ground = read ?? (await loadGround(session).catch(() => undefined))
+        if (ground) this.grounds.set(key, ground)
       }
-      const ground = await applyChange(session, action, fields)
-      this.lastStarts.delete(this.services.store.key(context))
-      return await plansSnapshot(session, ground)
+      return await plansSnapshot(session, this.grounds.get(key) ?? (await loadGround(session)))
     } finally {
       this.operations -= 1
     }

@@ -71,6 +71,13 @@ test('a plan that ran out with its request unsettled gets new times, and then se
   expect((await run()).history).toMatchObject([{ requestId: pending?.requestId }])
 })
 
+test('a plan can be stopped while the service is away', async () => {
+  const { faults, ask, act } = await planScene()
+  faults.add('GET /*', { kind: 'request-lost' })
+  await expect(ask({ action: 'list' })).rejects.toEqual(refusal('CLOUD_UNAVAILABLE'))
+  expect((await act('pausePlan')).plans).toMatchObject([{ state: 'paused' }])
+})
+
 test('listing records the round of a paused plan whose answer was lost', async () => {
   const { faults, ask, act, run } = await planScene()
   faults.add(ENQUEUE, { kind: 'reply-lost' })

@@ -114,7 +114,7 @@ export async function applyChange(
 
 export async function plansSnapshot(
   session: PlanSession,
-  known?: PlanGround,
+  ground: PlanGround,
 ): Promise<PublishingPlansSnapshot> {
   const { groups, plans } = await session.read()
   return {
@@ -123,11 +123,11 @@ export async function plansSnapshot(
     canReviewLoginFailures: true,
     groups,
     plans: plans.map((plan) => planView(plan, session.services.now())),
-    ...(known ?? (await loadGround(session))),
+    ...ground,
   }
 }
 
-async function loadGround(session: PlanSession): Promise<PlanGround> {
+export async function loadGround(session: PlanSession): Promise<PlanGround> {
   return { accounts: await session.accounts(), source: await session.source() }
 }
 
