@@ -73,7 +73,7 @@ test('a plan that ran out with its request unsettled gets new times, and then se
 
 test('a plan can be stopped while the service is away', async () => {
   const { faults, ask, act } = await planScene()
-  faults.add('GET /*', { kind: 'request-lost' })
+  faults.add('GET /*', { kind: 'request-lost' }, Infinity)
   await expect(ask({ action: 'list' })).rejects.toEqual(refusal('CLOUD_UNAVAILABLE'))
   expect((await act('pausePlan')).plans).toMatchObject([{ state: 'paused' }])
 })
