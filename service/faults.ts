@@ -2,6 +2,8 @@
 export type Fault =
   /** Carried out at once, answered `ms` later. */
   | { kind: 'slow'; ms: number }
+  /** Carried out at once, answered when the test lets it go. */
+  | { kind: 'held'; until: Promise<unknown> }
   /** Never answered, and not carried out. */
   | { kind: 'silent' }
   /** Not carried out, but answered like this. */
@@ -54,6 +56,11 @@ export class Faults {
       case 'slow': {
         const reply = await answer()
         await held(request, fault.ms)
+        return reply
+      }
+      case 'held': {
+        const reply = await answer()
+        await fault.until
         return reply
       }
       case 'refused': {

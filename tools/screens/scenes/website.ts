@@ -40,10 +40,12 @@ export const scenes: Scenes = {
   'design-overtaken': {
     path: design,
     async act(page, { store }) {
+      await painted(page)
       await press(page, '森林绿')
       store.websites.get(DEMO_IDS.user)!.version += 1
       await press(page, '保存草稿')
       await page.getByText('您的修改尚未保存').waitFor()
+      await page.locator('iframe[srcdoc*="#273a30"][style*="z-index: 1"]').waitFor()
     },
   },
   'design-long': { path: design, arrange: longTexts, act: painted },

@@ -10,7 +10,7 @@ import { Button } from '../../ui/controls/Button.tsx'
 import { Filter } from '../../ui/controls/Filter.tsx'
 import { SearchBox } from '../../ui/controls/SearchBox.tsx'
 import { useConfirm, type ConfirmRequest } from '../../ui/dialogs/ConfirmDialog.tsx'
-import { NOT_SAID, useAction } from '../../ui/hooks/use-action.ts'
+import { useAction } from '../../ui/hooks/use-action.ts'
 import { useResource } from '../../ui/hooks/use-resource.ts'
 import { Card } from '../../ui/layout/Card.tsx'
 import { PageHeader } from '../../ui/layout/PageHeader.tsx'
@@ -22,23 +22,29 @@ import { InlineMessage } from '../../ui/status/InlineMessage.tsx'
 import { LoadFailure } from '../../ui/status/LoadFailure.tsx'
 import { Stat } from '../../ui/status/Stat.tsx'
 import { DomainReviewRow, type Verdict } from './domains/DomainReviewRow.tsx'
+import { sendOrFind } from './shell/send-or-find.ts'
 
 const STATUSES = Object.keys(DOMAIN_REQUEST_STATUS_LABELS) as DomainRequestStatus[]
 const LABELS = { ...DOMAIN_REQUEST_STATUS_LABELS, all: '全部' }
 type StatusFilter = keyof typeof LABELS
 
+interface TypedNote {
+  text: string
+  /** The stored note that it was typed over. */
+  over: string
+}
+
+const loadRequests = () => ConsoleApi.domainAdmin().then(readDomainRequests)
+
 /** Where the operator records how far each domain is. The binding itself is done on the server. */
 export function DomainAdminPage() {
-  const requests = useResource('domain-admin', () =>
-    ConsoleApi.domainAdmin().then(readDomainRequests),
-  )
-  const action = useAction(NOT_SAID)
+  const requests = useResource('domain-admin', loadRequests)
+  const action = useAction([requests])
   const { confirm, dialog } = useConfirm()
   const [filter, setFilter] = useState<StatusFilter>('all')
-  // Typed notes belong to the list that they were typed into: a new one brings the service's own.
-  const [typed, setTyped] = useState<{ list?: DomainRequest[]; notes: Record<string, string> }>()
-  const notes = typed?.list === requests.data ? typed?.notes : undefined
-  const noteOf = ({ id, adminNote }: DomainRequest) => notes?.[id] ?? adminNote
+  // They stay until their own row has been changed, however often the list is read again.
+  const [typedNotes, setTypedNotes] = useState<Record<string, TypedNote | undefined>>({})
+  const noteOf = ({ id, adminNote }: DomainRequest) => typedNotes[id]?.text ?? adminNote
 
   const having = (wanted: StatusFilter) =>
     (requests.data ?? []).filter(({ status }) => wanted === 'all' || status === wanted)
@@ -56,7 +62,16 @@ export function DomainAdminPage() {
         if (verdict !== 'processing' && !(await step(() => confirm(question(request, verdict))))) {
           return
         }
-        await step(() => ConsoleApi.reviewDomainAdmin(id, verdict, noteOf(request), version))
+        const note = noteOf(request)
+        await sendOrFind(
+          step,
+          () => ConsoleApi.reviewDomainAdmin(id, verdict, note, version),
+          async () => {
+            const stored = (await loadRequests()).find((one) => one.id === id)
+            return stored?.status === verdict && stored.adminNote === note.trim()
+          },
+        )
+        setTypedNotes((last) => ({ ...last, [id]: undefined }))
         requests.reload()
         return verdict === 'completed' ? '已记录绑定完成，请核对独立域名访问结果' : '处理进度已更新'
       },
@@ -118,10 +133,14 @@ export function DomainAdminPage() {
               key={request.id}
               request={request}
               note={noteOf(request)}
+              newerNote={newerNote(request, typedNotes[request.id])}
               changing={action.running === request.id}
               locked={action.busy || requests.locked}
-              onNote={(note) =>
-                setTyped({ list: requests.data, notes: { ...notes, [request.id]: note } })
+              onNote={(text) =>
+                setTypedNotes((last) => ({
+                  ...last,
+                  [request.id]: { text, over: last[request.id]?.over ?? request.adminNote },
+                }))
               }
               onReview={(verdict) => void review(request, verdict)}
             />
@@ -132,6 +151,11 @@ export function DomainAdminPage() {
       {dialog}
     </div>
   )
+}
+
+/** What somebody else has noted since the user began to type. */
+function newerNote({ adminNote }: DomainRequest, typed: TypedNote | undefined): string {
+  return typed && ![typed.over, typed.text.trim()].includes(adminNote) ? adminNote : ''
 }
 
 function question(request: DomainRequest, verdict: 'completed' | 'rejected'): ConfirmRequest {

@@ -2,6 +2,7 @@ import { useParams } from 'react-router'
 import { useResource } from '../../ui/hooks/use-resource.ts'
 import { InlineMessage } from '../../ui/status/InlineMessage.tsx'
 import { publicDocument } from './preview/frame-document.ts'
+import './website.css'
 
 const FAILED = '操作失败'
 
@@ -26,7 +27,7 @@ export function SitePage() {
       </header>
       {site.data ? (
         <iframe
-          className="w-full flex-1 scheme-light"
+          className="vyr-site-page w-full flex-1"
           title="AI 官网"
           sandbox="allow-popups allow-forms"
           srcDoc={site.data}

@@ -3,7 +3,7 @@ import { Link, useSearchParams } from 'react-router'
 import { ConsoleApi } from '../../api/index.ts'
 import { asText } from '../../contracts/lenient.ts'
 import { asObject } from '../../contracts/readers.ts'
-import { NOT_SAID, useAction } from '../../ui/hooks/use-action.ts'
+import { useAction } from '../../ui/hooks/use-action.ts'
 import { PageHeader } from '../../ui/layout/PageHeader.tsx'
 import { InlineMessage } from '../../ui/status/InlineMessage.tsx'
 import { Note } from '../../ui/status/Note.tsx'
@@ -22,7 +22,8 @@ export function WebsitePage() {
   const tab = findTab(query.get('tab'))
   const [tick, setTick] = useState(0)
   const [typedFiling, setTypedFiling] = useState<string>()
-  const action = useAction(NOT_SAID)
+  const onChanged = () => setTick((last) => last + 1)
+  const action = useAction([{ reload: onChanged }])
   const status = useTickedResource('ws-status', tick, () =>
     ConsoleApi.websiteStatus().then(readStatus),
   )
@@ -33,7 +34,6 @@ export function WebsitePage() {
     asText(asObject(await ConsoleApi.getFiling()).filingNumber),
   )
 
-  const onChanged = () => setTick((last) => last + 1)
   const onSaved: SaveRunner = async (write) => {
     let saved = false
     await action.run('操作失败', async (step) => {
@@ -45,6 +45,9 @@ export function WebsitePage() {
     return saved
   }
 
+  const loadError = status.error
+    ? `${status.error}（读取官网状态前，部分设置不能修改）`
+    : capacity.error || filing.error
   const quota = capacity.error ? undefined : capacity.data
   return (
     <div className="grid grid-cols-1 gap-4" data-website-page>
@@ -56,7 +59,7 @@ export function WebsitePage() {
       <StatusCard status={status} isDesignTab={tab?.key === 'design'} />
       <TabNavigation activeKey={tab?.key} />
       <InlineMessage {...action.message} onDismiss={action.dismiss} />
-      <InlineMessage ok={false} text={status.error || capacity.error || filing.error} />
+      <InlineMessage ok={false} text={loadError} onReadAgain={onChanged} />
       {tab?.group === 'content' && <ContentNote />}
       <WebsitePanel
         tabKey={tab?.key ?? ''}

@@ -21,9 +21,6 @@ export interface Touched {
 /** For actions that change nothing which a page shows. */
 export const TOUCHES_NOTHING: readonly Touched[] = []
 
-/** Goes as soon as every action says what it touches. */
-export const NOT_SAID = TOUCHES_NOTHING
-
 export interface ActionMessage {
   text: string
   ok: boolean

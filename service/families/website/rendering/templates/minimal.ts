@@ -1,6 +1,10 @@
-/** White, hairlines and one centred claim. Cards become the rows of a list. */
+/**
+ * White, hairlines and one centred claim. Cards become the rows of a list. Like many real pages it sets
+ * no ground of its own and counts on the browser's.
+ */
 export const MINIMAL = `
 :root { --line: #e7e9ec; --radius: 6px }
+body { background: none }
 .wrap { max-width: 980px }
 h1, h2, h3, summary { font-weight: 500 }
 header { border-bottom: 1px solid var(--line) }

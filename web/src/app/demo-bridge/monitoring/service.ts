@@ -10,8 +10,11 @@ export async function askService(path: string, body: object = {}): Promise<unkno
       retainSession: true,
     })
   } catch (error) {
-    if (!(error instanceof ApiError)) throw error
-    throw channelError({ code: error.details.code ?? 'SERVICE_REFUSED', message: error.message })
+    if (!(error instanceof ApiError)) {
+      throw channelError({ code: 'CLOUD_UNAVAILABLE', message: '无法连接服务，本机执行记录已保留' })
+    }
+    const { code = 'CLOUD_REQUEST_FAILED' } = error.details
+    throw channelError({ code, message: error.message })
   }
 }
 

@@ -33,7 +33,7 @@ function EvaluationDetail({ id }: { id: string }) {
     failure: '评估不存在或加载失败',
     poll: { ...EVALUATION_RHYTHM, while: ({ evaluation }) => isActive(evaluation) },
   })
-  const cancel = useEvaluationCancel(detail.reload)
+  const cancel = useEvaluationCancel(detail)
   const [sharing, setSharing] = useState(false)
 
   if (!detail.data) {

@@ -31,7 +31,7 @@ function Evaluations() {
   const list = useResource('brand evaluations', ConsoleApi.brandEvaluations, {
     failure: '评估列表加载失败',
   })
-  const cancel = useEvaluationCancel(list.reload)
+  const cancel = useEvaluationCancel(list)
   const { evaluations = [], freeRemaining = null } = list.data ?? {}
   const stalledCount = evaluations.filter(({ stalled }) => stalled).length
 
@@ -50,7 +50,12 @@ function Evaluations() {
             <Link className="vyr-btn-quiet" to="/guide#checklist">
               上手清单
             </Link>
-            <Button kind="primary" icon="plus" onClick={() => setCreating(true)}>
+            <Button
+              kind="primary"
+              icon="plus"
+              disabled={list.locked}
+              onClick={() => setCreating(true)}
+            >
               新建诊断
             </Button>
           </>
@@ -81,13 +86,10 @@ function Evaluations() {
       {cancel.dialog}
       {creating && (
         <CreateEvaluationDialog
+          evaluations={list}
           // A count that may be out of date must not offer as free what will be charged.
           freeRemaining={list.locked ? 0 : (freeRemaining ?? 0)}
-          onClose={() => {
-            setCreating(false)
-            // A request whose answer was lost may have made one, and used up the free one.
-            list.reload()
-          }}
+          onClose={() => setCreating(false)}
         />
       )}
     </>

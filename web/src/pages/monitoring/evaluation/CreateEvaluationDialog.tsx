@@ -6,7 +6,10 @@ import {
   buildEvaluationRequest,
   splitCompetitors,
 } from '../../../contracts/monitoring/evaluation-request.ts'
-import { parseBrandEvaluation } from '../../../contracts/monitoring/evaluation.ts'
+import {
+  parseBrandEvaluation,
+  type BrandEvaluation,
+} from '../../../contracts/monitoring/evaluation.ts'
 import { asObject, nameList, textOr } from '../../../contracts/readers.ts'
 import { MONITOR_ENGINES } from '../../../domain/monitor-engines.ts'
 import { evaluationCost, evaluationQuestionCount } from '../../../domain/monitoring.ts'
@@ -14,7 +17,7 @@ import { Button } from '../../../ui/controls/Button.tsx'
 import { Field, Input } from '../../../ui/controls/Field.tsx'
 import { textFields } from '../../../ui/controls/text-fields.ts'
 import { ModalDialog } from '../../../ui/dialogs/ModalDialog.tsx'
-import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
+import { type Touched, useAction } from '../../../ui/hooks/use-action.ts'
 import { useRequestKey } from '../../../ui/hooks/use-request-key.ts'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
@@ -27,24 +30,28 @@ const EMPTY_FORM = { brandName: '', companyName: '', product: '', competitors: '
 type Form = typeof EMPTY_FORM
 
 interface CreateEvaluationDialogProps {
+  evaluations: Touched
   freeRemaining: number
   onClose: () => void
 }
 
-export function CreateEvaluationDialog({ freeRemaining, onClose }: CreateEvaluationDialogProps) {
+export function CreateEvaluationDialog({
+  evaluations,
+  freeRemaining,
+  onClose,
+}: CreateEvaluationDialogProps) {
   const navigate = useNavigate()
   const [form, setForm] = useState(EMPTY_FORM)
   const [engines, setEngines] = useState<readonly string[]>(MONITOR_ENGINES)
   const price = useMonitorPrice()
-  const action = useAction(NOT_SAID)
-  const { keyFor } = useRequestKey()
+  const action = useAction([evaluations])
+  const request = useRequestKey()
 
   const profile = useResource('brand', () => ConsoleApi.brand().then(asObject))
   const [isPrefilled, setIsPrefilled] = useState(false)
   if (profile.data && !isPrefilled) {
     setIsPrefilled(true)
-    // What was sent must stay as it is, or sending it again would order a second evaluation.
-    if (!action.busy && !action.error) setForm(fillEmptyFields(form, profile.data))
+    if (!action.busy && !request.isOpen) setForm(fillEmptyFields(form, profile.data))
   }
 
   const isFree = freeRemaining > 0
@@ -54,12 +61,11 @@ export function CreateEvaluationDialog({ freeRemaining, onClose }: CreateEvaluat
   const submit = () =>
     void action.run('提交诊断失败，请重试', async (step) => {
       const fields = buildEvaluationRequest({ ...form, competitors, engines, idempotencyKey: '' })
-      const idempotencyKey = keyFor(JSON.stringify(fields))
-      const reply = await step(() =>
-        ConsoleApi.createBrandEvaluation({ ...fields, idempotencyKey }, idempotencyKey),
+      const created = await request.send(step, JSON.stringify(fields), (idempotencyKey) =>
+        ConsoleApi.createBrandEvaluation({ ...fields, idempotencyKey }, idempotencyKey).then(
+          readCreated,
+        ),
       )
-      const created = parseBrandEvaluation(unwrap(reply, 'evaluation'))
-      if (!created) throw new Error('已提交，但回执缺少评估编号，请在列表中确认。')
       void navigate(evaluationPath(created.id))
     })
 
@@ -74,7 +80,7 @@ export function CreateEvaluationDialog({ freeRemaining, onClose }: CreateEvaluat
       busy={action.busy}
       onClose={onClose}
     >
-      <fieldset className="vyr-form-grid" disabled={action.busy}>
+      <fieldset className="vyr-form-grid" disabled={action.busy || request.isOpen}>
         <Field label="品牌名（必填）" className="col-span-full">
           <Input
             {...bind('brandName')}
@@ -103,6 +109,7 @@ export function CreateEvaluationDialog({ freeRemaining, onClose }: CreateEvaluat
         <b>{costText(competitors, isFree, price)}</b>
       </Note>
       <InlineMessage {...action.message} />
+      {request.isOpen && <p className="cap muted">再次提交只会核对这一份诊断，不会重复建单。</p>}
       <div className="vyr-feedback-actions">
         <Button disabled={action.busy} onClick={onClose}>
           取消
@@ -110,7 +117,7 @@ export function CreateEvaluationDialog({ freeRemaining, onClose }: CreateEvaluat
         <Button
           kind="primary"
           busy={action.busy}
-          disabled={!isComplete || (!isFree && price.unitCost === null)}
+          disabled={!isComplete || !(isFree || request.isOpen || price.unitCost !== null)}
           onClick={submit}
         >
           {action.busy ? '提交中…' : submitLabel}
@@ -118,6 +125,13 @@ export function CreateEvaluationDialog({ freeRemaining, onClose }: CreateEvaluat
       </div>
     </ModalDialog>
   )
+}
+
+/** Fails before the request counts as answered, so that sending it again makes no second one. */
+function readCreated(reply: unknown): BrandEvaluation {
+  const created = parseBrandEvaluation(unwrap(reply, 'evaluation'))
+  if (!created) throw new Error('已提交，但回执缺少评估编号，请在列表中确认。')
+  return created
 }
 
 function fillEmptyFields(form: Form, brand: Record<string, unknown>): Form {

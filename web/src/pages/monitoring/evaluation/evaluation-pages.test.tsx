@@ -14,19 +14,19 @@ const ROUTES = {
 }
 const field = (name: string) => page.getByRole('textbox', { name, exact: true })
 
-test('an evaluation whose answer was lost is ordered once, however its fields are padded', async () => {
+test('an evaluation whose answer was lost stays as it was sent, and is ordered once', async () => {
   const { store, faults } = await openPage('/monitor/evaluation?new=1', ROUTES)
   const before = store.brandEvaluations.size
   await expect.element(field('品牌名')).toHaveValue('示例净水')
   await field('竞争对手').fill('')
   await see('预估上限 27 算力（9 题 × 3 算力/题）')
-  await field('竞争对手').fill('清泉、清泉；澄澈')
+  await field('竞争对手').fill(' 清泉、清泉；澄澈')
   await see('预估上限 36 算力')
 
   faults.add('POST /api/brand-evaluations', { kind: 'reply-lost' })
   await button('提交诊断').click()
-  await see('提交诊断失败，请重试')
-  await field('竞争对手').fill(' 清泉，澄澈、')
+  await see('提交诊断可能已经生效')
+  await expect.element(field('竞争对手')).toBeDisabled()
   await button('提交诊断').click()
   await expect.element(page.getByRole('heading', { name: '等待桌面端执行' })).toBeVisible()
   expect(store.brandEvaluations.size).toBe(before + 1)
@@ -50,11 +50,12 @@ test('a free evaluation that may be used up is not offered a second time', async
   const { faults } = await openPage('/monitor/evaluation?new=1', ROUTES, { as: 'shop' })
   await field('品牌名').fill('示例')
   faults.add('POST /api/brand-evaluations', { kind: 'reply-lost' })
-  await button('免费诊断（剩余 1 次）').click()
-  await see('提交诊断失败，请重试')
-
   faults.add('GET /api/brand-evaluations', { kind: 'refused', status: 503 })
+  await button('免费诊断（剩余 1 次）').click()
+  await see('提交诊断可能已经生效')
   await button('取消').click()
+  await expect.element(button('新建诊断')).toBeDisabled()
+  await button('重试').click()
   await button('新建诊断').click()
   await expect.element(page.getByRole('dialog')).toHaveTextContent('预估上限')
 })

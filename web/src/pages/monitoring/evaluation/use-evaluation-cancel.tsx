@@ -4,23 +4,23 @@ import { ApiError } from '../../../api/request.ts'
 import type { BrandEvaluation } from '../../../contracts/monitoring/evaluation.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { ModalDialog } from '../../../ui/dialogs/ModalDialog.tsx'
-import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
+import { type Touched, useAction } from '../../../ui/hooks/use-action.ts'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
 
 /** Asks before an evaluation is cancelled, and says so when it was too late. */
-export function useEvaluationCancel(reload: () => void) {
+export function useEvaluationCancel(evaluations: Touched) {
   const [asked, ask] = useState<BrandEvaluation>()
-  const action = useAction(NOT_SAID)
+  const action = useAction([evaluations])
   const close = () => ask(undefined)
 
   const cancel = ({ id }: BrandEvaluation) =>
     void action.run('取消失败，请重试', async (step) => {
       try {
         await step(() => ConsoleApi.cancelBrandEvaluation(id))
-        reload()
+        evaluations.reload()
       } catch (cause) {
         if (!wasClaimed(cause)) throw cause
-        reload()
+        evaluations.reload()
         throw new Error('这份诊断刚刚已被桌面端领取开始执行，无法再取消。', { cause })
       } finally {
         close()

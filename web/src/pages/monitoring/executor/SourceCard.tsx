@@ -42,7 +42,10 @@ export function SourceCard({ executor }: { executor: Executor }) {
 
   return (
     <Card data-monitor-key>
-      <fieldset className="vyr-card-head border-0" disabled={executor.acting || executor.queueBusy}>
+      <fieldset
+        className="vyr-card-head border-0"
+        disabled={executor.acting || executor.queueBusy || source.locked}
+      >
         <h2>{title}</h2>
         {!source.loading && (
           <>

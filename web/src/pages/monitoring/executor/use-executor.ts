@@ -7,7 +7,7 @@ import { usePlatformBrand } from '../../../features/platform-brand/platform-bran
 import { desktopBridge } from '../../../session/bridge.ts'
 import { detectRuntime } from '../../../session/runtime-mode.ts'
 import { getSessionToken } from '../../../session/session-store.ts'
-import { type Action, NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
+import { type Action, useAction } from '../../../ui/hooks/use-action.ts'
 import { usePolling } from '../../../ui/hooks/use-polling.ts'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
 import { contactProfile } from '../shared/evidence/answer-attribution.ts'
@@ -28,7 +28,7 @@ export function useExecutor() {
   const poll = useExecutorPoll({ facet, token, configured })
   /** By job. */
   const [manualEngines, setManualEngines] = useState<Record<string, EngineKey[]>>({})
-  const action = useAction(NOT_SAID)
+  const action = useAction([source, { reload: poll.reload }])
 
   const generation = useRef(poll.generation)
   useEffect(() => {

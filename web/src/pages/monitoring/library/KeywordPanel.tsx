@@ -42,7 +42,7 @@ export function KeywordPanel({ library, selectedId, onSelect }: KeywordPanelProp
               aria-label={`选择关键词 ${keyword}`}
               checked={state === 'all'}
               mixed={state === 'partial'}
-              disabled={questions.length === 0 || library.submitting}
+              disabled={questions.length === 0 || library.ticksLocked}
               onChange={() => library.setTicked(toggleGroupSelection(ticked, questionIds))}
             />
             <button

@@ -27,14 +27,13 @@ async function submit(outcome: string) {
   await button('知道了').click()
 }
 
-test('after a lost answer and a 429 the same questions, in any order, are ordered once', async () => {
+test('after a lost answer and a 429 the same questions stay ticked, and are ordered once', async () => {
   const { faults, store } = await open()
   faults.add(EXECUTE, { kind: 'reply-lost' })
-  await submit('操作未完成')
+  await submit('提交可能已经生效')
   faults.add(EXECUTE, { kind: 'refused', status: 429, error: '请求过于频繁' })
   await submit('请求过于频繁')
-  await question(0).click()
-  await question(0).click()
+  await expect.element(question(0)).toBeDisabled()
   await submit('已提交桌面端')
   expect(store.monitorJobs.size).toBe(2)
 
@@ -62,7 +61,7 @@ test('nothing is ordered at a price that the user has not seen', async () => {
 test('the first order makes the task, once also when the order fails; a waiting job can be cancelled', async () => {
   const { faults, store, sent } = await open({ hasTask: false })
   faults.add(EXECUTE, { kind: 'request-lost' })
-  await submit('操作未完成')
+  await submit('提交可能已经生效')
   await submit('已提交桌面端')
   expect(await sent('POST', '/monitor')).toHaveLength(1)
 

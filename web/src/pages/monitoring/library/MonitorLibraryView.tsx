@@ -75,8 +75,8 @@ export function MonitorLibraryView() {
         <BrandEditDialog
           task={editedTask}
           note="保存后历史回执的是否提及标记保持原样；列表与详情展示按新品牌名匹配。在途作业不取消。"
-          busy={library.busy}
-          onSave={(changes) => library.saveBrand(editedTask, changes)}
+          tasks={overview}
+          onSaved={() => library.finishEditing(editedTask)}
           onClose={() => library.setEditedTask(undefined)}
         />
       )}

@@ -33,6 +33,7 @@ export function QuestionPanel({
       actions={
         <>
           <span className="dense soft num" role="status">
+            {library.isOrderOpen && '上次提交没有收到答复，再次提交不会重复下发 · '}
             已选 {ticked.length} 个
           </span>
           <Button
@@ -62,7 +63,7 @@ export function QuestionPanel({
             <Button
               small
               kind="quiet"
-              disabled={busy}
+              disabled={busy || library.ticksLocked}
               onClick={() => library.setTicked(toggleGroupSelection(ticked, matching))}
             >
               {groupSelectionState(ticked, matching) === 'all'

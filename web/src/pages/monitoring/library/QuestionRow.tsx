@@ -40,7 +40,7 @@ export function QuestionRow({ id, question, library, expanded, onToggle }: Quest
           <CheckBox
             className="wrap-anywhere"
             checked={library.ticked.includes(id)}
-            disabled={library.submitting}
+            disabled={library.ticksLocked}
             onChange={() => library.setTicked(toggleGroupSelection(library.ticked, [id]))}
           >
             {question}

@@ -5,14 +5,14 @@ import {
   type MonitorJob,
   type MonitorTask,
 } from '../../../contracts/monitoring/monitor-records.ts'
-import { ensure } from '../../../contracts/readers.ts'
+import { ensure, listFromReply } from '../../../contracts/readers.ts'
 import { MONITOR_ENGINES } from '../../../domain/monitor-engines.ts'
 import { refreshSessionUser } from '../../../features/account/session-refresh.ts'
 import type { Step } from '../../../session/session-scope.ts'
-import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
+import { useAction } from '../../../ui/hooks/use-action.ts'
+import { useCreation } from '../../../ui/hooks/use-creation.ts'
 import { useRequestKey } from '../../../ui/hooks/use-request-key.ts'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
-import type { BrandChanges } from '../shared/BrandEditDialog.tsx'
 import { useMonitorPrice } from '../shared/use-monitor-price.ts'
 import { loadOverview, loadTaskProgress, type Overview } from './library-data.ts'
 
@@ -32,13 +32,20 @@ export function useMonitorLibrary() {
   const price = useMonitorPrice()
   const [ticked, setTicked] = useState<string[]>([])
   const [editedTask, setEditedTask] = useState<MonitorTask>()
-  const action = useAction(NOT_SAID)
-  const cancelling = useAction(NOT_SAID)
-  const requestKey = useRequestKey()
+  const action = useAction([overview, progress])
+  const cancelling = useAction([progress])
+  const create = useCreation()
+  const order = useRequestKey()
 
   const createTask = async ({ brandName, brandDomain }: Overview, step: Step) => {
     const brand = { brandName, ...(brandDomain && { brandDomain }) }
-    const { id } = readMonitorTask(await step(() => ConsoleApi.createMonitor(brand)))
+    const { id } = await create(step, {
+      send: () => ConsoleApi.createMonitor(brand).then(readMonitorTask),
+      find: async () =>
+        listFromReply(await ConsoleApi.monitor())
+          .map(readMonitorTask)
+          .find((task) => task.brandName === brandName),
+    })
     ensure(id !== '', '提交失败')
     setChosenTaskId(id)
     overview.reload()
@@ -55,9 +62,9 @@ export function useMonitorLibrary() {
         if (unitCost === null) return undefined
         ensure(unitCost === price.unitCost, '单价已更新，请核对后再次提交。')
         const id = taskId || (await createTask(overview.data, step))
-        const key = requestKey.keyFor(JSON.stringify([id, ticked.toSorted()]))
-        await step(() => ConsoleApi.executeMonitor(id, ticked, MONITOR_ENGINES, key))
-        requestKey.done()
+        await order.send(step, JSON.stringify([id, ticked.toSorted()]), (key) =>
+          ConsoleApi.executeMonitor(id, ticked, MONITOR_ENGINES, key),
+        )
         setTicked([])
         progress.reload()
         return '已提交桌面端'
@@ -71,17 +78,17 @@ export function useMonitorLibrary() {
       progress.reload()
     })
 
-  const saveBrand = ({ id }: MonitorTask, changes: BrandChanges) =>
-    void action.run('保存品牌信息失败', async (step) => {
-      await step(() => ConsoleApi.updateMonitor(id, changes))
-      setEditedTask(undefined)
-      setChosenTaskId(id)
-      overview.reload()
-      progress.reload()
-      return '品牌信息已更新'
-    })
+  const finishEditing = ({ id }: MonitorTask) => {
+    setEditedTask(undefined)
+    setChosenTaskId(id)
+    overview.reload()
+    progress.reload()
+    void action.run('', async () => '品牌信息已更新')
+  }
 
   const speaker = action.message.text ? action : cancelling
+  const submitting = action.running === 'submit'
+  const canDecide = order.isOpen || !action.locked
   return {
     overview,
     taskId,
@@ -90,16 +97,19 @@ export function useMonitorLibrary() {
     price,
     ticked,
     setTicked,
+    /** Nobody knows what became of the last order: it can only be sent again as it was. */
+    isOrderOpen: order.isOpen,
+    ticksLocked: submitting || order.isOpen,
     editedTask,
     setEditedTask,
+    finishEditing,
     busy: action.busy,
-    submitting: action.running === 'submit',
-    cancelling: cancelling.busy,
-    canSubmit: ticked.length > 0 && !action.busy && price.unitCost !== null,
+    submitting,
+    cancelling: cancelling.busy || cancelling.locked,
+    canSubmit: ticked.length > 0 && !action.busy && canDecide && price.unitCost !== null,
     message: { ...speaker.message, onDismiss: speaker.dismiss },
     submit,
     cancel,
-    saveBrand,
   }
 }
 

@@ -42,7 +42,7 @@ test('a batch takes one plan for each question, and the engines that all were as
   ])
 })
 
-test('a round waits for the last one to be locked, and a lost answer repeats its request', async () => {
+test('a round waits for the last one to be locked, and a lost answer leaves nothing to confirm', async () => {
   const { store, faults } = await open()
   await expect.element(button('复测固定问题与引擎')).toBeDisabled()
   await button('锁定本轮结果').click()
@@ -52,9 +52,8 @@ test('a round waits for the last one to be locked, and a lost answer repeats its
   const jobs = store.monitorJobs.size
   faults.add('POST /api/monitor/:id/retests/:batch/submit', { kind: 'reply-lost' })
   await button('确认提交复测').click()
-  await see('操作失败，请刷新后核对再重试')
-  await button('确认提交复测').click()
-  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
   await see('第 3 轮 · 等待客户端完成')
+  await see('操作可能已经生效')
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
   expect(store.monitorJobs.size).toBe(jobs + 2)
 })

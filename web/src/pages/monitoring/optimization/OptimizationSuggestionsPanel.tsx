@@ -13,7 +13,7 @@ import {
 } from '../../../features/monitor-insights/optimization-insights.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { SearchBox } from '../../../ui/controls/SearchBox.tsx'
-import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
+import { useAction } from '../../../ui/hooks/use-action.ts'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
 import { Card } from '../../../ui/layout/Card.tsx'
 import { PagerBar } from '../../../ui/lists/ListPagination.tsx'
@@ -51,7 +51,7 @@ function Suggestions({ task, jobs, rows, engine = 'all', keywordId = '' }: Sugge
   const plans = useResource(`plans ${task.id} ${revision}`, () =>
     ConsoleApi.monitorPlans(task.id).then(readSavedPlans),
   )
-  const action = useAction(NOT_SAID)
+  const action = useAction([plans])
   const locked = action.busy || plans.locked || !plans.data
   const hasBrand = task.brandName.trim() !== ''
 

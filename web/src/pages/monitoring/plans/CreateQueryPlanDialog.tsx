@@ -1,29 +1,33 @@
 import { useState } from 'react'
 import { ConsoleApi } from '../../../api/index.ts'
-import { isNetworkFailure } from '../../../api/replies.ts'
-import { ApiError } from '../../../api/request.ts'
 import {
   buildQueryPlanRequest,
   queryPlanCost,
 } from '../../../contracts/monitoring/query-plan-form.ts'
+import type { QueryPlanList } from '../../../contracts/monitoring/query-plans.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { ModalDialog } from '../../../ui/dialogs/ModalDialog.tsx'
-import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
+import { useAction } from '../../../ui/hooks/use-action.ts'
+import type { Resource } from '../../../ui/hooks/use-resource.ts'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
 import { Note } from '../../../ui/status/Note.tsx'
+import type { useListedCreation } from '../shared/use-listed-creation.ts'
 import { useMonitorPrice } from '../shared/use-monitor-price.ts'
 import { isComplete, newQueryPlanDraft, type QueryPlanDraft } from './query-plan-draft.ts'
 import { QueryPlanFields } from './QueryPlanFields.tsx'
 
-/** A gateway has lost the service's answer, whatever that was. */
-const GATEWAY_STATUSES = [502, 504]
+interface CreateQueryPlanDialogProps {
+  plans: Resource<QueryPlanList>
+  onCreate: ReturnType<typeof useListedCreation>
+  onClose: () => void
+}
 
 /** In two steps: the plan, then its price. Any change of the plan takes the confirmation back. */
-export function CreateQueryPlanDialog({ onClose }: { onClose: () => void }) {
+export function CreateQueryPlanDialog({ plans, onCreate, onClose }: CreateQueryPlanDialogProps) {
   const [draft, setDraft] = useState(newQueryPlanDraft)
   const [confirmedPrice, setConfirmedPrice] = useState<number | null>(null)
   const price = useMonitorPrice()
-  const action = useAction(NOT_SAID)
+  const action = useAction([plans])
   const { unitCost } = price
   const questions = draft.questionIds.length
   const runs = Number(draft.totalRuns)
@@ -40,16 +44,19 @@ export function CreateQueryPlanDialog({ onClose }: { onClose: () => void }) {
         setConfirmedPrice(null)
         throw new Error('单价已更新，请核对新的预估上限后再次确认。')
       }
-      const numbers = {
+      const request = buildQueryPlanRequest({
+        ...draft,
         intervalDays: Number(draft.intervalDays),
         totalRuns: runs,
         expectedUnitCost,
-      }
-      await step(() =>
-        ConsoleApi.createQueryPlan(buildQueryPlanRequest({ ...draft, ...numbers })).catch(
-          warnIfUnanswered,
-        ),
-      )
+      })
+      await onCreate(step, {
+        content: request,
+        send: () => ConsoleApi.createQueryPlan(request),
+        list: () => ConsoleApi.queryPlans().then((list) => list.plans),
+        isLike: ({ name }) => name === request.name,
+      })
+      plans.reload()
       onClose()
     })
 
@@ -102,7 +109,12 @@ export function CreateQueryPlanDialog({ onClose }: { onClose: () => void }) {
               <Button disabled={action.busy} onClick={() => setConfirmedPrice(null)}>
                 暂不创建
               </Button>
-              <Button kind="primary" busy={action.busy} onClick={() => create(confirmedPrice)}>
+              <Button
+                kind="primary"
+                busy={action.busy}
+                disabled={action.locked}
+                onClick={() => create(confirmedPrice)}
+              >
                 {action.busy ? '正在创建…' : '确认价格并创建'}
               </Button>
             </div>
@@ -111,13 +123,4 @@ export function CreateQueryPlanDialog({ onClose }: { onClose: () => void }) {
       </div>
     </ModalDialog>
   )
-}
-
-/** A plan has no request id: sent again, it would run and be paid for twice. */
-function warnIfUnanswered(cause: unknown): never {
-  const isCutOff = cause instanceof ApiError && GATEWAY_STATUSES.includes(cause.status)
-  if (!isCutOff && !isNetworkFailure(cause)) throw cause
-  throw new Error('未收到创建结果，计划可能已经创建。请先关闭弹窗核对列表，避免重复创建。', {
-    cause,
-  })
 }

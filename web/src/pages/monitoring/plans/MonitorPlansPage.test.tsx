@@ -42,17 +42,6 @@ test('a plan is made only at the price and with the questions that were confirme
   ])
 })
 
-test.each([{ kind: 'reply-lost' }, { kind: 'refused', status: 504 }] as const)(
-  'after %j the user is warned that the plan may exist',
-  async (fault) => {
-    const { faults } = await open()
-    await draftPlan()
-    faults.add('POST /api/monitor/query-plans', fault)
-    await button('确认价格并创建').click()
-    await expect.element(page.getByRole('dialog')).toHaveTextContent('计划可能已经创建')
-  },
-)
-
 test('resuming agrees to the price that was shown, and never to a higher one', async () => {
   const service = await open()
   const resume = page

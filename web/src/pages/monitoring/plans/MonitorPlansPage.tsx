@@ -5,7 +5,7 @@ import { QUERY_PLAN_STATUS_LABELS } from '../../../domain/monitoring.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { SearchBox } from '../../../ui/controls/SearchBox.tsx'
 import { useSessionIdentity } from '../../../ui/hooks/session-identity.ts'
-import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
+import { useAction } from '../../../ui/hooks/use-action.ts'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
 import { Card } from '../../../ui/layout/Card.tsx'
 import { PageHeader } from '../../../ui/layout/PageHeader.tsx'
@@ -17,6 +17,7 @@ import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
 import { LoadFailure } from '../../../ui/status/LoadFailure.tsx'
 import { Stat } from '../../../ui/status/Stat.tsx'
 import { StatusSelect } from '../shared/StatusSelect.tsx'
+import { useListedCreation } from '../shared/use-listed-creation.ts'
 import { useMonitorPrice } from '../shared/use-monitor-price.ts'
 import { CreateQueryPlanDialog } from './CreateQueryPlanDialog.tsx'
 import { QueryPlanRow, type QueryPlanAction } from './QueryPlanRow.tsx'
@@ -29,8 +30,9 @@ function QueryPlans() {
   const [creating, setCreating] = useState(false)
   const [status, setStatus] = useState('')
   const reading = useResource('query plans', ConsoleApi.queryPlans)
+  const create = useListedCreation(reading.reload)
   const price = useMonitorPrice()
-  const action = useAction(NOT_SAID)
+  const action = useAction([reading])
   const plans = reading.data?.plans ?? []
   const list = useFilteredPaging(
     plans.filter((plan) => status === '' || plan.status === status),
@@ -57,7 +59,12 @@ function QueryPlans() {
         title="查询计划"
         description="按间隔与次数周期查询问题词：费用先给预估上限，实际按成功回传逐笔实扣。"
         actions={
-          <Button kind="primary" icon="plus" onClick={() => setCreating(true)}>
+          <Button
+            kind="primary"
+            icon="plus"
+            disabled={reading.locked}
+            onClick={() => setCreating(true)}
+          >
             新建计划
           </Button>
         }
@@ -106,11 +113,9 @@ function QueryPlans() {
       </Card>
       {creating && (
         <CreateQueryPlanDialog
-          onClose={() => {
-            setCreating(false)
-            // Also without a success: a request whose answer was lost may have made a plan.
-            reading.reload()
-          }}
+          plans={reading}
+          onCreate={create}
+          onClose={() => setCreating(false)}
         />
       )}
     </>

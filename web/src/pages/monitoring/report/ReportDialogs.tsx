@@ -5,9 +5,11 @@ import type {
 } from '../../../contracts/monitoring/monitor-records.ts'
 import { monitorShareUrl } from '../../../session/share-links.ts'
 import type { useAction } from '../../../ui/hooks/use-action.ts'
+import type { Resource } from '../../../ui/hooks/use-resource.ts'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
-import { BrandEditDialog, type BrandChanges } from '../shared/BrandEditDialog.tsx'
+import { BrandEditDialog } from '../shared/BrandEditDialog.tsx'
 import { ShareLinkDialog } from '../shared/report/ShareLinkDialog.tsx'
+import type { TaskReport } from './load-task-report.ts'
 import type { RowsDialog } from './ResultGroupCard.tsx'
 import { CitationsDialog, CompetitorsDialog, DeleteDialog } from './row-dialogs.tsx'
 
@@ -20,33 +22,25 @@ interface ReportDialogsProps {
   dialog: ReportDialog
   task: MonitorTask
   action: ReturnType<typeof useAction>
-  locked: boolean
+  reading: Pick<Resource<TaskReport>, 'error' | 'locked' | 'reload'>
   onChange: (dialog: ReportDialog | undefined) => void
-  reload: () => void
 }
 
 /** The report's open dialog, with what it writes. */
-export function ReportDialogs({
-  dialog,
-  task,
-  action,
-  locked,
-  onChange,
-  reload,
-}: ReportDialogsProps) {
+export function ReportDialogs({ dialog, task, action, reading, onChange }: ReportDialogsProps) {
+  const { locked, reload } = reading
   const onClose = () => onChange(undefined)
   const frame = { message: <InlineMessage {...action.message} />, busy: action.busy, onClose }
 
-  const write = (failure: string, send: () => Promise<unknown>) =>
-    void action.run(failure, async (step) => {
-      await step(send)
-      onClose()
-      reload()
-    })
-  const saveBrand = (changes: BrandChanges) =>
-    write('保存品牌信息失败', () => ConsoleApi.updateMonitor(task.id, changes))
+  const finish = () => {
+    onClose()
+    reload()
+  }
   const deleteCitation = (id: string) =>
-    write('删除引用源失败', () => ConsoleApi.deleteMonitorCitation(task.id, id))
+    void action.run('删除引用源失败', async (step) => {
+      await step(() => ConsoleApi.deleteMonitorCitation(task.id, id))
+      finish()
+    })
 
   const deleteRows = (rows: MonitorResultRow[]) =>
     void action.run('删除失败，请刷新后重试', async (step) => {
@@ -78,16 +72,19 @@ export function ReportDialogs({
   if (dialog.kind === 'edit') {
     return (
       <BrandEditDialog
-        {...frame}
         task={task}
         note="保存后历史回执落库的是否提及标记保持原样；列表/详情展示按新品牌名匹配并重算展示提及。在途作业不取消。"
-        onSave={saveBrand}
+        tasks={reading}
+        onSaved={finish}
+        onClose={onClose}
       />
     )
   }
   const { kind, rows } = dialog
   if (kind === 'delete')
-    return <DeleteDialog {...frame} rows={rows} onConfirm={() => deleteRows(rows)} />
+    return (
+      <DeleteDialog {...frame} rows={rows} locked={locked} onConfirm={() => deleteRows(rows)} />
+    )
   if (kind === 'competitors') return <CompetitorsDialog {...frame} rows={rows} />
   return <CitationsDialog {...frame} rows={rows} locked={locked} onDelete={deleteCitation} />
 }

@@ -2,7 +2,7 @@ import { useDeferredValue, useEffect, useMemo, useRef, useState } from 'react'
 import { Link, useLocation, useSearchParams } from 'react-router'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { downloadFile } from '../../../ui/files/download-file.ts'
-import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
+import { useAction } from '../../../ui/hooks/use-action.ts'
 import type { Resource } from '../../../ui/hooks/use-resource.ts'
 import { BackLink } from '../../../ui/layout/BackLink.tsx'
 import { PageHeader } from '../../../ui/layout/PageHeader.tsx'
@@ -31,7 +31,7 @@ export function TaskReportView({ report, reading }: TaskReportViewProps) {
     search: '',
   })
   const [dialog, setDialog] = useState<ReportDialog>()
-  const action = useAction(NOT_SAID)
+  const action = useAction([reading])
   // A key or a click shows at once; the lists of a long report follow.
   const applied = useDeferredValue(filter)
   const rows = useMemo(() => filterRows(report.rows, jobs, applied), [report.rows, jobs, applied])
@@ -46,7 +46,7 @@ export function TaskReportView({ report, reading }: TaskReportViewProps) {
       const type = 'text/csv;charset=utf-8'
       downloadFile('VYR-监控结果.csv', new Blob([monitorResultsCsv(rows)], { type }))
     })
-  const shownDialog = dialog && withoutDeletedRows(dialog, report)
+  const shownDialog = dialog && withFreshRows(dialog, report)
 
   return (
     <>
@@ -68,7 +68,8 @@ export function TaskReportView({ report, reading }: TaskReportViewProps) {
           </>
         }
       />
-      <InlineMessage ok={false} text={action.error || reading.error} />
+      <InlineMessage {...action.message} />
+      <InlineMessage ok={false} text={reading.error} />
       <ReportSummary
         figures={figures}
         competitors={
@@ -100,9 +101,8 @@ export function TaskReportView({ report, reading }: TaskReportViewProps) {
           dialog={shownDialog}
           task={task}
           action={action}
-          locked={reading.locked}
+          reading={reading}
           onChange={setDialog}
-          reload={reading.reload}
         />
       )}
     </>
@@ -110,9 +110,9 @@ export function TaskReportView({ report, reading }: TaskReportViewProps) {
 }
 
 /** A deletion whose answer was lost has still happened: the next reading tells. */
-function withoutDeletedRows(dialog: ReportDialog, report: TaskReport): ReportDialog | undefined {
-  if (dialog.kind !== 'delete') return dialog
-  const rows = dialog.rows.filter(({ id }) => report.rows.some((row) => row.id === id))
+function withFreshRows(dialog: ReportDialog, report: TaskReport): ReportDialog | undefined {
+  if (!('rows' in dialog)) return dialog
+  const rows = dialog.rows.flatMap(({ id }) => report.rows.find((row) => row.id === id) ?? [])
   return rows.length > 0 ? { ...dialog, rows } : undefined
 }
 

@@ -24,9 +24,10 @@ interface RowsDialogProps {
 export function DeleteDialog({
   rows,
   message,
+  locked,
   onConfirm,
   ...frame
-}: RowsDialogProps & { onConfirm: () => void }) {
+}: RowsDialogProps & { locked: boolean; onConfirm: () => void }) {
   return (
     <ModalDialog title="确认操作" width={420} closeLabel="关闭弹窗" {...frame}>
       {message}
@@ -35,7 +36,7 @@ export function DeleteDialog({
         <Button data-autofocus disabled={frame.busy} onClick={frame.onClose}>
           取消
         </Button>
-        <Button kind="danger" busy={frame.busy} onClick={onConfirm}>
+        <Button kind="danger" busy={frame.busy} disabled={locked} onClick={onConfirm}>
           {frame.busy ? '删除中…' : '确定'}
         </Button>
       </div>

@@ -1,10 +1,10 @@
 import type { EngineLoginCalls, EngineLoginRequest } from '#bridge/engine-login-calls.ts'
 import type { EngineLoginSnapshot } from '#bridge/monitor-snapshots.ts'
 import type { EngineKey } from '#bridge/platforms.ts'
-import { callFacet } from '../../../session/bridge.ts'
 import type { Step } from '../../../session/session-scope.ts'
 import { getSessionToken } from '../../../session/session-store.ts'
 import type { Tone } from '../../../ui/status/Chip.tsx'
+import { askHost } from './ask-host.ts'
 
 export type LoginAction = EngineLoginRequest['action']
 type LoginsUpdate = (update: (logins: EngineLoginSnapshot[]) => EngineLoginSnapshot[]) => void
@@ -32,7 +32,7 @@ export async function actOnLogins(
   updateLogins: LoginsUpdate,
 ): Promise<void> {
   for (const engine of engines) {
-    const login = await step(() => callFacet(facet[action](getSessionToken() ?? '', engine)))
+    const login = await step(() => askHost(facet[action](getSessionToken() ?? '', engine)))
     // The host only brought a window forward: the state is as it was.
     if (!login) continue
     updateLogins((logins) => [...logins.filter((other) => other.engine !== engine), login])

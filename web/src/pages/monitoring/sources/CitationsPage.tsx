@@ -5,7 +5,7 @@ import { readCitationStats } from '../../../contracts/monitoring/answer-sources.
 import { Button } from '../../../ui/controls/Button.tsx'
 import { useConfirm } from '../../../ui/dialogs/ConfirmDialog.tsx'
 import { useSessionIdentity } from '../../../ui/hooks/session-identity.ts'
-import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
+import { useAction } from '../../../ui/hooks/use-action.ts'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
 import { Card } from '../../../ui/layout/Card.tsx'
 import { PageHeader } from '../../../ui/layout/PageHeader.tsx'
@@ -48,7 +48,7 @@ function Citations({ question }: { question: string }) {
   const stats = (!reading.error && reading.data) || NO_STATS
   const [filter, setFilter] = useState({ ...NO_FILTER, search: question })
   const [selectedIds, setSelectedIds] = useState<string[]>([])
-  const action = useAction(NOT_SAID)
+  const action = useAction([reading])
   const { confirm, dialog } = useConfirm()
   const locked = action.busy || reading.locked
 

@@ -8,7 +8,7 @@ import {
 } from '../../../contracts/monitoring/answer-sources.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { useSessionIdentity } from '../../../ui/hooks/session-identity.ts'
-import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
+import { useAction } from '../../../ui/hooks/use-action.ts'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
 import { Card } from '../../../ui/layout/Card.tsx'
 import { PageHeader } from '../../../ui/layout/PageHeader.tsx'
@@ -28,7 +28,7 @@ function Competitors({ question }: { question: string }) {
   const reading = useResource('competitors', loadCompetitors)
   const lists = reading.error ? undefined : reading.data
   const [showsBlacklist, setShowsBlacklist] = useState(false)
-  const action = useAction(NOT_SAID)
+  const action = useAction([reading])
   const locked = action.busy || reading.locked
 
   const change = (write: () => Promise<unknown>) =>

@@ -49,7 +49,7 @@ function TrainingView({ roleName }: { roleName: string }) {
             >
               刷新
             </Button>
-            <Button icon="plus" disabled={action.busy} onClick={() => compose()}>
+            <Button icon="plus" disabled={action.busy || action.locked} onClick={() => compose()}>
               新建引导训练任务
             </Button>
           </>

@@ -8,7 +8,6 @@ import {
 import type { TrainingTask } from '../../../contracts/monitoring/training.ts'
 import { engineLabel } from '../../../domain/monitor-engines.ts'
 import { dotted } from '../../../domain/text/phrases.ts'
-import { callFacet } from '../../../session/bridge.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { CheckBox } from '../../../ui/controls/CheckBox.tsx'
 import { Select } from '../../../ui/controls/Field.tsx'
@@ -17,6 +16,7 @@ import { Card } from '../../../ui/layout/Card.tsx'
 import { toggleGroupSelection } from '../../../ui/lists/group-selection.ts'
 import { EmptyState } from '../../../ui/status/EmptyState.tsx'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
+import { askHost } from '../shared/ask-host.ts'
 import { findLogin, loginBadge } from '../shared/engine-logins.ts'
 import { Tags } from './Tags.tsx'
 import { parseTrainingConditions, TRAINING_GOAL_STRATEGIES } from './training-form.ts'
@@ -168,11 +168,11 @@ function RunButtons({ training, task, engines, options }: RunButtonsProps) {
   if (live?.busy) {
     const focus = () =>
       runExclusive('focusWindow', async (step) => {
-        await step(() => callFacet(facet.focusWindow(token)))
+        await step(() => askHost(facet.focusWindow(token)))
       })
     const stop = () =>
       runExclusive('stopRun', async (step) => {
-        training.showLive(await step(() => callFacet(facet.stopRun(token, live.runId))))
+        training.showLive(await step(() => askHost(facet.stopRun(token, live.runId))))
         records.reload()
       })
     return (
@@ -199,7 +199,7 @@ function RunButtons({ training, task, engines, options }: RunButtonsProps) {
   const start = () =>
     runExclusive('startRun', async (step) => {
       const run = await step(() =>
-        callFacet(facet.startRun(token, task.id, engines, isJudged ? options : undefined)),
+        askHost(facet.startRun(token, task.id, engines, isJudged ? options : undefined)),
       )
       training.showLive(run)
       training.selectRun(run.runId)

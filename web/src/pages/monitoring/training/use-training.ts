@@ -7,13 +7,15 @@ import {
   readTrainingQuote,
   readTrainingRun,
   readTrainingTask,
+  type TrainingTask,
 } from '../../../contracts/monitoring/training.ts'
 import { listFromReply } from '../../../contracts/readers.ts'
 import { desktopBridge } from '../../../session/bridge.ts'
 import { getSessionToken } from '../../../session/session-store.ts'
-import { type Action, NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
+import { type Action, useAction } from '../../../ui/hooks/use-action.ts'
 import { usePolling } from '../../../ui/hooks/use-polling.ts'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
+import { useListedCreation } from '../shared/use-listed-creation.ts'
 
 export type Training = ReturnType<typeof useTraining>
 
@@ -27,7 +29,8 @@ export function useTraining() {
   const [runId, selectRun] = useState('')
   const [logins, updateLogins] = useState<EngineLoginSnapshot[]>([])
   const [live, showLive] = useState<TrainingRunState | null>(null)
-  const action = useAction(NOT_SAID)
+  const action = useAction([records])
+  const create = useListedCreation(records.reload)
 
   usePolling(
     async (step) => {
@@ -63,6 +66,7 @@ export function useTraining() {
     /** A run is being executed on this computer. */
     isRunning: live?.busy === true,
     action,
+    create,
     runExclusive: (name: string, work: Action) => void action.run('操作未完成', work, name),
     selectTask,
     selectRun,
@@ -71,17 +75,21 @@ export function useTraining() {
   }
 }
 
+export async function loadTrainingTasks(): Promise<TrainingTask[]> {
+  return listFromReply(await ConsoleApi.monitorTrainingTasks()).map(readTrainingTask)
+}
+
 async function loadRecords() {
   const [quote, customers, tasks, runs] = await Promise.all([
     ConsoleApi.monitorTrainingQuote(),
     ConsoleApi.monitorTrainingCustomers(),
-    ConsoleApi.monitorTrainingTasks(),
+    loadTrainingTasks(),
     ConsoleApi.monitorTrainingRuns(),
   ])
   return {
     quote: readTrainingQuote(quote),
     customers: listFromReply(customers).map(readTrainingCustomer),
-    tasks: listFromReply(tasks).map(readTrainingTask),
+    tasks,
     runs: listFromReply(runs).map(readTrainingRun),
   }
 }

@@ -55,7 +55,7 @@ export function WebsiteBannersPanel({ tick, onSaved }: PanelProps) {
     <form data-website-banners onSubmit={list.submit}>
       <Card title="Banner轮播配置" description="从相册选择图片作为官网轮播Banner，最多4张">
         <div className="px-5 pt-4 empty:hidden">
-          <InlineMessage ok={false} text={banners.error} />
+          <InlineMessage ok={false} text={banners.error} onReadAgain={banners.reload} />
         </div>
         {count === 0 && (
           <EmptyState
@@ -163,10 +163,10 @@ function Slide({ banner, position, isLast, isPicking, onChange, onMove, ...on }:
         />
       </div>
       <div className="flex">
-        <Button {...tool('左移')} disabled={position === 1} onClick={() => onMove(-1)}>
+        <Button {...tool('左移')} data-quick disabled={position === 1} onClick={() => onMove(-1)}>
           ←
         </Button>
-        <Button {...tool('右移')} disabled={isLast} onClick={() => onMove(1)}>
+        <Button {...tool('右移')} data-quick disabled={isLast} onClick={() => onMove(1)}>
           →
         </Button>
         <Button {...tool('删除')} onClick={on.onRemove}>

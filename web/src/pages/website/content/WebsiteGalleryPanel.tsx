@@ -51,9 +51,15 @@ export function WebsiteGalleryPanel({ tick, onSaved }: PanelProps) {
   return (
     <form data-website-gallery onSubmit={form.submit}>
       <Card title="企业风采管理" description="选择关联的相册分类，勾选想在首页展示的照片">
+        <div className="px-5 pt-4 empty:hidden">
+          <InlineMessage
+            ok={false}
+            text={stored.error || album.error}
+            onReadAgain={stored.error ? stored.reload : album.reload}
+          />
+        </div>
         <fieldset className="min-w-0 *:border-b *:border-line *:px-5 *:py-4" disabled={form.locked}>
           <section className="grid gap-3">
-            <InlineMessage ok={false} text={stored.error || album.error} />
             <div className="vyr-actions">
               <h3>关联相册分类</h3>
               {categories.length > 0 && (

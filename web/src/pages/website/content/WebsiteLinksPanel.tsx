@@ -36,7 +36,7 @@ export function WebsiteLinksPanel({ tick, onSaved }: PanelProps) {
     <form data-website-links onSubmit={list.submit}>
       <Card padded title="友情链接管理" description="管理官网底部友情链接，每条包含名称和链接地址">
         <fieldset className="grid min-w-0 gap-2" disabled={list.saving}>
-          <InlineMessage ok={false} text={links.error} />
+          <InlineMessage ok={false} text={links.error} onReadAgain={links.reload} />
           {links.loading && <p className="muted py-8 text-center">加载中…</p>}
           {!links.loading && list.items.length === 0 && (
             <EmptyState icon="external-link" text="暂无友情链接">

@@ -1,7 +1,9 @@
 import { useState } from 'react'
 import { Link } from 'react-router'
+import { Button } from '../../../ui/controls/Button.tsx'
 import { bringIntoView } from '../../../ui/focus/bring-into-view.ts'
 import { Note } from '../../../ui/status/Note.tsx'
+import { OvertakenNote } from '../shell/OvertakenNote.tsx'
 import { GenerationCard } from './generation/GenerationCard.tsx'
 import { CLOSED_GALLERY, TemplateGallery } from './generation/TemplateGallery.tsx'
 import { useGenerationChoices } from './generation/use-generation-choices.ts'
@@ -28,8 +30,18 @@ export function WebsiteDesignWorkspace({ onChanged }: { onChanged: () => void })
   return (
     <div className="grid grid-cols-1 gap-4 *:scroll-mt-12" data-website-design>
       {error && (
-        <Note key={error} ref={bringIntoView} tone="danger" role="alert">
+        <Note
+          key={error}
+          ref={bringIntoView}
+          tone={workspace.isOpen ? 'warning' : 'danger'}
+          role="alert"
+        >
           {error}
+          {workspace.isUnread && (
+            <Button small icon="refresh-cw" className="ml-3" onClick={workspace.reload}>
+              重新读取
+            </Button>
+          )}
         </Note>
       )}
       {notice.text && (
@@ -43,6 +55,7 @@ export function WebsiteDesignWorkspace({ onChanged }: { onChanged: () => void })
           <Link to="/brand-profile">品牌与联系方式</Link> 中补充真实企业名称。
         </Note>
       )}
+      <OvertakenNote edit={workspace.edit} disabled={workspace.busy !== undefined} />
       <GenerationCard workspace={workspace} choices={choices} onOpenGallery={openGallery} />
       {draft && (
         <Studio workspace={workspace} draft={draft} writes={writes} onOpenGallery={openGallery} />
@@ -50,7 +63,7 @@ export function WebsiteDesignWorkspace({ onChanged }: { onChanged: () => void })
       {reply.revisions.length > 0 && (
         <PublicationHistory
           revisions={reply.revisions}
-          disabled={workspace.locked}
+          disabled={workspace.unsettled}
           onRestore={(id) => void writes.restore(id)}
         />
       )}

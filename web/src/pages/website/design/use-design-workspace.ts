@@ -2,11 +2,12 @@ import { useState } from 'react'
 import { isRecord } from '#bridge/shapes.ts'
 import { pick, text } from '../../../contracts/readers.ts'
 import { currentOwner } from '../../../session/owner.ts'
-import type { Step } from '../../../session/session-scope.ts'
 import { readTabRecord, writeTabRecord } from '../../../session/tab-storage.ts'
 import { useConfirm } from '../../../ui/dialogs/ConfirmDialog.tsx'
-import { type Action, NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
+import { type Action, useAction } from '../../../ui/hooks/use-action.ts'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
+import { isSameContent } from '../shell/same-content.ts'
+import { useVersionedEdit } from '../shell/use-versioned-edit.ts'
 import { loadDesign } from './design-loaders.ts'
 import { readDesignReply } from './model/design-reply.ts'
 import type { WebsiteDesign } from './model/design.ts'
@@ -20,17 +21,31 @@ export interface PendingDesignRequest {
 export type DesignWorkspace = ReturnType<typeof useDesignWorkspace>
 
 const NO_REPLY = readDesignReply({})
+const READ_FAILED = '读取官网设计失败'
+export const DRAFT_SAVED = '草稿已保存，未改变线上官网。'
 
 /** The saved design, the working draft above it, and the one operation that may run on them. */
 export function useDesignWorkspace() {
-  const loaded = useResource('website-design', loadDesign, { failure: '读取官网设计失败' })
+  const loaded = useResource('website-design', loadDesign, { failure: READ_FAILED })
   const reply = loaded.data ?? NO_REPLY
-  const action = useAction(NOT_SAID)
+  const action = useAction([loaded])
   const { confirm, dialog } = useConfirm()
-  const [edited, setEdited] = useState<WebsiteDesign>()
   const [notice, setNotice] = useState({ text: '', reveal: false })
   const [failure, setFailure] = useState('')
   const [expanded, expandGeneration] = useState(false)
+  /** `reveal` scrolls to the notice: not while the user is at work further down. */
+  const notify = (message: string, reveal = false) => setNotice({ text: message, reveal })
+
+  const edit = useVersionedEdit(loaded, {
+    read: loadDesign,
+    version: ({ version }) => version,
+    value: ({ design }) => design,
+    isSame: isSameContent,
+    onFound: () => {
+      action.dismiss()
+      notify(DRAFT_SAVED)
+    },
+  })
 
   const [storageKey] = useState(() => `vyr-website-design:${currentOwner().userId}`)
   const [pending, setPending] = useState(() => readTabRecord(storageKey, parsePendingRequest))
@@ -41,54 +56,63 @@ export function useDesignWorkspace() {
     if (requestId && requestId !== pending?.requestId) setPending({ requestId })
   }
 
-  const locked = action.busy || pending !== undefined || !loaded.data
+  const occupied = action.busy || pending !== undefined || !loaded.data
+  const locked = occupied || edit.showsNewer || (loaded.locked && !edit.isEdited)
+  const run = (
+    kind: 'generate' | 'save' | 'publish' | 'restore' | 'load',
+    fallback: string,
+    work: Action,
+  ) => {
+    setFailure('')
+    return action.run(fallback, work, kind)
+  }
+
   return {
     reply,
     loading: loaded.loading,
-    draft: edited ?? reply.design,
-    dirty: edited !== undefined,
-    /** No edit can be made while it holds, so that a reload never overwrites one. */
+    draft: edit.value,
+    edit,
+    /** No edit can be made: what is on screen is out of date, or isn't the user's own. */
     locked,
+    /** What the service holds isn't known, or not decided on: nothing may take its place. */
+    unsettled: locked || loaded.locked || edit.isOvertaken,
+    /** The saved draft has to be read before it is known again. */
+    outdated: loaded.locked,
     busy: action.running,
     pending,
     expanded,
     notice,
     error: failure || action.error || loaded.error,
+    /** The error is none yet: nobody knows what became of the last write. */
+    isOpen: failure === '' && action.message.open === true,
+    isUnread: loaded.error !== '',
+    reload: loaded.reload,
     dialog,
     confirm,
-    /** `reveal` scrolls to the notice: not while the user is at work further down. */
-    notify: (message: string, reveal = false) => setNotice({ text: message, reveal }),
+    notify,
     expandGeneration,
     fail: (message: string) => {
       action.dismiss()
       setFailure(message)
     },
     editDraft: (next: WebsiteDesign) => {
-      if (!locked) setEdited(next)
+      if (!locked) edit.change(next)
     },
-    discardEdits: () => setEdited(undefined),
+    discardEdits: () =>
+      run('load', READ_FAILED, async (step) => {
+        const isSaved = await edit.discard(step)
+        notify(
+          isSaved
+            ? '上次保存已经生效，当前草稿仍包含这些修改。如不需要，请改回后重新保存。'
+            : '已放弃未保存改动，还原为当前已保存草稿。',
+          isSaved,
+        )
+      }),
     keepPending: (request: PendingDesignRequest | undefined) => {
       writeTabRecord(storageKey, request)
       setPending(request)
     },
-    run: (
-      kind: 'generate' | 'save' | 'publish' | 'restore' | 'load',
-      fallback: string,
-      work: Action,
-    ) => {
-      setFailure('')
-      return action.run(fallback, work, kind)
-    },
-    /** Puts the saved design in place of the working draft. */
-    reload: async (step: Step) => {
-      loaded.replace(await step(loadDesign))
-      setEdited(undefined)
-    },
-    /** The version stays: a newer one would let this draft overwrite another window's. */
-    reloadPrice: async (step: Step) => {
-      const { cost } = await step(loadDesign)
-      loaded.replace({ ...reply, cost })
-    },
+    run,
   }
 }
 

@@ -1,6 +1,6 @@
 import { Button } from '../../../ui/controls/Button.tsx'
 import { copyText } from '../../../ui/copy-text.ts'
-import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
+import { TOUCHES_NOTHING, useAction } from '../../../ui/hooks/use-action.ts'
 import { Fact, Facts } from '../../../ui/layout/Facts.tsx'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
 import { Note } from '../../../ui/status/Note.tsx'
@@ -20,7 +20,7 @@ interface DnsGuideProps {
 }
 
 export function DnsGuide({ hostRecord, hasLongSuffix, dnsTarget }: DnsGuideProps) {
-  const copying = useAction(NOT_SAID)
+  const copying = useAction(TOUCHES_NOTHING)
   const copy = () =>
     copying.run(COPY_FAILURE, async (step) => {
       const record = `主机记录：${hostRecord}\n记录类型：CNAME\n记录值：${dnsTarget}`

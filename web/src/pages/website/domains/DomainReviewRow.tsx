@@ -10,6 +10,8 @@ export type Verdict = 'processing' | 'completed' | 'rejected'
 interface DomainReviewRowProps {
   request: DomainRequest
   note: string
+  /** Somebody else has noted this meanwhile, which a change would replace. */
+  newerNote: string
   /** This row's change is on its way. */
   changing: boolean
   locked: boolean
@@ -18,7 +20,7 @@ interface DomainReviewRowProps {
 }
 
 export function DomainReviewRow(props: DomainReviewRowProps) {
-  const { request, note, changing, locked, onNote, onReview } = props
+  const { request, note, newerNote, changing, locked, onNote, onReview } = props
   const { domain, status, platformSubdomain } = request
   const isLogin = request.requestType === 'agent_login'
   const isCompleted = status === 'completed'
@@ -51,6 +53,7 @@ export function DomainReviewRow(props: DomainReviewRowProps) {
           disabled={changing}
           onChange={({ target }) => onNote(target.value)}
         />
+        {newerNote && <p className="dense text-warning">最新备注：{newerNote}</p>}
         <div className="vyr-actions justify-end">
           <Button
             small

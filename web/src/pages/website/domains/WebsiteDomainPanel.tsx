@@ -4,14 +4,18 @@ import { asObject, textOr } from '../../../contracts/readers.ts'
 import {
   isOpenDomainRequest,
   readDomainRequests,
+  type DomainRequest,
 } from '../../../contracts/website/domain-request.ts'
+import { typedDomain } from '../../../domain/web-address.ts'
+import type { Step } from '../../../session/session-scope.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { Field, Input, TextArea } from '../../../ui/controls/Field.tsx'
-import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
+import { useAction } from '../../../ui/hooks/use-action.ts'
 import { Card } from '../../../ui/layout/Card.tsx'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
 import { Note } from '../../../ui/status/Note.tsx'
 import { useTickedResource, type PanelProps } from '../shell/panel.ts'
+import { sendOrFind } from '../shell/send-or-find.ts'
 import { DnsGuide } from './DnsGuide.tsx'
 import { describeDomain } from './domain-name.ts'
 import { DomainRequestList } from './DomainRequestList.tsx'
@@ -27,13 +31,13 @@ interface WebsiteDomainPanelProps extends PanelProps {
   children?: ReactNode
 }
 
+const loadRequests = () => ConsoleApi.domainRequests().then(readDomainRequests)
+
 /** Gives the website an address: one below the platform's domain, or the user's own. */
 export function WebsiteDomainPanel(props: WebsiteDomainPanelProps) {
   const { tick, currentDomain, dnsTarget, platformSuffix, disabled, onSaved, onRefresh } = props
-  const requests = useTickedResource('domain-requests', tick, () =>
-    ConsoleApi.domainRequests().then(readDomainRequests),
-  )
-  const action = useAction(NOT_SAID)
+  const requests = useTickedResource('domain-requests', tick, loadRequests)
+  const action = useAction([requests])
   const [input, setInput] = useState({ text: currentDomain, typed: false, follows: currentDomain })
   const [note, setNote] = useState('')
   if (!input.typed && input.follows !== currentDomain) {
@@ -44,22 +48,40 @@ export function WebsiteDomainPanel(props: WebsiteDomainPanelProps) {
   const domain = describeDomain(input.text, platformSuffix)
   const hasOpenRequest = requests.data?.some(isOpenDomainRequest)
 
-  const write = (send: () => Promise<unknown>) => {
+  const write = (send: (step: Step) => Promise<void>) => {
     if (disabled) return
     void action.run('操作失败', async (step) => {
       await step(() => onSaved(send))
     })
   }
-  const saveDomain = async () => {
-    const reply = asObject(await ConsoleApi.saveWebsiteDomain(input.text))
+  /** Neither request carries an id, and each press leaves a record. */
+  const sendRequest = (
+    step: Step,
+    send: () => Promise<unknown>,
+    isResult: (request: DomainRequest) => boolean,
+  ) => sendOrFind(step, send, async () => (await loadRequests()).some(isResult))
+
+  const saveDomain = async (step: Step) => {
+    const reply = asObject(await step(() => ConsoleApi.saveWebsiteDomain(input.text)))
     setInput({ text: textOr(reply.domain, ''), typed: false, follows: currentDomain })
   }
-  const requestBinding = async () => {
-    await ConsoleApi.createDomainRequest(input.text, note)
+  const requestBinding = async (step: Step) => {
+    await sendRequest(
+      step,
+      () => ConsoleApi.createDomainRequest(input.text, note),
+      (request) => isOpenDomainRequest(request) && request.domain === typedDomain(input.text),
+    )
     setNote('')
   }
   const openSubdomain = (prefix: string, onOpened: () => void) =>
-    write(() => ConsoleApi.openPlatformSubdomain(prefix).then(onOpened))
+    write(async (step) => {
+      await sendRequest(
+        step,
+        () => ConsoleApi.openPlatformSubdomain(prefix),
+        (request) => request.active && request.domain === `${prefix}.${platformSuffix}`,
+      )
+      onOpened()
+    })
 
   return (
     <>

@@ -41,7 +41,7 @@ test('a domain is asked for, settled by the operator, and becomes the address', 
   await button('取消').click()
   service.faults.add('PUT /api/domain-requests/:id', { kind: 'request-lost' })
   await button('标记处理中').click()
-  await see('处理失败，输入已保留')
+  await see('处理可能已经生效')
   expect(service.website.domain).not.toBe('www.new.example')
   await button('标记完成并绑定域名').click()
   await button('确定').click()

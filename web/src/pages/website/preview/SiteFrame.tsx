@@ -54,6 +54,7 @@ export function SiteFrame({ title, document, mobile, placeholder, className }: S
         layers.map((layer) => (
           <iframe
             key={layer.id}
+            className="vyr-site-page"
             title={title}
             sandbox=""
             referrerPolicy="no-referrer"

@@ -1,17 +1,16 @@
 import { useState } from 'react'
 import { Link } from 'react-router'
-import { isRefusedWith } from '../../../api/replies.ts'
-import { WebsiteDesignApi } from '../../../api/website-design.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { Segment } from '../../../ui/controls/Segment.tsx'
 import { useConfirm } from '../../../ui/dialogs/ConfirmDialog.tsx'
-import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
+import { TOUCHES_NOTHING, useAction } from '../../../ui/hooks/use-action.ts'
 import { useRequestKey } from '../../../ui/hooks/use-request-key.ts'
 import { BackLink } from '../../../ui/layout/BackLink.tsx'
 import { PageHeader } from '../../../ui/layout/PageHeader.tsx'
 import { Chip } from '../../../ui/status/Chip.tsx'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
 import { liveAddress } from '../shell/website-status.ts'
+import { publishPreview } from './publish-preview.ts'
 import { loadSavedPreview, readPages, type SavedPreview } from './saved-preview.ts'
 import { SiteFrame } from './SiteFrame.tsx'
 import { useSitePage } from './use-site-page.ts'
@@ -37,7 +36,8 @@ export function WebsitePreviewPage() {
   const [slug, setSlug] = useState('home')
   const [size, setSize] = useState<'computer' | 'phone'>('computer')
   const [outdated, setOutdated] = useState<SavedPreview>()
-  const action = useAction(NOT_SAID)
+  // As long as this preview is on screen, pressing again repeats the same request.
+  const action = useAction(TOUCHES_NOTHING)
   const requestKey = useRequestKey()
   const { confirm, dialog } = useConfirm()
   const preview = useSitePage({
@@ -55,14 +55,12 @@ export function WebsitePreviewPage() {
     await action.run(
       '发布结果未确认，可重试原发布',
       async (step) => {
-        try {
-          await step(() =>
-            WebsiteDesignApi.publish(seen.previewToken, requestKey.keyFor(seen.previewToken)),
-          )
-        } catch (error) {
-          if (isRefusedWith(error, 'WEBSITE_PREVIEW_CHANGED')) setOutdated(seen)
-          throw error
-        }
+        const { previewToken } = seen
+        await publishPreview(step, {
+          previewToken,
+          idempotencyKey: requestKey.keyFor(previewToken),
+          onOutdated: () => setOutdated(seen),
+        })
         requestKey.done()
         preview.reload()
         return '官网已发布，未扣除生成算力。'

@@ -23,6 +23,6 @@ const readPreview = lenient({
 export type SavedPreview = ReturnType<typeof readPreview>
 
 /** A page of what would go live now. */
-export function loadSavedPreview(page: string, signal: AbortSignal): Promise<SavedPreview> {
+export function loadSavedPreview(page: string, signal?: AbortSignal): Promise<SavedPreview> {
   return WebsiteDesignApi.previewSaved(page, signal).then(readPreview)
 }

@@ -1,5 +1,4 @@
 import { useState } from 'react'
-import type { WebsiteProduct } from '../../../contracts/website/products.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { Filter } from '../../../ui/controls/Filter.tsx'
 import { SearchBox } from '../../../ui/controls/SearchBox.tsx'
@@ -16,7 +15,7 @@ import { PRODUCTS_MAX, staleKnowledgeTitles } from './product-rules.ts'
 import { BuildOverlay, NewProductForm, StaleNotice } from './ProductBars.tsx'
 import { ProductCard } from './ProductCard.tsx'
 import { ProductCoverPicker } from './ProductCoverPicker.tsx'
-import { useProducts } from './use-products.ts'
+import { keysOf, useProducts } from './use-products.ts'
 
 const PRODUCT_VISIBILITY_FILTERS = [
   ['all', '全部'],
@@ -27,23 +26,17 @@ const PRODUCT_VISIBILITY_FILTERS = [
 /** The entries of the site's product menu, each with a page laid out from brand knowledge. */
 export function WebsiteProductsPanel(props: PanelProps) {
   const list = useProducts(props)
-  const { products, knowledge, resource, action, locked } = list
+  const { products, selected, knowledge, resource, action, locked } = list
   const { confirm, dialog } = useConfirm()
   const [filter, setFilter] = useState('all')
   const [pickingKey, setPickingKey] = useState<string>()
-  const [selection, setSelection] = useState({ tick: props.tick, keys: [] as string[] })
 
   const { matching, items, search, pager } = useFilteredPaging(
     products.filter(({ visible }) => filter === 'all' || visible === (filter === 'visible')),
     ({ name }) => [name],
     filter,
   )
-  const selected =
-    selection.tick === props.tick
-      ? keysOf(products).filter((key) => selection.keys.includes(key))
-      : []
-  const toggle = (keys: string[]) =>
-    setSelection({ tick: props.tick, keys: toggleGroupSelection(selected, keys) })
+  const toggle = (keys: string[]) => list.select(toggleGroupSelection(selected, keys))
   const stale = products.filter((product) => staleKnowledgeTitles(product, knowledge).length > 0)
   const picking = products.find(({ key }) => key === pickingKey)
 
@@ -147,8 +140,4 @@ export function WebsiteProductsPanel(props: PanelProps) {
       {dialog}
     </Card>
   )
-}
-
-function keysOf(products: readonly WebsiteProduct[]): string[] {
-  return products.map(({ key }) => key)
 }

@@ -37,15 +37,3 @@ export function newProduct(name: string, others: readonly WebsiteProduct[]): Web
   const key = `p-${Math.random().toString(36).slice(2, 10)}${Date.now().toString(36)}`
   return readProductRecord({ key, name: name.trim(), sortOrder: limitSortOrder(last + 1) })
 }
-
-/** The user's edits with the pages as the service holds them, which a save would else overwrite. */
-export function withBuiltPages(
-  edited: readonly WebsiteProduct[],
-  stored: readonly WebsiteProduct[],
-): WebsiteProduct[] {
-  return edited.map((product) => {
-    const { content, html, generated, updatedAt } =
-      stored.find(({ key }) => key === product.key) ?? product
-    return { ...product, content, html, generated, updatedAt }
-  })
-}

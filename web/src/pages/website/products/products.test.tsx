@@ -68,14 +68,14 @@ test('a sync that fails part-way keeps the edits, and the next save keeps the fr
   let builds = 0
   vi.stubGlobal('fetch', (address: string, init?: RequestInit) =>
     address.endsWith('/generate-product-page') && ++builds === 2
-      ? Promise.resolve(Response.json({ error: '排版服务繁忙' }, { status: 503 }))
+      ? Promise.resolve(Response.json({ error: '所选知识条目过长' }, { status: 400 }))
       : service.fetch(address, init),
   )
   await open(TAB)
   await field('产品名称').nth(2).fill('改名一')
   await button('一键同步全部过期产品（免费）').click()
   await acknowledge('同步失败，请重试')
-  await acknowledge('排版服务繁忙')
+  await acknowledge('所选知识条目过长')
   await see('检测到 1 个产品')
 
   await field('产品名称').nth(3).fill('改名二')
@@ -95,8 +95,7 @@ test('edits outlast a build that never arrived, and batches act on the filtered 
   await field('产品名称').first().fill('未保存的名称')
   service.faults.add('PUT /api/website/categories', { kind: 'request-lost' })
   await button('AI生成并保存').click()
-  await acknowledge('生成失败，请重试')
-  await acknowledge('操作失败')
+  await acknowledge('可能已经生效')
 
   await button('已隐藏').click()
   await button('全选当前筛选').click()

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { ConsoleApi } from '../../../api/index.ts'
+import { mayHaveHappened } from '../../../api/write-outcome.ts'
 import { ensure } from '../../../contracts/readers.ts'
 import {
   readProductKnowledge,
@@ -9,10 +10,12 @@ import {
 } from '../../../contracts/website/products.ts'
 import { pause } from '../../../domain/time/deadline.ts'
 import type { Step } from '../../../session/session-scope.ts'
-import { type Action, NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
+import { type Action, useAction } from '../../../ui/hooks/use-action.ts'
 import { loadAlbumView } from '../../../features/album/album-view.ts'
 import { useTickedResource, type PanelProps } from '../shell/panel.ts'
-import { checkProductNames, newProduct, PRODUCTS_MAX, withBuiltPages } from './product-rules.ts'
+import { isSameContent } from '../shell/same-content.ts'
+import { sendOrFind } from '../shell/send-or-find.ts'
+import { checkProductNames, newProduct, PRODUCTS_MAX } from './product-rules.ts'
 
 export interface BuildProgress {
   name: string
@@ -20,39 +23,61 @@ export interface BuildProgress {
 }
 
 interface Edits {
-  rows: WebsiteProduct[]
-  /** The list that they were made on. A newer one replaces them. */
-  base: WebsiteProduct[] | undefined
-  /** A build has failed part-way: of a newer list only the built pages are taken. */
-  awaitsPages?: boolean
+  /** By the products' keys. */
+  changes: Record<string, Partial<WebsiteProduct>>
+  selected: string[]
+  /** They were saved: the list takes their place once it has been read. */
+  isDone?: boolean
 }
 
+const NO_EDITS: Edits = { changes: {}, selected: [] }
 const BUILT_SHOWN_MS = 600
 const SYNCED_SHOWN_MS = 450
 
-/** The edited product list and its writes. Each write sends the whole list. */
+/**
+ * The edited product list and its writes. Each write sends the whole list. The edits stand above
+ * whatever list was read last, so what a lost write has done shows at once and stays as it is.
+ */
 export function useProducts({ tick, onSaved }: PanelProps) {
   const resource = useTickedResource('wprod', tick, loadProducts)
-  const action = useAction(NOT_SAID)
-  const [edits, setEdits] = useState<Edits>()
+  const action = useAction([resource])
+  const [edits, setEdits] = useState(NO_EDITS)
   const [progress, setProgress] = useState<BuildProgress>()
-  const { products: loaded, knowledge = [], album } = resource.data ?? {}
-  if (edits && loaded && edits.base !== loaded) {
-    setEdits(
-      edits.awaitsPages ? { rows: withBuiltPages(edits.rows, loaded), base: loaded } : undefined,
-    )
-  }
-  const products = edits?.rows ?? loaded ?? []
-  const edit = (rows: WebsiteProduct[]) => setEdits({ rows, base: loaded })
+  const { products: loaded = [], knowledge = [], album } = resource.data ?? {}
+  if (edits.isDone && !resource.locked) setEdits(NO_EDITS)
+  const products = loaded.map((product) => ({ ...product, ...edits.changes[product.key] }))
 
   const run = (work: Action) => {
     if (!resource.unavailable) void action.run('操作失败', work)
   }
 
-  const saveList = async (step: Step, rows: WebsiteProduct[], label: string) => {
+  /** Answers false when nobody knows how the write has ended, which the page has then said. */
+  const persist = async (
+    step: Step,
+    failure: string,
+    write: (step: Step) => Promise<void>,
+  ): Promise<boolean> => {
+    let isOpen = false
+    const perform = async (next: Step) => {
+      try {
+        await write(next)
+      } catch (error) {
+        isOpen = mayHaveHappened(error)
+        // Some of the pages may have been built.
+        resource.reload()
+        throw error
+      }
+      setEdits((last) => ({ ...last, isDone: true }))
+      resource.reload()
+    }
+    const isSaved = await step(() => onSaved(perform))
+    ensure(isSaved || isOpen, failure)
+    return isSaved
+  }
+
+  const saveList = (step: Step, rows: WebsiteProduct[], label: string) => {
     checkProductNames(rows)
-    const isSaved = await step(() => onSaved(() => sendList(rows)))
-    ensure(isSaved, `${label}失败，请重试`)
+    return persist(step, `${label}失败，请重试`, (next) => sendList(next, rows))
   }
 
   /** Runs page builds under the overlay, which ends by showing `done` for a moment. */
@@ -62,13 +87,10 @@ export function useProducts({ tick, onSaved }: PanelProps) {
     end: { failure: string; name: string; shownMs: number },
   ) => {
     try {
-      if (!(await step(() => onSaved(write)))) {
-        setEdits((last) => last && { ...last, awaitsPages: true })
-        resource.reload()
-        throw new Error(end.failure)
-      }
+      if (!(await persist(step, end.failure, write))) return false
       setProgress({ name: end.name, percent: 100 })
       await step(() => pause(end.shownMs))
+      return true
     } finally {
       setProgress(undefined)
     }
@@ -82,8 +104,8 @@ export function useProducts({ tick, onSaved }: PanelProps) {
       checkProductNames(products)
       setProgress({ name, percent: 40 })
       const write = async (next: Step) => {
-        await next(() => sendList(products))
-        await next(() => buildPage(product))
+        await sendList(next, products)
+        await buildPage(next, product)
       }
       await build(step, write, { failure: '生成失败，请重试', name, shownMs: BUILT_SHOWN_MS })
     })
@@ -99,21 +121,25 @@ export function useProducts({ tick, onSaved }: PanelProps) {
       if (!due[0]) return undefined
       setProgress({ name: due[0].name.trim(), percent: 20 })
       const write = async (next: Step) => {
-        if (edits) await next(() => sendList(products))
+        if (Object.keys(edits.changes).length > 0) await sendList(next, products)
         for (const [index, product] of due.entries()) {
           const name = `${product.name.trim()}（${index + 1}/${count}）`
           setProgress({ name, percent: Math.round(((index + 1) * 100) / (count + 1)) })
-          await next(() => buildPage(product))
+          await buildPage(next, product)
         }
       }
       const name = `已同步 ${count} 个产品`
-      await build(step, write, { failure: '同步失败，请重试', name, shownMs: SYNCED_SHOWN_MS })
+      const end = { failure: '同步失败，请重试', name, shownMs: SYNCED_SHOWN_MS }
+      if (!(await build(step, write, end))) return undefined
       return `已免费同步 ${count} 个产品的最新品牌知识库内容（0 算力），请前往「统一预览与发布」同步上线。`
     })
 
   const changed = (keys: readonly string[], change: Partial<WebsiteProduct>) =>
     products.map((product) => (keys.includes(product.key) ? { ...product, ...change } : product))
-  const save = (label: string, rows = products) => run((step) => saveList(step, rows, label))
+  const save = (label: string, rows = products) =>
+    run(async (step) => {
+      await saveList(step, rows, label)
+    })
 
   return {
     resource,
@@ -126,7 +152,13 @@ export function useProducts({ tick, onSaved }: PanelProps) {
     generate,
     sync,
     save,
-    change: (key: string, change: Partial<WebsiteProduct>) => edit(changed([key], change)),
+    selected: keysOf(products).filter((key) => edits.selected.includes(key)),
+    select: (selected: string[]) => setEdits({ ...edits, selected }),
+    change: (key: string, change: Partial<WebsiteProduct>) =>
+      setEdits(({ changes, ...others }) => ({
+        ...others,
+        changes: { ...changes, [key]: { ...changes[key], ...change } },
+      })),
     setVisible: (keys: readonly string[], visible: boolean, label: string) =>
       save(label, changed(keys, { visible })),
     remove: (keys: readonly string[], label: string) =>
@@ -136,15 +168,14 @@ export function useProducts({ tick, onSaved }: PanelProps) {
       ),
     unlock: (key: string) =>
       run(async (step) => {
-        await saveList(step, changed([key], { generated: false }), '解锁')
+        if (!(await saveList(step, changed([key], { generated: false }), '解锁'))) return undefined
         return '已解锁，可重新选择知识库后生成更新'
       }),
     add: (name: string, onAdded: () => void) =>
       run(async (step) => {
         if (products.length >= PRODUCTS_MAX) return
         ensure(name.trim() !== '', '请输入产品名称')
-        await saveList(step, [...products, newProduct(name, products)], '新增产品')
-        onAdded()
+        if (await saveList(step, [...products, newProduct(name, products)], '新增产品')) onAdded()
       }),
   }
 }
@@ -158,10 +189,35 @@ async function loadProducts() {
   return { products, knowledge, album }
 }
 
-function sendList(products: readonly WebsiteProduct[]): Promise<unknown> {
-  return ConsoleApi.saveWebsiteCategories(toProductPayload(products))
+function sendList(step: Step, products: readonly WebsiteProduct[]): Promise<void> {
+  const body = toProductPayload(products)
+  return sendOrFind(
+    step,
+    () => ConsoleApi.saveWebsiteCategories(body),
+    async () => {
+      const stored = toProductPayload(readProducts(await ConsoleApi.websiteCategories()))
+      return isSameContent(byKey(stored), byKey(body))
+    },
+  )
 }
 
-function buildPage({ key, name, knowledgeIds, coverImageId }: WebsiteProduct): Promise<unknown> {
-  return ConsoleApi.generateProductPage(key, name.trim(), knowledgeIds, coverImageId)
+/** The service gives a new product its id, and lists all by their order in the menu. */
+function byKey({ categories }: ReturnType<typeof toProductPayload>) {
+  return Object.fromEntries(categories.map(({ id: _id, ...product }) => [product.key, product]))
+}
+
+function buildPage(step: Step, product: WebsiteProduct): Promise<void> {
+  const { key, name, knowledgeIds, coverImageId, updatedAt } = product
+  return sendOrFind(
+    step,
+    () => ConsoleApi.generateProductPage(key, name.trim(), knowledgeIds, coverImageId),
+    async () => {
+      const stored = readProducts(await ConsoleApi.websiteCategories())
+      return stored.some((one) => one.key === key && one.generated && one.updatedAt !== updatedAt)
+    },
+  )
+}
+
+export function keysOf(products: readonly WebsiteProduct[]): string[] {
+  return products.map(({ key }) => key)
 }

@@ -4,6 +4,7 @@ import { Button } from '../../../ui/controls/Button.tsx'
 import { Card } from '../../../ui/layout/Card.tsx'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
 import { Note } from '../../../ui/status/Note.tsx'
+import { OvertakenNote } from '../shell/OvertakenNote.tsx'
 import { useCompanyProfile } from './use-company-profile.ts'
 
 const WebsiteProfileEditor = lazy(() => import('./WebsiteProfileEditor.tsx'))
@@ -17,8 +18,11 @@ interface CompanyProfilePanelProps {
 export function CompanyProfilePanel({ tick, disabled, onChanged }: CompanyProfilePanelProps) {
   const profile = useCompanyProfile(tick, onChanged)
   const { editing, recovering, running } = profile
+  const { edit } = profile
   const occupied = running !== undefined || recovering
-  const locked = disabled || profile.unavailable || occupied
+  // Who is writing can go on and save while the profile is read again, or can't be.
+  const held = disabled || occupied || edit.showsNewer
+  const locked = held || profile.unavailable || edit.isOvertaken
 
   return (
     <Card
@@ -37,6 +41,8 @@ export function CompanyProfilePanel({ tick, disabled, onChanged }: CompanyProfil
       <div className="grid grid-cols-1 gap-3">
         <CreditPriceNotice className="cap" />
         <InlineMessage {...profile.message} />
+        <InlineMessage ok={false} text={profile.loadError} onReadAgain={profile.readAgain} />
+        <OvertakenNote edit={edit} disabled={occupied} />
         {running === 'generate' && <Note role="status">AI生成企业简介中...</Note>}
         {recovering && (
           <Note tone="warning" role="status">
@@ -49,7 +55,7 @@ export function CompanyProfilePanel({ tick, disabled, onChanged }: CompanyProfil
         <Suspense fallback={<p className="muted py-16 text-center">加载编辑器…</p>}>
           <WebsiteProfileEditor
             value={profile.content}
-            disabled={!editing || locked}
+            disabled={!editing || held}
             onChange={profile.setContent}
           />
         </Suspense>
@@ -70,7 +76,7 @@ export function CompanyProfilePanel({ tick, disabled, onChanged }: CompanyProfil
               soft
               kind="primary"
               busy={running === 'save'}
-              disabled={locked}
+              disabled={held || edit.isOvertaken}
               onClick={() => void profile.save()}
             >
               {running === 'save' ? '保存中...' : '保存企业简介'}

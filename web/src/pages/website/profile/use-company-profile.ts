@@ -7,10 +7,12 @@ import { refreshSessionUser } from '../../../features/account/session-refresh.ts
 import { runPaidAttempt } from '../../../features/prices/paid-attempt.ts'
 import type { Step } from '../../../session/session-scope.ts'
 import { useConfirm } from '../../../ui/dialogs/ConfirmDialog.tsx'
-import { NO_MESSAGE, NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
+import { NO_MESSAGE, useAction } from '../../../ui/hooks/use-action.ts'
 import { useRequestKey } from '../../../ui/hooks/use-request-key.ts'
 import { useTickedResource } from '../shell/panel.ts'
+import { isSameContent } from '../shell/same-content.ts'
 import { useRequestWatch } from '../shell/use-request-watch.ts'
+import { useVersionedEdit } from '../shell/use-versioned-edit.ts'
 import {
   profileSuccessMessage,
   readPendingProfileRequest,
@@ -19,37 +21,45 @@ import {
   type PendingProfileRequest,
 } from './profile-records.ts'
 
+const loadProfile = () => ConsoleApi.websiteProfile().then(readProfile)
+
 export function useCompanyProfile(tick: number, onChanged: () => void) {
-  const profile = useTickedResource('website-profile', tick, () =>
-    ConsoleApi.websiteProfile().then(readProfile),
-  )
-  const loaded = profile.data ?? readProfile({})
-  const [edit, setEdit] = useState<{ content: string; version: string }>()
+  const profile = useTickedResource('website-profile', tick, loadProfile)
+  const { cost, generation } = profile.data ?? readProfile({})
   const [pending, setPending] = useState(readPendingProfileRequest)
   const [recoveringId, setRecoveringId] = useState(pending?.requestId ?? '')
   const [message, setMessage] = useState(NO_MESSAGE)
-  const action = useAction(NOT_SAID)
+  const action = useAction([profile])
   const saveKey = useRequestKey()
   const { confirm, dialog } = useConfirm()
-  const { content, version } = edit ?? loaded
+
+  const report = (text: string, ok = false) => {
+    action.dismiss()
+    setMessage({ text, ok })
+  }
+  const edit = useVersionedEdit(profile, {
+    read: loadProfile,
+    version: ({ version }) => version,
+    value: ({ content }) => content,
+    isSame: isSameContent,
+    onFound: () => {
+      report(profileSuccessMessage(undefined, false), true)
+      onChanged()
+    },
+  })
 
   const [seen, setSeen] = useState(profile.data)
   if (seen !== profile.data) {
     setSeen(profile.data)
-    if (loaded.generation) setRecoveringId(loaded.generation)
+    if (generation) setRecoveringId(generation)
   }
 
   const keep = (request: PendingProfileRequest | undefined) => {
     writePendingProfileRequest(request)
     setPending(request)
   }
-  const report = (text: string, ok = false) => {
-    action.dismiss()
-    setMessage({ text, ok })
-  }
   const succeed = (reply: unknown, generated: boolean) => {
     keep(undefined)
-    setEdit(undefined)
     setRecoveringId('')
     report(profileSuccessMessage(reply, generated), true)
     onChanged()
@@ -58,23 +68,26 @@ export function useCompanyProfile(tick: number, onChanged: () => void) {
 
   const save = async (step: Step) => {
     report('')
-    const key = saveKey.keyFor(JSON.stringify([content, version]))
-    const reply = await step(() => ConsoleApi.saveWebsiteProfile(content, version, key))
+    let reply: unknown
+    const isSaved = await edit.save(step, async (content, version) => {
+      const key = saveKey.keyFor(JSON.stringify([content, version]))
+      reply = await ConsoleApi.saveWebsiteProfile(content, version, key)
+    })
+    if (!isSaved) return
     saveKey.done()
-    // Otherwise the text from before the save would show until the profile is read again.
-    profile.replace({ ...loaded, content, generation: '' })
     succeed(reply, false)
   }
 
   const generate = async (step: Step) => {
     report('')
-    const request = pending ?? { requestId: newRequestId(), version }
+    const request = pending ?? { requestId: newRequestId(), version: profile.data?.version ?? '0' }
     try {
       const reply = await runPaidAttempt(step, { key: request.requestId }, 'send', {
         keep: (attempt) => keep(attempt && request),
-        send: ({ key }) => ConsoleApi.generateProfile(request.version, key, loaded.cost),
+        send: ({ key }) => ConsoleApi.generateProfile(request.version, key, cost),
         isPending: () => false,
       })
+      edit.finish()
       succeed(reply, true)
     } catch (error) {
       if (!isDefiniteRefusal(error)) setRecoveringId(request.requestId)
@@ -91,7 +104,11 @@ export function useCompanyProfile(tick: number, onChanged: () => void) {
     read: (requestId) => ConsoleApi.websiteProfileRequest(requestId),
     isRunning: (status) => status !== 'succeeded' && status !== 'failed',
     onSettled: ({ status, result, error }) => {
-      if (status === 'succeeded') return succeed(result, true)
+      if (status === 'succeeded') {
+        // Who asked for it gives up the unsaved text, but not for a text of another window.
+        if (pending) edit.finish()
+        return succeed(result, true)
+      }
       keep(undefined)
       setRecoveringId('')
       report(error || '生成失败，未收取算力')
@@ -104,34 +121,41 @@ export function useCompanyProfile(tick: number, onChanged: () => void) {
     },
   })
 
-  const failure = profile.error || action.error
   return {
-    content,
-    cost: loaded.cost,
-    editing: edit !== undefined,
+    content: edit.value ?? '',
+    edit,
+    cost,
+    editing: edit.isEdited,
     recovering: recoveringId !== '',
     running: action.running,
     unavailable: profile.unavailable,
-    message: failure ? { text: failure, ok: false } : message,
+    message: action.error ? action.message : message,
+    loadError: profile.error,
+    readAgain: profile.reload,
     dialog,
     askAgain,
-    setContent: (text: string) => setEdit((last) => last && { ...last, content: text }),
+    setContent: (text: string) => {
+      if (edit.isEdited) edit.change(text)
+    },
     startEditing: () => {
-      setEdit({ content, version })
+      edit.change(edit.value ?? '')
       report('')
     },
     save: () => action.run('保存失败，输入已保留', save, 'save'),
     generate: async () => {
-      const question = `将根据品牌信息和知识库生成简介并替换当前内容，成功后收取 ${loaded.cost} 算力。确认生成？`
+      const question = `将根据品牌信息和知识库生成简介并替换当前内容，成功后收取 ${cost} 算力。确认生成？`
       if (await confirm(question))
         await action.run('生成结果尚未确认，正在恢复', generate, 'generate')
     },
     cancel: async () => {
-      const isChanged = content !== loaded.content
+      const isChanged = edit.value !== profile.data?.content
       if (isChanged && !(await confirm('取消编辑将丢弃未保存的修改，是否继续？'))) return
-      setEdit(undefined)
-      report('')
-      profile.reload()
+      await action.run('读取企业简介失败', async (step) => {
+        report('')
+        if (await edit.discard(step)) {
+          report('上次保存已经生效，简介仍包含这些修改。如不需要，请改回后重新保存。', true)
+        }
+      })
     },
   }
 }

@@ -7,6 +7,7 @@ import { Fact } from '../../../ui/layout/Facts.tsx'
 import { EmptyState } from '../../../ui/status/EmptyState.tsx'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
 import { Note } from '../../../ui/status/Note.tsx'
+import { OvertakenNote } from '../shell/OvertakenNote.tsx'
 import { openHttpsLink } from './open-https-link.ts'
 import { PromotionGuides } from './PromotionGuides.tsx'
 import { PromotionReceipts } from './PromotionReceipts.tsx'
@@ -38,13 +39,13 @@ interface WebsitePromotionPanelProps {
 export function WebsitePromotionPanel(props: WebsitePromotionPanelProps) {
   const { tick, disabled = false, generated = false } = props
   const promotion = usePromotion(tick, disabled)
-  const { status, form, busy, locked, message, running } = promotion
+  const { status, form, busy, locked, message, loadError, running } = promotion
   const editor = form &&
     status && {
       form,
       status,
-      locked,
-      onEdit: promotion.edit,
+      locked: locked || promotion.edit.showsNewer,
+      onEdit: promotion.change,
       onSave: promotion.savePromotionSettings,
       onCopy: promotion.copy,
     }
@@ -82,12 +83,12 @@ export function WebsitePromotionPanel(props: WebsitePromotionPanelProps) {
           <PromotionGuides guides={status.guides} />
         </>
       )}
-      {message.text && (
-        // The tab is several screens long, and has buttons all the way down.
-        <div className="pointer-events-none sticky bottom-4 z-(--z-sticky) justify-self-center rounded-lg border border-line-strong bg-raised px-5 py-2.5 shadow-(--shadow-bar)">
-          <InlineMessage {...message} />
-        </div>
-      )}
+      {/* The tab is several screens long, and has buttons all the way down. */}
+      <div className="pointer-events-none sticky bottom-4 z-(--z-sticky) grid gap-2 justify-self-center rounded-lg border border-line-strong bg-raised px-5 py-2.5 shadow-(--shadow-bar) empty:hidden has-[button]:pointer-events-auto">
+        <InlineMessage {...message} />
+        <InlineMessage {...loadError} />
+        <OvertakenNote edit={promotion.edit} disabled={busy} />
+      </div>
     </div>
   )
 }
@@ -129,7 +130,7 @@ function Figures({ status }: { status: PromotionStatus }) {
 }
 
 function Actions({ promotion }: { promotion: ReturnType<typeof usePromotion> }) {
-  const { scope, locked, running } = promotion
+  const { scope, running } = promotion
   return (
     <div className="vyr-card-body grid gap-4">
       <fieldset disabled={promotion.scopeLocked}>
@@ -156,7 +157,7 @@ function Actions({ promotion }: { promotion: ReturnType<typeof usePromotion> }) 
           <Button
             key={key}
             busy={running === key}
-            disabled={locked}
+            disabled={promotion.actionsLocked}
             onClick={() => promotion.runPromotionAction(key)}
           >
             {key === 'baidu' && scope === 'all' ? `${label}（全量）` : label}

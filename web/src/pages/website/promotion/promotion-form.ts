@@ -1,4 +1,5 @@
 import type { PromotionStatus } from '../../../contracts/website/promotion.ts'
+import { isSameContent } from '../shell/same-content.ts'
 
 export type PromotionSettingsForm = ReturnType<typeof promotionFormFromStatus>
 
@@ -11,17 +12,24 @@ export function promotionFormFromStatus(status: PromotionStatus) {
     verificationFiles: withKeys(status.verificationFiles),
     verificationMetaTags: withKeys(status.verificationMetaTags.map((value) => ({ value }))),
     dnsTxtRecords: withKeys(status.dnsTxtRecords),
-    expectedVersion: status.version,
   }
 }
 
-export function promotionSettingsPayload(form: PromotionSettingsForm) {
+export function promotionSettingsPayload(form: PromotionSettingsForm, expectedVersion?: string) {
   return {
     ...form,
+    expectedVersion,
     verificationFiles: form.verificationFiles.map(({ _key, ...file }) => file),
     verificationMetaTags: form.verificationMetaTags.map(({ value }) => value),
     dnsTxtRecords: form.dnsTxtRecords.map(({ _key, ...record }) => record),
   }
+}
+
+/** The service never shows the token, so nobody can compare it. */
+export function isSameSettings(one: PromotionSettingsForm, other: PromotionSettingsForm): boolean {
+  const shown = (form: PromotionSettingsForm) =>
+    promotionSettingsPayload({ ...form, baiduToken: '' })
+  return isSameContent(shown(one), shown(other))
 }
 
 /** Saved rows are known by their place, so that a poll doesn't replace the field with the focus. */

@@ -54,7 +54,7 @@ test('an unanswered push is the only one that may be sent, and goes out as it wa
   await open(TAB)
   await page.getByRole('radio', { name: '全量重推' }).click()
   await button('推送到百度（全量）').click()
-  await see('操作失败')
+  await see('上次操作尚未确认')
 
   await open(TAB)
   await see('上次操作尚未确认')
@@ -75,9 +75,10 @@ test('a lost save keeps the form and its key, never stores the token, and is fou
   service.faults.add(SAVE, { kind: 'reply-lost' }, 2)
   await open(TAB)
   await page.getByLabelText('百度主动推送 Token').fill('very-secret')
+  service.faults.add('GET /api/website/promotion/status', { kind: 'request-lost' }, Infinity)
   for (const name of ['保存推广配置', '保存站点验证配置']) {
     await button(name).click()
-    await see('保存失败，请重试')
+    await see('保存可能已经生效')
   }
   await expect.poll(() => service.writesTo('/settings')).toHaveLength(2)
   const [first, second] = await service.writesTo('/settings')
@@ -85,6 +86,7 @@ test('a lost save keeps the form and its key, never stores the token, and is fou
   expect(JSON.stringify(first)).not.toContain('_key')
   expect(Object.values(sessionStorage)).toEqual([first?.key])
 
+  service.faults.clear()
   await open(TAB)
   await see('上次推广配置已保存')
   expect(sessionStorage).toHaveLength(0)

@@ -13,10 +13,12 @@ import {
 import { newRequestId } from '../../../domain/request-id.ts'
 import { stepsUntil, type Step } from '../../../session/session-scope.ts'
 import { copyText } from '../../../ui/copy-text.ts'
-import { NO_MESSAGE, NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
+import { NO_MESSAGE, useAction } from '../../../ui/hooks/use-action.ts'
 import { useRequestKey } from '../../../ui/hooks/use-request-key.ts'
 import { useTickedResource } from '../shell/panel.ts'
+import { useVersionedEdit } from '../shell/use-versioned-edit.ts'
 import {
+  isSameSettings,
   promotionFormFromStatus,
   promotionSettingsPayload,
   type PromotionSettingsForm,
@@ -49,14 +51,15 @@ const UNAVAILABLE_TEXTS: Record<PromotionActionKey, string> = {
 
 const loadStatus = () => ConsoleApi.websitePromotion().then(readPromotionStatus)
 const lookUp = (id: string) => ConsoleApi.promotionReceipt(id).then(readPromotionLookup)
+// Whatever it says, a refusal ends the request: nothing else could ever settle it.
 const isRefusal = (error: ApiError) => isDefiniteRefusal(error, [])
 
 /** Saves and actions of the promotion tab, and what became of those whose reply was lost. */
 export function usePromotion(tick: number, disabled: boolean) {
-  const action = useAction(NOT_SAID)
+  const [reloads, setReloads] = useState(0)
+  const action = useAction([{ reload: () => setReloads((count) => count + 1) }])
   const saveKey = useRequestKey()
   const [notice, setNotice] = useState(NO_MESSAGE)
-  const [edited, setEdited] = useState<PromotionSettingsForm>()
   const [stored, setStored] = useState(readStoredPromotionAction)
   const [scope, setScope] = useState<BaiduScope>(stored?.scope ?? 'new')
 
@@ -85,6 +88,8 @@ export function usePromotion(tick: number, disabled: boolean) {
     await settleWrite(step)
     const record = readStoredPromotionAction()
     if (!record) return { status, following: false }
+    // Whatever is found now says more than that no answer came.
+    if (action.message.open) action.dismiss()
     const { result } = await step(() => lookUp(record.id))
     if (!result) {
       tell('上次操作尚未确认，再次点击原操作将使用同一请求恢复。')
@@ -98,34 +103,49 @@ export function usePromotion(tick: number, disabled: boolean) {
     return { status: finished, following: false }
   }
 
-  const resource = useTickedResource('website-promotion', tick, load, {
+  const resource = useTickedResource('website-promotion', tick + reloads, load, {
     failure: '推广配置加载失败',
     // A look during a save would take it for one whose reply was lost.
     poll: { everyMs: POLL_MS, while: ({ following }) => following && !action.busy },
   })
   const { status, following = false } = resource.data ?? {}
-  const form = edited ?? (status && promotionFormFromStatus(status))
+  const edit = useVersionedEdit(resource, {
+    read: async () => ({ status: await loadStatus(), following }),
+    version: (reading) => reading.status.version,
+    value: (reading) => promotionFormFromStatus(reading.status),
+    isSame: isSameSettings,
+    onFound: () => {
+      action.dismiss()
+      tell('推广配置已保存')
+    },
+  })
+  const form = edit.value
   const busy = resource.reading || action.busy
   const checkupLocked = disabled || busy || !status
+  // A new action would stand on outdated settings; a stored one is only sent again.
+  const unread = resource.locked && stored === undefined
   const locked = checkupLocked || status.domainRequired
 
+  const forgetSave = () => {
+    storeUnconfirmedWrite(undefined)
+    saveKey.done()
+  }
   const savePromotionSettings = () => {
-    if (locked || !form) return
+    if (locked || edit.isOvertaken) return
     const save = async (step: Step) => {
       setNotice(NO_MESSAGE)
-      const settings = promotionSettingsPayload(form)
-      const attempt = { key: saveKey.keyFor(JSON.stringify(settings)) }
-      const saved = await runAttempt(step, attempt, 'send', {
-        keep: (open) => {
-          storeUnconfirmedWrite(open?.key)
-          if (!open) saveKey.done()
-        },
-        send: ({ key }) => ConsoleApi.savePromotion(settings, key).then(readPromotionStatus),
-        isPending: () => false,
-        isRefusal,
+      const isSaved = await edit.save(step, (typed, version) => {
+        const settings = promotionSettingsPayload(typed, version)
+        const attempt = { key: saveKey.keyFor(JSON.stringify(settings)) }
+        return runAttempt(step, attempt, 'send', {
+          keep: (open) => (open ? storeUnconfirmedWrite(open.key) : forgetSave()),
+          send: ({ key }) => ConsoleApi.savePromotion(settings, key),
+          isPending: () => false,
+          isRefusal,
+        })
       })
-      resource.replace({ status: saved, following })
-      setEdited(undefined)
+      if (!isSaved) return
+      forgetSave()
       tell('推广配置已保存')
     }
     void action.run('保存失败，请重试', save, 'settings')
@@ -147,7 +167,7 @@ export function usePromotion(tick: number, disabled: boolean) {
   }
 
   const runPromotionAction = (key: PromotionActionKey) => {
-    if (!status || (key === 'readability' ? checkupLocked : locked)) return
+    if (!status || unread || (key === 'readability' ? checkupLocked : locked)) return
     const run = async (step: Step) => {
       setNotice(NO_MESSAGE)
       try {
@@ -173,7 +193,6 @@ export function usePromotion(tick: number, disabled: boolean) {
     tell(isCopied ? done : '复制失败，请手动复制', isCopied)
   }
 
-  const error = action.error || resource.error
   return {
     status,
     form,
@@ -181,15 +200,18 @@ export function usePromotion(tick: number, disabled: boolean) {
     busy,
     running: action.running,
     locked,
-    checkupLocked,
-    message: error ? { text: error, ok: false } : notice,
+    actionsLocked: locked || unread,
+    checkupLocked: checkupLocked || unread,
+    message: action.error ? action.message : notice,
+    loadError: { text: resource.error, ok: false, onReadAgain: resource.reload },
     scope,
     scopeLocked: locked || stored !== undefined,
     setScope,
-    edit: (change: Partial<PromotionSettingsForm>) => setEdited(form && { ...form, ...change }),
+    edit,
+    change: (change: Partial<PromotionSettingsForm>) => form && edit.change({ ...form, ...change }),
     /** Unsaved edits give way to the service's settings. */
     refresh: () => {
-      setEdited(undefined)
+      edit.drop()
       action.dismiss()
       if (!notice.ok) setNotice(NO_MESSAGE)
       resource.reload()

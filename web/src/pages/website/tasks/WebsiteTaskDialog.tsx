@@ -1,17 +1,16 @@
-import { useEffect, useRef } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import type { WebsiteTaskForm } from '../../../contracts/website/article-task.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { Field, Input } from '../../../ui/controls/Field.tsx'
 import { Segment } from '../../../ui/controls/Segment.tsx'
 import { ModalDialog } from '../../../ui/dialogs/ModalDialog.tsx'
-import type { Resource } from '../../../ui/hooks/use-resource.ts'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
 import { Note } from '../../../ui/status/Note.tsx'
+import { OvertakenNote } from '../shell/OvertakenNote.tsx'
 import { QuickBriefFields } from './QuickBriefFields.tsx'
 import { ScheduleFields } from './ScheduleFields.tsx'
-import type { WebsiteTaskOptions } from './task-options.ts'
 import { TaskChoice } from './TaskChoice.tsx'
-import type { TaskEdit } from './use-website-tasks.ts'
+import type { TaskEdit, WebsiteTasks } from './use-website-tasks.ts'
 
 const SOURCES = [
   { value: 'command', label: '指令生成' },
@@ -19,26 +18,25 @@ const SOURCES = [
 ] as const
 
 interface WebsiteTaskDialogProps {
+  workspace: WebsiteTasks
   edit: TaskEdit
-  busy: boolean
-  /** A write is unconfirmed: it can only be sent again, at `pendingPrice`. */
-  pending: boolean
+  /** That of the unconfirmed write, if there is one. */
   pendingPrice: number | undefined
-  error: string
-  resources: Resource<WebsiteTaskOptions>
-  onChange: (edit: TaskEdit) => void
-  onClose: () => void
-  onSubmit: () => void
 }
 
 export function WebsiteTaskDialog(props: WebsiteTaskDialogProps) {
-  const { edit, busy, pending, error, resources, onChange, onClose, onSubmit } = props
-  const { form } = edit
+  const { workspace, edit } = props
+  const { action, tasks, newer, options: resources, closeDialog } = workspace
+  const [showsNewer, showNewer] = useState(false)
+  const form = newer && showsNewer ? workspace.formOf(newer) : edit.form
   const options = resources.data
+  const { busy } = action
+  // An unconfirmed write can only be sent again.
+  const pending = workspace.pending !== undefined
   const isHeld = busy || pending
-  const isEditable = !isHeld && options !== undefined
+  const isEditable = !isHeld && options !== undefined && form === edit.form
   const change = (fields: Partial<WebsiteTaskForm>) =>
-    onChange({ ...edit, form: { ...form, ...fields } })
+    workspace.changeEdit({ ...edit, form: { ...form, ...fields } })
 
   // The dialog opens while its lists are read, and a disabled field takes no focus.
   const nameField = useRef<HTMLInputElement>(null)
@@ -56,24 +54,43 @@ export function WebsiteTaskDialog(props: WebsiteTaskDialogProps) {
       closeLabel="关闭任务编辑"
       width={820}
       busy={isHeld}
-      onClose={onClose}
+      onClose={closeDialog}
     >
       <form
         data-task-scroll-area
         className="grid grid-cols-1 gap-4"
         onSubmit={(event) => {
           event.preventDefault()
-          onSubmit()
+          workspace.submitDialog(edit)
         }}
       >
         <div className="sticky -top-1 z-1 grid gap-2 bg-raised py-1 empty:hidden">
-          <InlineMessage ok={false} text={error || resources.error} />
+          <InlineMessage
+            {...(action.error && !newer
+              ? action.message
+              : { text: resources.error || tasks.error, ok: false, onReadAgain: workspace.reload })}
+          />
           {pending && !busy && (
             <Note tone="warning" role="status">
               上次保存结果尚未确认。请重试原请求，避免重复创建任务。
             </Note>
           )}
         </div>
+        <OvertakenNote
+          edit={{
+            isOvertaken: newer !== undefined,
+            showsNewer,
+            showNewer,
+            keep: workspace.keepEdit,
+            drop: () => workspace.openDialog(newer),
+          }}
+          disabled={isHeld}
+        />
+        {workspace.isGone && !pending && (
+          <Note tone="warning" role="status">
+            该任务已在别处删除，保存会按以下内容新建任务。
+          </Note>
+        )}
         <fieldset className="grid min-w-0 grid-cols-1 gap-4" disabled={!isEditable}>
           <div className="flex gap-3">
             <Field label="任务名称" className="flex-1">
@@ -123,10 +140,15 @@ export function WebsiteTaskDialog(props: WebsiteTaskDialogProps) {
               后续涨价会自动暂停，确认新价格后再继续；已开始的任务按原价结算。
             </p>
           )}
-          <Button disabled={isHeld} onClick={onClose}>
+          <Button disabled={isHeld} onClick={closeDialog}>
             取消
           </Button>
-          <Button kind="primary" type="submit" busy={busy} disabled={!pending && !options}>
+          <Button
+            kind="primary"
+            type="submit"
+            busy={busy}
+            disabled={!pending && (!options || tasks.locked || newer !== undefined)}
+          >
             {busy ? '保存中…' : idleLabel}
           </Button>
         </div>
@@ -135,13 +157,14 @@ export function WebsiteTaskDialog(props: WebsiteTaskDialogProps) {
   )
 }
 
-function priceText({ edit, pending, pendingPrice, resources }: WebsiteTaskDialogProps): string {
-  if (pending) {
+function priceText({ edit, workspace, pendingPrice }: WebsiteTaskDialogProps): string {
+  if (workspace.pending) {
     return pendingPrice
       ? `原请求确认单价 ${pendingPrice} 算力/篇，重试保持原报价。`
       : '原请求未附单价，以原请求回执为准。'
   }
-  if (!resources.data) return '正在读取当前单价，读取成功后才能启用。'
-  const { unitCost } = resources.data
+  const { data } = workspace.options
+  if (!data) return '正在读取当前单价，读取成功后才能启用。'
+  const { unitCost } = data
   return `当前单价 ${unitCost} 算力/篇，每次最多 ${unitCost * edit.form.articleCount} 算力。保存即确认此单价并启用计划。`
 }

@@ -13,7 +13,7 @@ import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
 import { Note } from '../../../ui/status/Note.tsx'
 import { Stat } from '../../../ui/status/Stat.tsx'
 import { PriceConfirmation } from './PriceConfirmation.tsx'
-import { useWebsiteTasks } from './use-website-tasks.ts'
+import { useWebsiteTasks, type WebsiteTasks } from './use-website-tasks.ts'
 import { WebsiteTaskDialog } from './WebsiteTaskDialog.tsx'
 import { WebsiteTaskRow } from './WebsiteTaskRow.tsx'
 
@@ -21,8 +21,6 @@ interface WebsiteTasksProps {
   tick: number
   disabled: boolean
 }
-
-type Workspace = ReturnType<typeof useWebsiteTasks>
 
 /** An unconfirmed write belongs to its user, so another one gets a new panel. */
 export function WebsiteTasksTab(props: WebsiteTasksProps) {
@@ -34,10 +32,8 @@ function WebsiteTasksPanel({ tick, disabled }: WebsiteTasksProps) {
   const { tasks, options, action, pending, edit, deleting, enabling } = workspace
   const locked = disabled || action.busy || pending !== undefined || enabling !== undefined
   const canCreate = !locked && !tasks.loading && !tasks.error && options.data !== undefined
-  const message = {
-    text: tasks.error || action.message.text || options.error,
-    ok: action.message.ok && !tasks.error && !options.error,
-  }
+  const loadError = { text: tasks.error || options.error, ok: false, onReadAgain: workspace.reload }
+  const message = tasks.error || !action.message.text ? loadError : action.message
   const create = () => workspace.openDialog()
 
   return (
@@ -53,7 +49,7 @@ function WebsiteTasksPanel({ tick, disabled }: WebsiteTasksProps) {
     >
       <div className="sticky top-(--notice) z-(--z-sticky) grid gap-2 border-b border-line bg-card px-5 py-2 empty:hidden">
         {!edit && <InlineMessage {...message} />}
-        {pending && pending.kind !== 'save' && (
+        {pending && !edit && (
           <Note tone="warning" role="status">
             上次操作结果尚未确认。
             <Button small disabled={action.busy} onClick={workspace.retry}>
@@ -90,15 +86,9 @@ function WebsiteTasksPanel({ tick, disabled }: WebsiteTasksProps) {
       )}
       {edit && (
         <WebsiteTaskDialog
+          workspace={workspace}
           edit={edit}
-          busy={action.busy}
-          pending={pending !== undefined}
           pendingPrice={pending?.kind === 'save' ? pending.body.expectedUnitCost : undefined}
-          error={action.error}
-          resources={options}
-          onChange={workspace.changeEdit}
-          onClose={workspace.closeDialog}
-          onSubmit={() => workspace.submitDialog(edit)}
         />
       )}
     </Card>
@@ -118,7 +108,7 @@ function Figures({ tasks }: { tasks: WebsiteTask[] | undefined }) {
   )
 }
 
-function TaskList({ workspace, locked }: { workspace: Workspace; locked: boolean }) {
+function TaskList({ workspace, locked }: { workspace: WebsiteTasks; locked: boolean }) {
   const { tasks, action, pending, enabling } = workspace
   const all = tasks.data ?? []
   const [source, setSource] = useState('all')

@@ -1,6 +1,5 @@
 import { useState } from 'react'
 import { runAttempt } from '../../../api/attempt.ts'
-import { isDefiniteRefusal } from '../../../api/write-outcome.ts'
 import { ConsoleApi } from '../../../api/index.ts'
 import { isRefusedWith } from '../../../api/replies.ts'
 import {
@@ -12,8 +11,9 @@ import {
 } from '../../../contracts/website/article-task.ts'
 import { newRequestId } from '../../../domain/request-id.ts'
 import { refreshSessionUser } from '../../../features/account/session-refresh.ts'
-import { NOT_SAID, useAction } from '../../../ui/hooks/use-action.ts'
+import { useAction } from '../../../ui/hooks/use-action.ts'
 import { useTickedResource } from '../shell/panel.ts'
+import { isSameContent } from '../shell/same-content.ts'
 import { useWebsiteTaskOptions } from './task-options.ts'
 import {
   readTaskWrite,
@@ -27,7 +27,11 @@ export interface TaskEdit {
   id: string
   version: string
   form: WebsiteTaskForm
+  /** The task as the user has seen it; unknown when the dialog reopens after a reload. */
+  seen?: WebsiteTask
 }
+
+export type WebsiteTasks = ReturnType<typeof useWebsiteTasks>
 
 const POLL_MS = 30_000
 
@@ -41,12 +45,11 @@ const OUTDATED_CODES = [
 
 /** The scheduled tasks and every write of them. An unconfirmed write admits only its own retry. */
 export function useWebsiteTasks(tick: number) {
-  const action = useAction(NOT_SAID)
   const [reloads, setReloads] = useState(0)
   const [pending, setPending] = useState(readTaskWrite)
   const [edit, setEdit] = useState(() => editOf(pending))
-  // Both are the task as it was when the question opened: its version is what the user confirms.
-  const [deleting, setDeleting] = useState<WebsiteTask>()
+  const [deletingId, setDeletingId] = useState<string>()
+  // As it was when the question opened: its version goes with the price that the user confirms.
   const [enabling, setEnabling] = useState<WebsiteTask>()
   const options = useWebsiteTaskOptions(tick + reloads)
   const tasks = useTickedResource('website-tasks', tick + reloads, loadTasks, {
@@ -54,6 +57,9 @@ export function useWebsiteTasks(tick: number) {
     poll: { everyMs: POLL_MS },
   })
   const reload = () => setReloads((count) => count + 1)
+  const action = useAction([{ ...tasks, reload }])
+  const current = tasks.data?.find(({ id }) => id === edit?.id)
+  const isGone = Boolean(edit?.id && tasks.data && !current)
 
   /** A kept write is always sent in place of a new one. */
   const send = (compose?: (key: string) => PendingTaskWrite) =>
@@ -68,7 +74,6 @@ export function useWebsiteTasks(tick: number) {
           },
           send: sendTaskWrite,
           isPending: () => false,
-          isRefusal: (error) => isDefiniteRefusal(error, ['IDEMPOTENCY_CONFLICT']),
         })
       } catch (error) {
         if (isRefusedWith(error, ...OUTDATED_CODES)) {
@@ -78,11 +83,16 @@ export function useWebsiteTasks(tick: number) {
         throw error
       }
       setEdit(undefined)
-      setDeleting(undefined)
+      setDeletingId(undefined)
       setEnabling(undefined)
       reload()
       return write.kind === 'delete' ? '任务已删除，已生成的企业动态仍然保留' : '任务已保存'
     })
+
+  const formOf = (task?: WebsiteTask): WebsiteTaskForm => {
+    const blank = defaultWebsiteTaskForm(options.data?.brand ?? '')
+    return { ...blank, ...task, customConfig: { ...blank.customConfig, ...task?.customConfig } }
+  }
 
   return {
     tasks,
@@ -90,37 +100,45 @@ export function useWebsiteTasks(tick: number) {
     action,
     pending,
     edit,
-    deleting,
+    deleting: tasks.data?.find(({ id }) => id === deletingId),
     enabling,
+    reload,
     retry: () => send(),
 
     openDialog: (task?: WebsiteTask) => {
-      const blank = defaultWebsiteTaskForm(options.data?.brand ?? '')
-      const customConfig = { ...blank.customConfig, ...task?.customConfig }
       action.dismiss()
-      setDeleting(undefined)
+      setDeletingId(undefined)
       reload()
       setEdit({
         id: task?.id ?? '',
         version: task?.version ?? '',
-        form: { ...blank, ...task, customConfig },
+        seen: task,
+        form: formOf(task),
       })
     },
     changeEdit: setEdit,
+    /** The edited task as somebody else has changed it meanwhile. Its runs are no change. */
+    newer: !pending && edit && current && isOvertaken(edit, current) ? current : undefined,
+    /** Saving may replace the newer one. */
+    keepEdit: () => edit && current && setEdit({ ...edit, version: current.version }),
+    isGone,
+    formOf,
     closeDialog: () => {
       setEdit(undefined)
       action.dismiss()
     },
-    submitDialog: ({ id, version, form }: TaskEdit) =>
+    submitDialog: (edited: TaskEdit) =>
       send((key) => {
+        const { form } = edited
         const expectedUnitCost = form.enabled ? options.data?.unitCost : undefined
         if (form.enabled && !expectedUnitCost) throw new Error('请先读取并确认当前单价')
-        const expectedVersion = id ? version : undefined
+        // Every run moves the version. Without one the task is new, or made anew after its deletion.
+        const expectedVersion = isGone ? undefined : (current ?? edited).version || undefined
         return {
           kind: 'save',
-          id,
+          id: expectedVersion ? edited.id : '',
           key,
-          body: { ...normalizeWebsiteTask(form), expectedVersion, expectedUnitCost },
+          body: { ...normalizeWebsiteTask(edited.form), expectedVersion, expectedUnitCost },
         }
       }),
 
@@ -135,9 +153,9 @@ export function useWebsiteTasks(tick: number) {
 
     askToDelete: (task: WebsiteTask) => {
       action.dismiss()
-      setDeleting(task)
+      setDeletingId(task.id)
     },
-    cancelDeletion: () => setDeleting(undefined),
+    cancelDeletion: () => setDeletingId(undefined),
     remove: ({ id, version }: WebsiteTask) => send((key) => ({ kind: 'delete', id, version, key })),
   }
 }
@@ -147,6 +165,17 @@ async function loadTasks(signal: AbortSignal): Promise<WebsiteTask[]> {
   // Runs of the tasks take credits.
   if (!signal.aborted) void refreshSessionUser()
   return tasks
+}
+
+function isOvertaken({ version, seen }: TaskEdit, current: WebsiteTask): boolean {
+  return current.version !== version && !(seen && isSameContent(planOf(seen), planOf(current)))
+}
+
+function planOf(task: WebsiteTask) {
+  const { name, sourceType, commandTemplateId, promptText, customConfig, articleCount } = task
+  const { frequency, runTime, weekdays, monthDay, enabled } = task
+  const source = { sourceType, commandTemplateId, promptText, customConfig }
+  return { name, ...source, articleCount, frequency, runTime, weekdays, monthDay, enabled }
 }
 
 function editOf(write: PendingTaskWrite | undefined): TaskEdit | undefined {

@@ -51,7 +51,11 @@ export function WebsiteVideosPanel({ tick, onSaved }: PanelProps) {
       <form data-website-videos onSubmit={list.submit}>
         <Card title="官网视频展示配置" description={help}>
           <div className="px-5 pt-4 empty:hidden">
-            <InlineMessage ok={false} text={shown.error || library.error} />
+            <InlineMessage
+              ok={false}
+              text={shown.error || library.error}
+              onReadAgain={shown.error ? shown.reload : library.reload}
+            />
           </div>
           {list.items.length === 0 && (
             <EmptyState

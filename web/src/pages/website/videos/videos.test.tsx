@@ -16,7 +16,7 @@ test('the edited videos are saved whole, and outlast a failed save and a reply w
 
   service.faults.add('PUT /api/website/videos', { kind: 'garbled', text: '{"ok":true}' })
   service.faults.add('PUT /api/website/videos', { kind: 'request-lost' })
-  for (const outcome of ['操作失败', '已保存', '已保存']) {
+  for (const outcome of ['可能已经生效', '已保存', '已保存']) {
     await button('保存视频展示配置').click()
     await acknowledge(outcome)
   }

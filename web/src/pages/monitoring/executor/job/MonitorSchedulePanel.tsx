@@ -57,7 +57,8 @@ export function MonitorSchedulePanel({ facet, token, ...subject }: MonitorSchedu
         ))}
         <NewSchedule {...subject} daily={daily} />
         {pending && <PriceConfirmation pending={pending} daily={daily} />}
-        <InlineMessage ok={false} text={daily.error} />
+        <InlineMessage {...daily.message} />
+        <InlineMessage ok={false} text={daily.loadError} />
       </div>
     </details>
   )

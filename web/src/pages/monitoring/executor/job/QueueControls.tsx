@@ -3,10 +3,10 @@ import type { MonitorFacet } from '#bridge/monitor-channel.ts'
 import type { MonitorQueueSnapshot } from '#bridge/monitor-snapshots.ts'
 import { engineShortLabel } from '../../../../domain/monitor-engines.ts'
 import { dotted } from '../../../../domain/text/phrases.ts'
-import { callFacet } from '../../../../session/bridge.ts'
 import { Button } from '../../../../ui/controls/Button.tsx'
 import { InlineMessage } from '../../../../ui/status/InlineMessage.tsx'
 import { Progress } from '../../../../ui/status/Progress.tsx'
+import { askHost } from '../../shared/ask-host.ts'
 import { NO_KEY } from '../use-executor-poll.ts'
 import type { Executor } from '../use-executor.ts'
 import type { JobSectionProps } from './job-section.ts'
@@ -85,7 +85,7 @@ function actOnQueue(
   const { facet } = executor
   if (!facet) return
   executor.act(name, async (step) => {
-    executor.showQueue(await step(() => callFacet(ask(facet))), true)
+    executor.showQueue(await step(() => askHost(ask(facet))), true)
     executor.reload()
   })
 }

@@ -3,10 +3,10 @@ import type { MonitorFacet } from '#bridge/monitor-channel.ts'
 import type { MonitorRunSnapshot } from '#bridge/monitor-snapshots.ts'
 import { engineShortLabel } from '../../../../domain/monitor-engines.ts'
 import { dotted } from '../../../../domain/text/phrases.ts'
-import { callFacet } from '../../../../session/bridge.ts'
 import { Button } from '../../../../ui/controls/Button.tsx'
 import { useConfirm, type ConfirmRequest } from '../../../../ui/dialogs/ConfirmDialog.tsx'
 import type { EngineSelection } from '../engine-selection.ts'
+import { askHost } from '../../shared/ask-host.ts'
 import { NO_KEY } from '../use-executor-poll.ts'
 import type { JobSectionProps } from './job-section.ts'
 
@@ -34,7 +34,7 @@ export function RunButtons({
   const act = (name: string, call: RunCall, question?: ConfirmRequest) =>
     executor.act(name, async (step) => {
       if (question && !(await step(() => confirm(question)))) return
-      executor.showRun(await step(() => callFacet(call())))
+      executor.showRun(await step(() => askHost(call())))
       executor.reload()
     })
 

@@ -1,12 +1,15 @@
 import { useState } from 'react'
+import { CredentialVaultError } from '#bridge/credential-vault-error.ts'
 import type { MonitorFacet } from '#bridge/monitor-channel.ts'
 import type { MonitorScheduleChange } from '#bridge/monitor-snapshots.ts'
+import { mayHaveHappened } from '../../../../api/write-outcome.ts'
 import { ids, texts } from '../../../../contracts/monitoring/monitor-records.ts'
 import { asObject, listFromReply, nameList } from '../../../../contracts/readers.ts'
 import { isValidPrice } from '../../../../domain/prices.ts'
 import { callFacet } from '../../../../session/bridge.ts'
-import { NOT_SAID, useAction } from '../../../../ui/hooks/use-action.ts'
+import { useAction } from '../../../../ui/hooks/use-action.ts'
 import { useResource } from '../../../../ui/hooks/use-resource.ts'
+import { useListedCreation } from '../../shared/use-listed-creation.ts'
 import type { DesktopJob } from '../desktop-job.ts'
 import { NO_KEY } from '../use-executor-poll.ts'
 
@@ -26,36 +29,47 @@ const UNCONFIRMED = '计划保存结果尚未确认，请刷新计划核对'
 
 /** The daily schedules of a job's task, and the changes to them. */
 export function useDailySchedules(facet: MonitorFacet, token: string, job: DesktopJob) {
-  const status = useResource(
-    `schedules ${job.id}`,
-    () => callFacet(facet.scheduleStatus(token, NO_KEY)),
-    {
-      failure: '无法读取定时计划',
-    },
-  )
+  const load = () => callFacet(facet.scheduleStatus(token, NO_KEY))
+  const status = useResource(`schedules ${job.id}`, load, { failure: '无法读取定时计划' })
   const [pending, setPending] = useState<PricedChange>()
-  const action = useAction(NOT_SAID)
+  const action = useAction([status])
+  const create = useListedCreation(status.reload)
   const quoted = status.data?.unitCost
+  const listOf = ({ schedules }: { schedules: unknown }) =>
+    listFromReply(schedules)
+      .map(readSchedule)
+      .filter(({ taskId }) => taskId === job.taskId)
 
   const send = (change: MonitorScheduleChange) =>
     void action.run(UNCONFIRMED, async (step) => {
-      const reply = await step(() => facet.scheduleSave(token, NO_KEY, job.id, change))
-      if (reply.ok || PRICE_REFUSALS.includes(reply.code)) {
+      const save = () => callFacet(facet.scheduleSave(token, NO_KEY, job.id, change))
+      const settle = () => {
         setPending(undefined)
         status.reload()
       }
-      if (!reply.ok) throw new Error(reply.message)
+      try {
+        if ('scheduleId' in change) await step(save)
+        else {
+          const list = () => load().then(listOf)
+          const isLike = ({ time }: DailySchedule) => time === change.time
+          await create(step, { content: change, send: save, list, isLike })
+        }
+      } catch (failure) {
+        // After any other refusal the price is still the one that was confirmed.
+        if (mayHaveHappened(failure) || isAboutPrice(failure)) settle()
+        throw failure
+      }
+      settle()
     })
 
   return {
-    schedules: listFromReply(status.data?.schedules)
-      .map(readSchedule)
-      .filter(({ taskId }) => taskId === job.taskId),
+    schedules: status.data ? listOf(status.data) : [],
     /** Unknown while it is read again. */
     unitCost: !status.locked && isValidPrice(quoted) ? quoted : undefined,
     pending,
     saving: action.busy,
-    error: action.error || status.error,
+    message: action.message,
+    loadError: status.error,
     pause: (scheduleId: string) => send({ scheduleId, enabled: false }),
     propose: (proposal: PricedChange) => {
       action.dismiss()
@@ -69,6 +83,10 @@ export function useDailySchedules(facet: MonitorFacet, token: string, job: Deskt
       status.reload()
     },
   }
+}
+
+function isAboutPrice(failure: unknown): boolean {
+  return failure instanceof CredentialVaultError && PRICE_REFUSALS.includes(failure.code)
 }
 
 /** The host passes the service's schedules on unchecked. */

@@ -23,10 +23,12 @@ interface NewBatchFormProps {
   plans: readonly SavedPlan[]
   jobs: readonly MonitorJob[]
   busy: boolean
+  /** What is filled in has to stay as it is. */
+  locked: boolean
   onSave: (batch: NewBatch, onSaved: () => void) => void
 }
 
-export function NewBatchForm({ plans, jobs, busy, onSave }: NewBatchFormProps) {
+export function NewBatchForm({ plans, jobs, busy, locked, onSave }: NewBatchFormProps) {
   const [name, setName] = useState('优化前后复测')
   const [tickedIds, setTickedIds] = useState<string[]>([])
   const [tickedEngines, setTickedEngines] = useState<readonly string[]>(MONITOR_ENGINES)
@@ -42,7 +44,7 @@ export function NewBatchForm({ plans, jobs, busy, onSave }: NewBatchFormProps) {
         <Input
           value={name}
           maxLength={80}
-          disabled={busy}
+          disabled={locked}
           onChange={(event) => setName(event.target.value)}
         />
       </Field>
@@ -50,13 +52,13 @@ export function NewBatchForm({ plans, jobs, busy, onSave }: NewBatchFormProps) {
         <Baselines
           plans={plans}
           ticked={baselines}
-          busy={busy}
+          busy={locked}
           onChange={(ticked) => setTickedIds(ticked.map(({ id }) => id))}
         />
       ) : (
         <Note>请先在上方采纳优化计划，取得可固定的基线。</Note>
       )}
-      <fieldset disabled={busy}>
+      <fieldset disabled={locked}>
         <legend className="vyr-legend">固定引擎（只可选择原任务共有引擎）</legend>
         <div className="flex min-h-7 flex-wrap items-center gap-x-5 gap-y-1">
           {MONITOR_ENGINES.map((engine) => (

@@ -2,6 +2,7 @@ import type { RetestBatch } from '../../../../contracts/monitoring/optimization-
 import { engineLabel } from '../../../../domain/monitor-engines.ts'
 import { Button } from '../../../../ui/controls/Button.tsx'
 import { ModalDialog } from '../../../../ui/dialogs/ModalDialog.tsx'
+import type { ActionMessage } from '../../../../ui/hooks/use-action.ts'
 import { InlineMessage } from '../../../../ui/status/InlineMessage.tsx'
 import { Note } from '../../../../ui/status/Note.tsx'
 
@@ -9,13 +10,13 @@ interface RetestConfirmDialogProps {
   batch: RetestBatch
   unitCost: number
   busy: boolean
-  error: string
+  message: ActionMessage
   onSubmit: () => void
   onClose: () => void
 }
 
 export function RetestConfirmDialog(props: RetestConfirmDialogProps) {
-  const { batch, unitCost, busy, error, onSubmit, onClose } = props
+  const { batch, unitCost, busy, message, onSubmit, onClose } = props
   const count = batch.questions.length
   return (
     <ModalDialog title="确认复测与费用" busy={busy} onClose={onClose}>
@@ -27,7 +28,7 @@ export function RetestConfirmDialog(props: RetestConfirmDialogProps) {
         。没有有效回答不扣费，按既有监控规则结算；实际单价在客户端领取时确定。重复执行已成功的问题会产生新的监控费用。
       </Note>
       <p className="dense soft">提交后进入原监控队列，由已登录的客户端执行。提交本身不扣费。</p>
-      <InlineMessage ok={false} text={error} />
+      <InlineMessage {...message} />
       <div className="vyr-feedback-actions">
         <Button disabled={busy} onClick={onClose}>
           取消

@@ -8,9 +8,10 @@ import {
   type SavedPlan,
 } from '../../../../contracts/monitoring/optimization-plans.ts'
 import { refreshSessionUser } from '../../../../features/account/session-refresh.ts'
+import type { Step } from '../../../../session/session-scope.ts'
 import { Button } from '../../../../ui/controls/Button.tsx'
 import { SearchBox } from '../../../../ui/controls/SearchBox.tsx'
-import { NOT_SAID, useAction } from '../../../../ui/hooks/use-action.ts'
+import { useAction } from '../../../../ui/hooks/use-action.ts'
 import { useRequestKey } from '../../../../ui/hooks/use-request-key.ts'
 import { useResource } from '../../../../ui/hooks/use-resource.ts'
 import { Card } from '../../../../ui/layout/Card.tsx'
@@ -39,35 +40,38 @@ export function RetestPanel({ taskId, plans, jobs }: RetestPanelProps) {
   })
   const { batches = [], unitCost = null } = retests.data ?? {}
   const list = useFilteredPaging(batches, ({ name, questions }) => [name, ...questions])
-  const [confirming, setConfirming] = useState<RetestBatch>()
-  const action = useAction(NOT_SAID)
-  const { keyFor, done } = useRequestKey()
+  const [asked, setAsked] = useState<RetestBatch>()
+  // A round whose answer was lost may have begun all the same: then there is nothing left to confirm.
+  const confirming = batches.find(
+    ({ id, rounds }) => id === asked?.id && rounds.length === asked.rounds.length,
+  )
+  const action = useAction([retests])
+  const request = useRequestKey()
 
-  const write = (send: () => Promise<unknown>, onWritten?: () => void) =>
+  const write = (send: (step: Step) => Promise<unknown>, onWritten?: () => void) =>
     void action.run('操作失败，请刷新后核对再重试', async (step) => {
-      await step(send)
-      done()
+      await send(step)
       onWritten?.()
       retests.reload()
     })
-  const create = (batch: NewBatch, onSaved: () => void) =>
-    write(() => {
-      const requestId = keyFor(JSON.stringify(batch))
-      return ConsoleApi.writeRetest(taskId, 'create', { ...batch, requestId })
-    }, onSaved)
-  const submit = ({ id }: RetestBatch) =>
+  const create = (batch: NewBatch, onSaved: () => void) => {
+    const send = (requestId: string) =>
+      ConsoleApi.writeRetest(taskId, 'create', { ...batch, requestId })
+    write((step) => request.send(step, JSON.stringify(batch), send), onSaved)
+  }
+  const submit = ({ id }: RetestBatch) => {
+    const send = (requestId: string) =>
+      ConsoleApi.writeRetest(taskId, 'submit', { unitCost, requestId }, id)
     write(
-      () => {
-        const requestId = keyFor(`${id}:${JSON.stringify({ unitCost })}`)
-        return ConsoleApi.writeRetest(taskId, 'submit', { unitCost, requestId }, id)
-      },
-      () => setConfirming(undefined),
+      (step) => request.send(step, `${id}:${JSON.stringify({ unitCost })}`, send),
+      () => setAsked(undefined),
     )
+  }
   const finalize = ({ id }: RetestBatch, roundId: string) =>
-    write(() => ConsoleApi.writeRetest(taskId, 'finalize', { roundId }, id))
+    write((step) => step(() => ConsoleApi.writeRetest(taskId, 'finalize', { roundId }, id)))
   const confirm = (batch: RetestBatch) => {
     action.dismiss()
-    setConfirming(batch)
+    setAsked(batch)
   }
 
   return (
@@ -96,6 +100,7 @@ export function RetestPanel({ taskId, plans, jobs }: RetestPanelProps) {
             plans={plans.filter(({ decision }) => decision === 'accepted')}
             jobs={jobs}
             busy={action.busy}
+            locked={action.busy || (request.isOpen && retests.locked)}
             onSave={create}
           />
         </Fold>
@@ -125,9 +130,9 @@ export function RetestPanel({ taskId, plans, jobs }: RetestPanelProps) {
           batch={confirming}
           unitCost={unitCost}
           busy={action.busy}
-          error={action.error}
+          message={action.message}
           onSubmit={() => submit(confirming)}
-          onClose={() => setConfirming(undefined)}
+          onClose={() => setAsked(undefined)}
         />
       )}
     </Card>

@@ -6,7 +6,7 @@ import { Button } from '../../../../ui/controls/Button.tsx'
 import { Field, Input } from '../../../../ui/controls/Field.tsx'
 import { copyText } from '../../../../ui/copy-text.ts'
 import { ModalDialog } from '../../../../ui/dialogs/ModalDialog.tsx'
-import { NOT_SAID, useAction } from '../../../../ui/hooks/use-action.ts'
+import { useAction } from '../../../../ui/hooks/use-action.ts'
 import { useResource } from '../../../../ui/hooks/use-resource.ts'
 import { InlineMessage } from '../../../../ui/status/InlineMessage.tsx'
 import { LoadFailure } from '../../../../ui/status/LoadFailure.tsx'
@@ -27,7 +27,7 @@ interface ShareLinkDialogProps {
 export function ShareLinkDialog(props: ShareLinkDialogProps) {
   const { title, explanation, read, create, revoke, urlOf, onClose } = props
   const state = useResource('share', read, { failure: '分享状态读取失败' })
-  const action = useAction(NOT_SAID)
+  const action = useAction([state])
   const [copiedUrl, setCopiedUrl] = useState('')
   const share = state.data?.share
   const url = share?.token ? urlOf(share.token) : ''
@@ -45,6 +45,7 @@ export function ShareLinkDialog(props: ShareLinkDialogProps) {
       setCopiedUrl(url)
     })
   const generating = action.running === 'create'
+  const locked = action.busy || action.locked
 
   return (
     <ModalDialog
@@ -70,7 +71,7 @@ export function ShareLinkDialog(props: ShareLinkDialogProps) {
       {state.data && (
         <div className="vyr-feedback-actions">
           {share ? (
-            <Button kind="danger" soft disabled={action.busy} onClick={withdraw}>
+            <Button kind="danger" soft disabled={locked} onClick={withdraw}>
               撤销链接
             </Button>
           ) : (
@@ -80,7 +81,7 @@ export function ShareLinkDialog(props: ShareLinkDialogProps) {
           )}
           {url ? (
             <>
-              <Button busy={generating} disabled={action.busy} onClick={generate}>
+              <Button busy={generating} disabled={locked} onClick={generate}>
                 {generating ? '处理中…' : '重新生成'}
               </Button>
               <Button
@@ -93,7 +94,7 @@ export function ShareLinkDialog(props: ShareLinkDialogProps) {
               </Button>
             </>
           ) : (
-            <Button kind="primary" busy={generating} disabled={action.busy} onClick={generate}>
+            <Button kind="primary" busy={generating} disabled={locked} onClick={generate}>
               {generating ? '生成中…' : share ? '重新生成链接' : '生成分享链接'}
             </Button>
           )}

@@ -2,9 +2,9 @@ import { useState } from 'react'
 import { ConsoleApi } from '../../../../api/index.ts'
 import { readTrainingDraft } from '../../../../contracts/monitoring/training.ts'
 import { ensure } from '../../../../contracts/readers.ts'
-import { newRequestId } from '../../../../domain/request-id.ts'
 import { Button } from '../../../../ui/controls/Button.tsx'
 import { Field, TextArea } from '../../../../ui/controls/Field.tsx'
+import { useRequestKey } from '../../../../ui/hooks/use-request-key.ts'
 import type { ComposerSectionProps } from './composer-section.ts'
 
 const MIN_GOAL_LENGTH = 10
@@ -13,6 +13,9 @@ const MIN_GOAL_LENGTH = 10
 export function DraftSection({ training, form, setForm }: ComposerSectionProps) {
   const [goal, setGoal] = useState('')
   const [reasoning, setReasoning] = useState('')
+  // While the model can't be reached the form has to stay open for writing by hand. So only the same
+  // request is known again: pressed once more, it isn't paid twice.
+  const { send } = useRequestKey()
   const drafting = training.action.running === 'draftPlan'
 
   const draft = () =>
@@ -22,16 +25,18 @@ export function DraftSection({ training, form, setForm }: ComposerSectionProps) 
         description.length >= MIN_GOAL_LENGTH,
         '请先用至少 10 个字描述希望 AI 最终承认或纠正的预期条件。',
       )
-      const request = {
+      const wishes = {
         description,
         brandName: form.brandName.trim() || undefined,
         brandDomain: form.brandDomain.trim() || undefined,
         industry: form.industry.trim() || undefined,
         sellingPoints: form.sellingPoints.trim() || undefined,
         goalStrategy: form.goalStrategy,
-        requestId: newRequestId(),
       }
-      const plan = readTrainingDraft(await step(() => ConsoleApi.draftMonitorTrainingPlan(request)))
+      const reply = await send(step, JSON.stringify(wishes), (requestId) =>
+        ConsoleApi.draftMonitorTrainingPlan({ ...wishes, requestId }),
+      )
+      const plan = readTrainingDraft(reply)
       setForm((typed) => ({
         ...typed,
         title: typed.title.trim() || plan.title,

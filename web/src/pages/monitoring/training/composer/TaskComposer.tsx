@@ -4,7 +4,7 @@ import { readTrainingTask, type TrainingTask } from '../../../../contracts/monit
 import { Button } from '../../../../ui/controls/Button.tsx'
 import { Card } from '../../../../ui/layout/Card.tsx'
 import { blankTrainingTask, promptsInUse, type TrainingForm } from '../training-form.ts'
-import type { Training } from '../use-training.ts'
+import { loadTrainingTasks, type Training } from '../use-training.ts'
 import { CustomerSection } from './CustomerSection.tsx'
 import { DraftSection } from './DraftSection.tsx'
 import { TaskFields } from './TaskFields.tsx'
@@ -21,18 +21,21 @@ export function TaskComposer({ training, task, onClose }: TaskComposerProps) {
   const { id, ...fields } = task ?? { id: '', ...blankTrainingTask }
   const [form, setForm] = useState<TrainingForm>(fields)
   const section = { training, form, setForm }
-  const { busy, running } = training.action
+  const { busy, running, locked } = training.action
 
   const save = () =>
     training.runExclusive('saveTask', async (step) => {
       const body = { ...form, scriptPrompts: promptsInUse(form) }
-      const saved = await step(() =>
-        id
-          ? ConsoleApi.updateMonitorTrainingTask(id, body)
-          : ConsoleApi.createMonitorTrainingTask(body),
-      )
+      const saved = id
+        ? await step(() => ConsoleApi.updateMonitorTrainingTask(id, body).then(readTrainingTask))
+        : await training.create(step, {
+            content: body,
+            send: () => ConsoleApi.createMonitorTrainingTask(body).then(readTrainingTask),
+            list: loadTrainingTasks,
+            isLike: ({ title }) => title.trim() === form.title.trim(),
+          })
       onClose()
-      training.selectTask(readTrainingTask(saved).id)
+      training.selectTask(saved.id)
       training.records.reload()
       return id ? '训练任务已更新' : '训练任务已保存'
     })
@@ -59,7 +62,12 @@ export function TaskComposer({ training, task, onClose }: TaskComposerProps) {
       </div>
       <div className="vyr-card-body vyr-actions justify-end py-3">
         <Button onClick={onClose}>取消</Button>
-        <Button kind="primary" busy={running === 'saveTask'} disabled={busy} onClick={save}>
+        <Button
+          kind="primary"
+          busy={running === 'saveTask'}
+          disabled={busy || locked}
+          onClick={save}
+        >
           {running === 'saveTask' ? '保存中…' : saveLabel}
         </Button>
       </div>

@@ -86,7 +86,7 @@ export function GenerationCard({ workspace, choices, onOpenGallery }: Generation
             kind="primary"
             icon="sparkles"
             busy={sending}
-            disabled={locked || !reply.brandReady}
+            disabled={workspace.unsettled || !reply.brandReady}
             onClick={() => void generation.start()}
           >
             {sending ? '正在生成设计…' : `生成设计草稿（${cost} 算力）`}

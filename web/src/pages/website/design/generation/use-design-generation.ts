@@ -7,18 +7,17 @@ import { useRequestWatch } from '../../shell/use-request-watch.ts'
 import type { DesignWorkspace, PendingDesignRequest } from '../use-design-workspace.ts'
 import { orderOf, type GenerationChoices } from './use-generation-choices.ts'
 
-const RELOAD_FAILED = '读取官网设计失败'
-
 /** The paid generation: one request id for each confirmation, kept until its outcome is known. */
 export function useDesignGeneration(workspace: DesignWorkspace, choices: GenerationChoices) {
   const { reply, pending, busy, notify, keepPending } = workspace
 
-  const showDesign = (notice: string) =>
-    workspace.run('load', RELOAD_FAILED, async (step) => {
-      workspace.expandGeneration(false)
-      notify(notice, true)
-      await workspace.reload(step)
-    })
+  /** Whoever asks for a design gives up the unsaved edits, but not for one of another window. */
+  const showDesign = (notice: string, body?: object) => {
+    workspace.expandGeneration(false)
+    if (body) workspace.edit.finish()
+    else workspace.reload()
+    notify(notice, true)
+  }
 
   const send = (request: PendingDesignRequest) =>
     workspace.run('generate', '生成结果未确认，正在恢复原请求', async (step) => {
@@ -31,19 +30,10 @@ export function useDesignGeneration(workspace: DesignWorkspace, choices: Generat
         })
       } catch (error) {
         notify('')
-        if (isRefusedWith(error, 'WEBSITE_PRICE_CHANGED')) {
-          // Should this fail, the refusal still tells more, and the next press asks again.
-          await step(() => workspace.reloadPrice(step).catch(() => {}))
-        }
+        if (isRefusedWith(error, 'WEBSITE_PRICE_CHANGED')) workspace.reload()
         throw error
       }
-      workspace.expandGeneration(false)
-      notify('设计草稿已保存。请预览并核对资料，确认后再发布。', true)
-      await step(() =>
-        workspace.reload(step).catch((error: unknown) => {
-          workspace.fail(errorMessage(error, RELOAD_FAILED))
-        }),
-      )
+      showDesign('设计草稿已保存。请预览并核对资料，确认后再发布。', request.body)
     })
 
   const askAgain = useRequestWatch({
@@ -53,7 +43,7 @@ export function useDesignGeneration(workspace: DesignWorkspace, choices: Generat
     isRunning: (status) => status === 'pending',
     onSettled: ({ status, error }) => {
       keepPending(undefined)
-      if (status === 'succeeded') void showDesign('设计草稿已保存，官网尚未发布。')
+      if (status === 'succeeded') showDesign('设计草稿已保存，官网尚未发布。', pending?.body)
       else workspace.fail(error || '生成失败，预留算力已释放')
       void refreshSessionUser()
     },
@@ -71,7 +61,7 @@ export function useDesignGeneration(workspace: DesignWorkspace, choices: Generat
       reply.design?.contentLayoutLocked
         ? '已锁定的「原菜单栏目展示位置与顺序」将自动保留，不会被覆盖。'
         : '',
-      workspace.dirty ? '当前未保存的草稿编辑将被新草稿替换。' : '',
+      workspace.edit.isEdited ? '当前未保存的草稿编辑将被新草稿替换。' : '',
     ].join('')
     if (!(await workspace.confirm({ title: '生成设计草稿', message, confirmLabel: '生成' }))) return
     const body = { expectedVersion: reply.version, expectedCost: reply.cost, ...orderOf(choices) }

@@ -34,7 +34,7 @@ interface StudioProps {
 
 /** The working draft: its preview, and beside it the panels that change it. */
 export function Studio({ workspace, draft, writes, onOpenGallery }: StudioProps) {
-  const { reply, dirty, locked } = workspace
+  const { reply, edit, locked } = workspace
   const view = useStudioView(draft)
   const stage = useStage(workspace, draft, view)
   const [wide, setWide] = useState(false)
@@ -97,7 +97,7 @@ export function Studio({ workspace, draft, writes, onOpenGallery }: StudioProps)
               onChange={view.setSlug}
             />
             <span className="flex-1" />
-            {!dirty && (
+            {!edit.isEdited && (
               <IconButton
                 icon="refresh-cw"
                 label="刷新预览画面"

@@ -18,13 +18,12 @@ interface StudioHeaderProps {
 }
 
 export function StudioHeader({ workspace, draft, wide, canPublish, ...on }: StudioHeaderProps) {
-  const { reply, dirty, locked, busy } = workspace
+  const { reply, edit, locked, busy } = workspace
+  const dirty = edit.isEdited
   const template = findTemplate(draft.style)
   const swatch = draftSwatch(draft)
-  const discard = () => {
-    workspace.discardEdits()
-    workspace.notify('已放弃未保存改动，还原为当前已保存草稿。')
-  }
+  let state = dirty ? '有未保存编辑 · 实时预览中' : '已保存 · 可直接发布'
+  if (workspace.outdated && !dirty) state = '最新草稿尚未读取'
 
   return (
     <header className="vyr-design-head">
@@ -38,9 +37,7 @@ export function StudioHeader({ workspace, draft, wide, canPublish, ...on }: Stud
               {template.name} · {swatch.name}
             </Chip>
           )}
-          <Chip tone={dirty ? 'warning' : 'success'}>
-            {dirty ? '有未保存编辑 · 实时预览中' : '已保存 · 可直接发布'}
-          </Chip>
+          <Chip tone={dirty || workspace.outdated ? 'warning' : 'success'}>{state}</Chip>
         </div>
         <p className="soft cap mt-1">
           {dirty
@@ -61,14 +58,19 @@ export function StudioHeader({ workspace, draft, wide, canPublish, ...on }: Stud
           对比全部模板
         </Button>
         {dirty && (
-          <Button small kind="quiet" disabled={locked} onClick={discard}>
+          <Button
+            small
+            kind="quiet"
+            disabled={locked}
+            onClick={() => void workspace.discardEdits()}
+          >
             还原未保存修改
           </Button>
         )}
         <Button
           kind={dirty ? 'primary' : 'secondary'}
           busy={busy === 'save'}
-          disabled={locked || !dirty}
+          disabled={locked || !dirty || edit.isOvertaken}
           onClick={on.onSave}
         >
           保存草稿

@@ -8,12 +8,9 @@ import type { StudioView } from './use-studio-view.ts'
 const TYPING_PAUSE_MS = 180
 
 /** The saved draft with the token that publishes it; while there are edits, those without one. */
-export function useStage(
-  { reply, dirty }: DesignWorkspace,
-  draft: WebsiteDesign,
-  view: StudioView,
-) {
+export function useStage({ reply, edit }: DesignWorkspace, draft: WebsiteDesign, view: StudioView) {
   const { slug, openAt } = view
+  const dirty = !edit.isStored
   const preview = useSitePage({
     key: JSON.stringify([slug, dirty ? draft : [reply.version, reply.publishedRevision]]),
     load: async (signal) => {

@@ -1,0 +1,41 @@
+import type { Step } from '../../../session/session-scope.ts'
+import { useCreation } from '../../../ui/hooks/use-creation.ts'
+
+interface ListedCreation<T, Reply> {
+  /** What is sent. */
+  content: object
+  send: () => Promise<Reply>
+  list: () => Promise<readonly T[]>
+  isLike: (one: T) => boolean
+}
+
+/**
+ * Makes something without a request id. After a lost answer it is the one like it that wasn't listed
+ * before. It belongs to the page: who got no answer may close the form and begin anew.
+ */
+export function useListedCreation(reload: () => void) {
+  const create = useCreation()
+
+  return async <T extends { id: string }, Reply>(
+    step: Step,
+    { content, send, list, isLike }: ListedCreation<T, Reply>,
+  ): Promise<T | Reply> => {
+    const wanted = JSON.stringify(content)
+    let before: readonly T[] | undefined
+    const made = await create<{ of: string; record: T | Reply }>(step, {
+      async send() {
+        before = await step(list)
+        return { of: wanted, record: await step(send) }
+      },
+      async find() {
+        const isNew = ({ id }: T) => before?.every((one) => one.id !== id)
+        const record = (await list()).find((one) => isNew(one) && isLike(one))
+        return record && { of: wanted, record }
+      },
+    })
+    if (made.of === wanted) return made.record
+    // The user has gone on typing meanwhile.
+    reload()
+    throw new Error('上次提交已经生效，以当时填写的内容为准。还需要再创建一个时，请再次提交')
+  }
+}
