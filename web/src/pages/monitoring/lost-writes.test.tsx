@@ -1,10 +1,10 @@
-import { expect } from 'vitest'
+import { expect, test } from 'vitest'
 import { page, type Locator } from 'vitest/browser'
 import { DEMO_IDS } from '../../../../service/seed/accounts.ts'
 import { seedOpenEvaluations } from '../../../../service/seed/evaluations.ts'
 import { apiRequest, jsonBody } from '../../api/request.ts'
 import { playLostWrites } from '../../features/testing/lost-answers.tsx'
-import { button } from '../../features/testing/page-steps.tsx'
+import { button, open, see, signedIn } from '../../features/testing/page-steps.tsx'
 import { BrandEvaluationListPage } from './evaluation/BrandEvaluationListPage.tsx'
 import { MonitorPage } from './MonitorPage.tsx'
 import { MonitorPlansPage } from './plans/MonitorPlansPage.tsx'
@@ -176,4 +176,22 @@ playLostWrites({
       [...store.trainingTasks.values()].filter(({ title }) => title === '我的任务').length,
     becomes: 1,
   },
+})
+
+test('a daily plan that arrives once the page was opened anew is shown, not made twice', async () => {
+  const { faults, store } = await signedIn('client')
+  const asked = playHost()
+  await open(<MonitorPage />)
+  await page.getByText('每日自动监控').click()
+  faults.add('POST /api/desktop/monitor-tasks/:id/schedule', { kind: 'request-lost' })
+  await planDaily()
+  await see('计划保存结果尚未确认')
+
+  await open(<MonitorPage />)
+  await page.getByText('每日自动监控').click()
+  await button('创建每日计划').click()
+  await askService('/monitor-tasks/monitor-1/schedule', asked('scheduleSave')[0]?.schedule)
+  await button('确认价格并继续').click()
+  await see('每天 09:00')
+  expect(store.monitorSchedules.size).toBe(1)
 })

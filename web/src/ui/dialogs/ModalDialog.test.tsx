@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { page, userEvent } from 'vitest/browser'
 import { ModalDialog } from './ModalDialog.tsx'
@@ -49,6 +49,17 @@ test('while its owner is busy the dialog stays, however often Escape is pressed'
 
   await screen.rerender(<Opener name="表单" />)
   await userEvent.keyboard('{Escape}')
+  await expect.element(dialog('表单')).not.toBeInTheDocument()
+})
+
+test('who has waited too long for an answer may leave', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  await render(<Opener name="表单" busy />)
+  await open('表单')
+  vi.advanceTimersByTime(20_000)
+  await expect.element(dialog('表单')).toHaveTextContent('可以先关闭这里，稍后核对结果')
+  await page.getByRole('button', { name: '关闭提示' }).click()
   await expect.element(dialog('表单')).not.toBeInTheDocument()
 })
 
@@ -102,4 +113,23 @@ test.each([
   await render(<ModalDialog title="相册" width={200} onClose={onClose} {...props} />)
   await userEvent.click(document.documentElement, { position: { x: 1, y: 1 }, force: true })
   expect(onClose).toHaveBeenCalledTimes(closes)
+})
+
+test('the double click that opens a dialog does not leave it again', async () => {
+  function Page() {
+    const [isOpen, setOpen] = useState(false)
+    return (
+      <>
+        <button onClick={() => setOpen(true)}>查看</button>
+        {isOpen && (
+          <ModalDialog title="相册" width={200} closeOnBackdrop onClose={() => setOpen(false)}>
+            图片
+          </ModalDialog>
+        )}
+      </>
+    )
+  }
+  await render(<Page />)
+  await page.getByRole('button', { name: '查看' }).dblClick({ delay: 50 })
+  await expect.element(dialog('相册')).toBeVisible()
 })

@@ -42,23 +42,23 @@ export function AiAssistPolicyPanel() {
 
   const state = (breaker: AiAssistBreaker) => (breaker.enabled ? '已开启' : '已熔断')
   return (
-    <fieldset className="min-w-0" disabled={busy || locked}>
-      <Fold
-        summary={dotted(
-          'AI 自愈兜底与熔断控制',
-          `发布/监控${state(status)}`,
-          `在线探测${state(probe)}`,
-          `模型 ${model}`,
-          `累计命中 ${hits(totals)}`,
-        )}
-      >
-        <p className="muted">
-          {`平时走签名热更新包（0 模型调用）；仅当平台改版卡住时由服务端代理调用多模态 ${model} 兜底`}
-          {`（发布/监控单任务上限 ${limits.perTask} 次，探测单次上限 ${probe.limits.perTask} 次，`}
-          {`单目标每小时上限 ${limits.perTargetHourly} 次）。`}
-          {!status.configured && '注意：当前全局模型尚未配置 API Key。'}
-        </p>
-        <InlineMessage {...message} />
+    <Fold
+      summary={dotted(
+        'AI 自愈兜底与熔断控制',
+        `发布/监控${state(status)}`,
+        `在线探测${state(probe)}`,
+        `模型 ${model}`,
+        `累计命中 ${hits(totals)}`,
+      )}
+    >
+      <p className="muted">
+        {`平时走签名热更新包（0 模型调用）；仅当平台改版卡住时由服务端代理调用多模态 ${model} 兜底`}
+        {`（发布/监控单任务上限 ${limits.perTask} 次，探测单次上限 ${probe.limits.perTask} 次，`}
+        {`单目标每小时上限 ${limits.perTargetHourly} 次）。`}
+        {!status.configured && '注意：当前全局模型尚未配置 API Key。'}
+      </p>
+      <InlineMessage {...message} />
+      <fieldset className="min-w-0" disabled={busy || locked}>
         <p className="my-1">
           <Button small onClick={() => save({ enabled: !enabled })}>
             {enabled ? '一键全局熔断关闭发布/监控 AI 兜底' : '恢复开启发布/监控 AI 兜底'}
@@ -73,8 +73,8 @@ export function AiAssistPolicyPanel() {
           onChange={(keys) => save({ disabledTargets: keys })}
         />
         <ProbeBreaker probe={probe} onSave={save} />
-      </Fold>
-    </fieldset>
+      </fieldset>
+    </Fold>
   )
 }
 

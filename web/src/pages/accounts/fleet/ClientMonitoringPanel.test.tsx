@@ -106,3 +106,15 @@ test('a switch of the assistance changes its own part of the policy and keeps th
     probeDisabledTargets: [],
   })
 })
+
+test('a policy that could not be read after a lost save can be read again, and then be changed', async () => {
+  const policy = '/api/settings/desktop-ai-assist'
+  const { faults } = await signedIn('platform')
+  await openFleet()
+  await page.getByText('AI 自愈兜底与熔断控制').click()
+  faults.add(`PUT ${policy}`, { kind: 'reply-lost' })
+  faults.add(`GET ${policy}`, { kind: 'refused', status: 503 }, 2)
+  await button('一键全局熔断关闭发布/监控 AI 兜底').click()
+  await button('重新读取').click()
+  await expect.element(button('恢复开启发布/监控 AI 兜底')).toBeEnabled()
+})

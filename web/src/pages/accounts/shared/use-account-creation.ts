@@ -9,7 +9,7 @@ export interface NewAccount {
 }
 
 interface AccountList extends Pick<AccountSource, 'load'>, Touched {
-  /** As the page shows it. */
+  /** As the page shows it. Before it is read, nobody knows whether a name was taken. */
   accounts?: readonly UserRecord[]
 }
 
@@ -17,7 +17,7 @@ interface AccountList extends Pick<AccountSource, 'load'>, Touched {
  * Creates accounts, often with money, and without a request id: only the list tells whether one has
  * been made. It belongs to the page, because who got no answer may close the form and begin anew.
  */
-export function useAccountCreation({ load, reload, accounts = [] }: AccountList) {
+export function useAccountCreation({ load, reload, accounts }: AccountList) {
   const create = useCreation()
 
   return async <Reply>(
@@ -26,11 +26,11 @@ export function useAccountCreation({ load, reload, accounts = [] }: AccountList)
     send: (body: NewAccount) => Promise<Reply>,
   ): Promise<Reply | UserRecord> => {
     const isNamed = ({ username }: UserRecord) => username === body.username
-    const wasThere = accounts.some(isNamed)
+    const wasFree = accounts && !accounts.some(isNamed)
     const made = await create<{ body: NewAccount; account: Reply | UserRecord }>(step, {
       send: async () => ({ body, account: await send(body) }),
       find: async () => {
-        const account = wasThere ? undefined : (await load()).find(isNamed)
+        const account = wasFree ? (await load()).find(isNamed) : undefined
         return account && { body, account }
       },
     })

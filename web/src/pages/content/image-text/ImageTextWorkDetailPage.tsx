@@ -43,9 +43,13 @@ function WorkDetail({ workId, studio }: { workId: string; studio: boolean }) {
 
   const makeDraft = () =>
     void action.run('生成草稿失败，请稍后重试', async (step) => {
+      let before: readonly string[] | undefined
       const made = await create(step, {
-        send: () => ConsoleApi.createImageTextDraft(workId).then(readDraftId),
-        find: () => findDraft(work!, articleId),
+        async send() {
+          before = await step(() => findDrafts(work!))
+          return step(() => ConsoleApi.createImageTextDraft(workId).then(readDraftId))
+        },
+        find: async () => before && (await findDrafts(work!)).find((id) => !before?.includes(id)),
       })
       setArticleId(made)
       return '已生成平台发布草稿（未发布）：请去草稿里核对标题、正文与配图，确认后再通过客户端发往小红书或抖音图文等平台。'
@@ -127,13 +131,13 @@ function WorkDetail({ workId, studio }: { workId: string; studio: boolean }) {
   )
 }
 
-/** A draft of the work, other than the one that is known. */
-async function findDraft(work: ImageTextWork, knownId: string): Promise<string | undefined> {
+/** All that may have been made of the work. */
+async function findDrafts(work: ImageTextWork): Promise<string[]> {
   const query = { page: 1, pageSize: 100, search: '', source: '', state: 'draft' } as const
   const { items } = await ConsoleApi.articlesPage(query)
   const isOfWork = ({ title, imageRefs }: ArticleRecord) =>
     title === work.title || imageRefs.some(({ assetId }) => work.imageIds.includes(assetId))
-  return items.find((article) => article.id !== knownId && isOfWork(article))?.id
+  return items.filter(isOfWork).map(({ id }) => id)
 }
 
 function readDraftId(reply: unknown): string {

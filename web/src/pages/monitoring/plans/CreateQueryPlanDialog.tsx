@@ -54,6 +54,7 @@ export function CreateQueryPlanDialog({ plans, onCreate, onClose }: CreateQueryP
         content: request,
         send: () => ConsoleApi.createQueryPlan(request),
         list: () => ConsoleApi.queryPlans().then((list) => list.plans),
+        shown: plans.data?.plans,
         isLike: ({ name }) => name === request.name,
       })
       plans.reload()

@@ -6,6 +6,8 @@ interface ListedCreation<T, Reply> {
   content: object
   send: () => Promise<Reply>
   list: () => Promise<readonly T[]>
+  /** Those that the user sees, if they have been read. */
+  shown: readonly T[] | undefined
   isLike: (one: T) => boolean
 }
 
@@ -18,13 +20,19 @@ export function useListedCreation(reload: () => void) {
 
   return async <T extends { id: string }, Reply>(
     step: Step,
-    { content, send, list, isLike }: ListedCreation<T, Reply>,
+    { content, send, list, shown, isLike }: ListedCreation<T, Reply>,
   ): Promise<T | Reply> => {
     const wanted = JSON.stringify(content)
     let before: readonly T[] | undefined
     const made = await create<{ of: string; record: T | Reply }>(step, {
       async send() {
         before = await step(list)
+        // A request that nobody follows any more, from before a reload or of another window.
+        const isUnseen = ({ id }: T) => shown?.every((one) => one.id !== id)
+        if (before.some((one) => isUnseen(one) && isLike(one))) {
+          reload()
+          throw new Error('列表中刚刚出现了相同的内容，尚未再次创建。请核对后再决定是否提交')
+        }
         return { of: wanted, record: await step(send) }
       },
       async find() {

@@ -93,6 +93,8 @@ test('what another window has saved is shown, and replaced only by decision', as
   await press('返回我的修改')
   await press('保留我的修改')
   expect(storedTitle()).toBe('别处的标题')
+  // A new version that says the same is nothing to decide on.
+  saveElsewhere('别处的标题')
   await press('保存草稿')
   await expect.poll(storedTitle).toBe('我的标题')
 

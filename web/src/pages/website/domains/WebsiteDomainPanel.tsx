@@ -90,7 +90,7 @@ export function WebsiteDomainPanel(props: WebsiteDomainPanelProps) {
         <PlatformSubdomainCard
           suffix={platformSuffix}
           currentDomain={currentDomain}
-          locked={locked}
+          locked={locked || requests.locked}
           onOpen={openSubdomain}
         />
       )}
@@ -167,7 +167,7 @@ export function WebsiteDomainPanel(props: WebsiteDomainPanelProps) {
               刷新进度
             </Button>
           </div>
-          <InlineMessage ok={false} text={requests.error} />
+          <InlineMessage ok={false} text={requests.error} onReadAgain={requests.reload} />
         </div>
         <DomainRequestList requests={requests.data ?? []} currentDomain={currentDomain} />
       </Card>

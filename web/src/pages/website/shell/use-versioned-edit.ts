@@ -39,7 +39,8 @@ export function useVersionedEdit<R, V, N>(resource: Resource<R>, rules: EditRule
     if (version(stored) === version(one.base)) return 'same'
     const isStored = (sent: V) => isSame(sent, value(stored))
     if (one.unanswered.at(-1) === one.value && isStored(one.value)) return 'saved'
-    return [one.value, ...one.unanswered].some(isStored) ? 'ours' : 'newer'
+    // A version may also move on without a change of what the user has seen.
+    return [value(one.base), one.value, ...one.unanswered].some(isStored) ? 'ours' : 'newer'
   }
 
   let isOvertaken = false

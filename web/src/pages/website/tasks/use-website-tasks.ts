@@ -120,7 +120,8 @@ export function useWebsiteTasks(tick: number) {
     /** The edited task as somebody else has changed it meanwhile. Its runs are no change. */
     newer: !pending && edit && current && isOvertaken(edit, current) ? current : undefined,
     /** Saving may replace the newer one. */
-    keepEdit: () => edit && current && setEdit({ ...edit, version: current.version }),
+    keepEdit: () =>
+      edit && current && setEdit({ ...edit, version: current.version, seen: current }),
     isGone,
     formOf,
     closeDialog: () => {

@@ -52,7 +52,8 @@ export function useDailySchedules(facet: MonitorFacet, token: string, job: Deskt
         else {
           const list = () => load().then(listOf)
           const isLike = ({ time }: DailySchedule) => time === change.time
-          await create(step, { content: change, send: save, list, isLike })
+          const shown = status.data && listOf(status.data)
+          await create(step, { content: change, send: save, list, shown, isLike })
         }
       } catch (failure) {
         // After any other refusal the price is still the one that was confirmed.

@@ -32,6 +32,7 @@ export function TaskComposer({ training, task, onClose }: TaskComposerProps) {
             content: body,
             send: () => ConsoleApi.createMonitorTrainingTask(body).then(readTrainingTask),
             list: loadTrainingTasks,
+            shown: training.records.data?.tasks,
             isLike: ({ title }) => title.trim() === form.title.trim(),
           })
       onClose()
