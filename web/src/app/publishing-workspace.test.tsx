@@ -371,6 +371,33 @@ test('a review can be left whatever the host says, which tells when its work may
   expect(page.getByRole('dialog').elements()).toHaveLength(1)
 })
 
+test('looking at a post that the host looks for does not stop that', async () => {
+  const task = taskOn('zhihu', 'uncertain')
+  const followed = {
+    taskId: task.id,
+    phase: 'uncertain',
+    platformKey: 'zhihu',
+    message: '尚未核对到公开文章，稍后自动再次核对',
+    receiptFollowup: { state: 'waiting' },
+  }
+  const reply: BridgeReply<unknown> = { ok: true, data: followed }
+  stubHost({ prepare: reply, status: reply, close: reply })
+  const close = vi.spyOn(window.vyrDesktop!.publishing, 'close')
+  await openRecord(task)
+  await page.getByText('其他操作').click()
+  await button('本机审核 / 恢复').click()
+  await sees(followed.message)
+  await button('关闭审核窗口').click()
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
+  expect(close).not.toHaveBeenCalled()
+
+  await button('本机审核 / 恢复').click()
+  await sees(followed.message)
+  await button('停止核对').click()
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
+  expect(close).toHaveBeenCalledOnce()
+})
+
 test('a task that waits in the queue is not offered for review', async () => {
   const task = taskOn('zhihu', 'uncertain')
   stubHost({ queueStatus: { ok: true, data: { waitingTasks: [{ taskId: task.id }] } } })

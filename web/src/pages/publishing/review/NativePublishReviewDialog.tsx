@@ -36,7 +36,7 @@ export function NativePublishReviewDialog({
       outcome={isDone ? 'success' : undefined}
       busy={review.closing}
       data-testid="native-publish-review"
-      onClose={review.close}
+      onClose={review.dismiss}
     >
       {snapshot?.title && !snapshot.article && (
         <p className="wrap-anywhere">{`《${snapshot.title}》 · ${snapshot.accountName}${isDone ? '，可在“已发布”中查看。' : ''}`}</p>

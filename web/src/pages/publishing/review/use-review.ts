@@ -7,7 +7,7 @@ import type { Step } from '../../../session/session-scope.ts'
 import { getSessionToken } from '../../../session/session-store.ts'
 import { TOUCHES_NOTHING, useAction } from '../../../ui/hooks/use-action.ts'
 import { usePolling } from '../../../ui/hooks/use-polling.ts'
-import { isExecuting, isQueueIdle } from './review-rules.ts'
+import { isExecuting, isFollowingUp, isQueueIdle } from './review-rules.ts'
 
 const POLL_MS = 3000
 const STEP_FAILED = '本机操作未完成，请重新同步执行记录'
@@ -94,9 +94,11 @@ export function useReview(
     { everyMs: POLL_MS, enabled: !closing.busy },
   )
 
+  /** The host looks for the post by itself, for days, whoever looks on. */
+  const isOnlyFollowed = isFollowingUp(snapshot) && !isExecuting(snapshot) && !working.busy
   const begin = useEffectEvent(() => runReviewStep(retryFailed ? 'retry' : 'prepare'))
   const abandon = useEffectEvent(() => {
-    if (!isClosed.current) publishing.close(token, taskId).catch(() => {})
+    if (!isClosed.current && !isOnlyFollowed) publishing.close(token, taskId).catch(() => {})
   })
   const pendingClose = useRef<ReturnType<typeof setTimeout>>(undefined)
   useEffect(() => {
@@ -114,6 +116,15 @@ export function useReview(
     onClosed(isClosed.current || !isAtWork ? undefined : STILL_AT_WORK)
   }
 
+  const close = () => {
+    // The dialog lets its user press again only when the answer is long overdue.
+    if (closing.busy) return leave()
+    void closing.run(WINDOW_FAILED, async (step) => {
+      isClosed.current = await ask(() => publishing.close(token, taskId), WINDOW_FAILED, step)
+      leave()
+    })
+  }
+
   return {
     snapshot,
     failure,
@@ -126,13 +137,9 @@ export function useReview(
       void focusing.run(WINDOW_FAILED, async (step) => {
         await ask(() => publishing.focus(token, taskId), WINDOW_FAILED, step)
       }),
-    close: () => {
-      // The dialog lets its user press again only when the answer is long overdue.
-      if (closing.busy) return leave()
-      void closing.run(WINDOW_FAILED, async (step) => {
-        isClosed.current = await ask(() => publishing.close(token, taskId), WINDOW_FAILED, step)
-        leave()
-      })
-    },
+    /** Ends what the host does for the task, also its search for the post. */
+    close,
+    /** Only ends what nobody would look at any more. */
+    dismiss: isOnlyFollowed ? leave : close,
   }
 }
