@@ -1,6 +1,6 @@
 import { Hono, type Context } from 'hono'
 import { setCookie } from 'hono/cookie'
-import { html } from 'hono/html'
+import { html, raw } from 'hono/html'
 import { parse } from 'hono/utils/cookie'
 import { sitePage, type Html, type SitePage } from './kit/page-look.ts'
 import type { Post } from './kit/platform-content.ts'
@@ -91,13 +91,12 @@ export class PlatformSite implements Site {
   /** Adds the page on which people sign in. Those who did so before are sent on. */
   signIn({ at, domain, cookies, home, byPhone = false, greeting = '' }: SignIn): void {
     const { model, name: platform } = this
-    const form = html`${greeting}${byPhone ? CODE_FORM : NAME_FORM}`
-    const enter = (c: PlatformContext, login: Login) =>
-      c.redirect(typeof home === 'string' ? home : home(login))
+    const form = html`${greeting}${byPhone ? CODE_FORM : NAME_FORM}${SENDS_IN_BACKGROUND}`
+    const homeOf = (login: Login) => (typeof home === 'string' ? home : home(login))
 
     this.signInAddress = addressOf(at)
     this.routes.get(at, (c) => {
-      if (c.var.login) return enter(c, c.var.login)
+      if (c.var.login) return c.redirect(homeOf(c.var.login))
       // Every visitor gets cookies; they prove nothing.
       setCookie(c, 'visitor', 'somebody', { domain, secure: true, maxAge: MONTH_S })
       return c.html(page(`登录 - ${platform}`, form))
@@ -105,11 +104,11 @@ export class PlatformSite implements Site {
     this.routes.post(at, async (c) => {
       const { name } = await c.req.parseBody()
       const login = model.signIn(typeof name === 'string' && name ? name : model.phoneAccount)
-      if (!login) return c.html(page('账号已被封禁', form))
+      if (!login) return c.json({ refusal: '账号已被封禁' }, 403)
       for (const [cookie, value] of Object.entries(cookies(login))) {
         setCookie(c, cookie, value, { domain, secure: true, httpOnly: true, maxAge: MONTH_S })
       }
-      return enter(c, login)
+      return c.json({ home: homeOf(login) })
     })
   }
 
@@ -225,6 +224,18 @@ const CODE_FORM = html`<form method="post">
   <p><input name="name" placeholder="随便填一个名字" autocomplete="off" /></p>
   <p><button>手机已扫码并确认</button></p>
 </form>`
+
+/** No page of a platform sends its form as a browser would: it asks, and then leads on by itself. */
+const SENDS_IN_BACKGROUND = raw(`<script>
+  document.forms[0].addEventListener('submit', async (event) => {
+    event.preventDefault()
+    const reply = await fetch('', { method: 'POST', body: new FormData(event.target) })
+    const { home, refusal } = await reply.json()
+    if (!home) document.querySelector('h1').textContent = refusal
+    else if (new URL(home, location).pathname === location.pathname) location.reload()
+    else location.assign(home)
+  })
+</script>`)
 
 function page(title: string, content: Html): Html {
   return sitePage({

@@ -33,14 +33,12 @@ async function publish(
     await shown(selector)
     const point = (await inPage(`(() => {
       const { x, y, width, height } = document.querySelector('${selector}').getBoundingClientRect()
-      window.clicked = new Promise((resolve) => addEventListener('click', () => resolve(), true))
       return { x: Math.round(x + width / 2), y: Math.round(y + height / 2) }
     })()`)) as { x: number; y: number }
-    for (const type of ['mouseDown', 'mouseUp'] as const) {
-      contents.sendInputEvent({ type, ...point, button: 'left', clickCount: 1 })
+    for (const type of ['mousePressed', 'mouseReleased']) {
+      const press = { type, ...point, button: 'left', clickCount: 1 }
+      await contents.debugger.sendCommand('Input.dispatchMouseEvent', press)
     }
-    // Text travels apart from the mouse, and may overtake it.
-    if (selector !== '#publish') await inPage('window.clicked')
   }
   await window.loadURL('https://editor.practice.example/')
   // A client works on while its user looks at something else.

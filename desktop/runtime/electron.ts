@@ -33,3 +33,6 @@ export { protocol } from './session/scheme.ts'
 export { session } from './session/session.ts'
 export { shell } from './system/shell.ts'
 export { webContents } from './windows/web-contents.ts'
+
+/** Not Electron's: tests say with it what else happens on the desktop. */
+export { desktop } from './system/desktop-focus.ts'

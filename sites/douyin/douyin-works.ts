@@ -26,6 +26,12 @@ const STATUS_VALUES: Record<Review, number> = {
   removed: 140,
 }
 
+/** The ways to publish show only while the mouse is on their button. */
+const HOME_LOOK = raw(`<style>
+  .master-button { width: 160px }
+  .master-button:not(:hover) > ul { display: none }
+</style>`)
+
 const VARIANTS = [
   'guide-popover',
   'two-file-inputs',
@@ -53,6 +59,18 @@ export function addWorks(site: PlatformSite, model: PlatformModel): void {
     data: editorData(model, VARIANTS),
   })
 
+  site.memberRoute(`/${creatorHost}/creator-micro/home`, (_c, { account }) => ({
+    title: '抖音创作者中心',
+    head: HOME_LOOK,
+    body: html`<div class="master-button">
+        <button onclick="location.assign('${UPLOAD_PATH}')">高清发布</button>
+        <ul>
+          <li onclick="location.assign('${UPLOAD_PATH}?default-tab=3')">发布图文</li>
+        </ul>
+      </div>
+      <nav><a href="/creator-micro/home">首页</a><a href="${MANAGER_PATH}">作品管理</a></nav>
+      <p>当前账号：<b id="account">${account.name}</b></p>`,
+  }))
   site.memberRoute(`/${creatorHost}${UPLOAD_PATH}`, (_c, login) => creatorPage('upload', login))
   // The form lives only in the document that took the files.
   site.routes.get(`/${creatorHost}/creator-micro/content/post/*`, (c) => c.redirect(UPLOAD_PATH))

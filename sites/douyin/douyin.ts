@@ -21,7 +21,6 @@ export function douyin(model: PlatformModel): PlatformSite {
   // Before the plain pages, whose menu leads to these.
   addWorks(site, model)
   site.pages({
-    [`/${creatorHost}/creator-micro/home`]: '首页',
     [`/${creatorHost}/creator-micro/content/manage`]: '作品管理',
     [`/${creatorHost}/creator-micro/content/upload`]: '发布图文',
   })

@@ -76,5 +76,8 @@ const LOOK = `@layer look {
     width: 480px; padding: 24px; border: 0; border-radius: 10px;
     background: #fff; box-shadow: 0 0 0 100vmax #0006;
   }
+  [role=dialog]::before, .floating::before {
+    content: ''; position: fixed; inset: 0; z-index: -1;
+  }
   .code { width: 160px; border: 1px dashed; line-height: 160px; text-align: center }
 }`

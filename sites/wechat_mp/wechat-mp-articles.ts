@@ -5,6 +5,7 @@ import type { Post, Upload } from '../kit/platform-content.ts'
 import { addEditorActions } from '../platform-editor.ts'
 import type { PlatformModel } from '../platform-model.ts'
 import type { PlatformSite } from '../platform-site.ts'
+import { LIBRARY_PATH } from './page/paths.ts'
 
 const { creatorHost, imageHosts } = WECHAT_MP
 const NAME_PREFIX = 'Qx7_kR-'
@@ -23,6 +24,9 @@ export function addArticles(site: PlatformSite, model: PlatformModel): void {
     objection: ({ fields }) => (fields?.cover ? undefined : '必须插入一张封面图片'),
   })
   site.uploadedFiles(`/${imageHosts[0]}/*`)
+  site.routes.get(`/${creatorHost}${LIBRARY_PATH}`, (c) =>
+    c.var.login ? c.json(model.content.uploads.map(imageAddress).toReversed()) : c.json([], 401),
+  )
   site.postPages(`/${creatorHost}/s/:name`, articlePage, (c) =>
     c.req.param('name')?.replace(NAME_PREFIX, ''),
   )

@@ -12,6 +12,7 @@ const VARIANTS = [
   'image-dialog',
   'source-prompt',
   'use-statement',
+  'older-use-statement',
   'admin-scan',
   'keyword-prompt',
   'notification-locked',

@@ -7,6 +7,7 @@ export const VARIANTS = Object.keys({
   'one-key-for-all': 'every file is stored under the address of the first',
   'preview-refused': 'the preview host answers 403 with a page',
   'confirm-dialog': 'publishing from the source editor asks first',
+  'undeclared-source': 'the source editor has no declaration of AI content',
 
   'other-template': 'the layout opens on a template with a decorated cover',
   'inline-title': 'the layout opens on a template without a cover',

@@ -6,9 +6,9 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
 import { inspect } from 'node:util'
-import type * as Electron from 'electron'
 import type { BridgeReply } from '../../bridge/channel.ts'
 import { findTestBrowser } from '../../tools/browsers.mjs'
+import { TestDesktop, type Host } from './desktop.ts'
 import type { Answer, Facet, FacetAction, FacetArguments } from './facets.ts'
 import type { Target } from './find-element.ts'
 import { inTime, matches, waitFor, type Pattern } from './wait.ts'
@@ -41,6 +41,7 @@ export interface ClientOptions {
 export class Client {
   readonly profile: string
   readonly process: ChildProcess
+  readonly desktop = new TestDesktop(this)
   /** What the host printed, for a failing test to show. */
   output = ''
 
@@ -108,7 +109,7 @@ export class Client {
 
   /** Runs a function in the host. It is sent as text, so it can use nothing but its arguments. */
   evaluate<T, A = undefined>(
-    work: (electron: typeof Electron, argument: A) => T | Promise<T>,
+    work: (electron: Host, argument: A) => T | Promise<T>,
     argument?: A,
   ): Promise<T> {
     return this.order({ source: String(work), argument })

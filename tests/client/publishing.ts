@@ -8,9 +8,9 @@ import { newTask } from '../../service/families/publishing/publish-creation.ts'
 import { freezeMaterials } from '../../service/families/publishing/publish-materials.ts'
 import type { PublishTask } from '../../service/families/publishing/publish-tasks.ts'
 import { DEMO_IDS } from '../../service/seed/accounts.ts'
-import type { Client } from './client.ts'
+import type { Client, WindowFacts } from './client.ts'
 import { addVideo, type VideoWish } from './task-video.ts'
-import type { ClientWindow } from './window.ts'
+import { ClientWindow } from './window.ts'
 import { inTime, waitFor } from './wait.ts'
 
 /** Twelve images take their time on a busy machine. */
@@ -167,7 +167,10 @@ export class Execution {
   }
 
   /** Waits for a snapshot that has these members. */
-  async until(wanted: Partial<PublishingTaskSnapshot>): Promise<PublishingTaskSnapshot> {
+  async until(
+    wanted: Partial<PublishingTaskSnapshot>,
+    limitMs = EXECUTION_LIMIT_MS,
+  ): Promise<PublishingTaskSnapshot> {
     let last: PublishingTaskSnapshot | undefined
     return waitFor(
       () => `${JSON.stringify(wanted)}; the task is at ${JSON.stringify(last)}`,
@@ -178,7 +181,7 @@ export class Execution {
         )
         return fits && snapshot
       },
-      EXECUTION_LIMIT_MS,
+      limitMs,
     )
   }
 
@@ -220,7 +223,8 @@ export async function windowWithOpenGuard(client: Client): Promise<ClientWindow>
   // The journal is ahead of the page by one command, which nothing outside the page tells of.
   await waitFor('the page guard to open', () =>
     client.evaluate(async ({ BrowserWindow }) => {
-      const pages = BrowserWindow.getAllWindows().map(({ webContents }) => webContents)
+      const windows = BrowserWindow.getAllWindows().filter((window) => window.isVisible())
+      const pages = windows.map(({ webContents }) => webContents)
       const page = pages.find((contents) => contents.getURL().startsWith('https:'))
       const code = `document.__vyrPublishingManualMode || Object.keys(globalThis).some(
           (name) => name.startsWith('__vyr') && globalThis[name]?.expected?.allowConfirm) ||
@@ -228,7 +232,16 @@ export async function windowWithOpenGuard(client: Client): Promise<ClientWindow>
       return (await page?.executeJavaScriptInIsolatedWorld(1001, [{ code }])) === true
     }),
   )
-  return client.window({ address: /^https:/u })
+  return shownPlatformWindow(client)
+}
+
+/** The first of them. Results of other tasks may be read in hidden ones. */
+export async function shownPlatformWindow(client: Client): Promise<ClientWindow> {
+  const isOne = ({ visible, address }: WindowFacts) => visible && address.startsWith('https:')
+  const { id } = await waitFor("a platform's window", async () =>
+    (await client.windows()).find(isOne),
+  )
+  return new ClientWindow(client, id)
 }
 
 /** Waits until the guard of a platform that publishes in steps reads so in the platform's window. */

@@ -1,9 +1,7 @@
 /** The same roads on every platform. What happened is read from the site's model, never from a page. */
-import type { PublishingTaskSnapshot } from '../../bridge/publishing-snapshot.ts'
 import { PUBLISHING_PLATFORMS } from '../../desktop/electron/publishing/publishing-platforms.ts'
 import type { PlatformContent, Post } from '../../sites/kit/platform-content.ts'
 import { bindAccount } from '../client/accounts.ts'
-import { SECOND, type TestClock } from '../client/clock.ts'
 import { expect, test } from '../client/fixtures.ts'
 import {
   addTask,
@@ -13,9 +11,8 @@ import {
   type TaskWish,
   type TestTask,
 } from '../client/publishing.ts'
-import { PLATFORM_ROWS, type PlatformRow, type Scenario } from './platform-rows.ts'
-
-const PATIENCE = { timeout: 150_000 }
+import { expectEnd, expectPublished, letTimePass, PATIENCE } from './outcome.ts'
+import { PLATFORM_ROWS, type Scenario } from './platform-rows.ts'
 
 test.describe.configure({ mode: 'parallel', timeout: 360_000 })
 
@@ -236,61 +233,4 @@ for (const row of PLATFORM_ROWS) {
       await expect.poll(() => site.publishClicks).toBe(site.posts.length)
     },
   )
-}
-
-async function expectEnd(
-  execution: Execution,
-  wanted: Partial<Record<keyof PublishingTaskSnapshot, unknown>>,
-): Promise<void> {
-  const ended = await execution.ended()
-  // The adapter has ended before the service has heard of its receipt.
-  const snapshot = ended.phase === 'receipt' ? await execution.until({ phase: 'done' }) : ended
-  expect(snapshot, JSON.stringify(snapshot)).toMatchObject(wanted)
-}
-
-/** As for a user who does nothing. The steps are shorter than any limit that a step of a run has. */
-async function letTimePass(clock: TestClock, isOver: () => boolean | Promise<boolean>) {
-  const step = async () => {
-    if (await isOver()) return true
-    await clock.advance(4 * SECOND)
-    return false
-  }
-  await expect.poll(step, { ...PATIENCE, intervals: [500] }).toBe(true)
-}
-
-function expectPublished(
-  row: PlatformRow,
-  site: PlatformContent,
-  task: TestTask,
-  more: object = {},
-): void {
-  const posts = site.published().filter(({ title }) => title === task.title)
-  const { fields = {} } = row
-  expect(posts).toMatchObject([
-    { images: task.images, url: task.row.publishedUrl, fields, ...more },
-  ])
-  expect(task.row.status).toBe('published')
-  const { blocks = [], formats = [] } = posts[0] ?? {}
-  if (row.gallery) {
-    const texts = blocks.flatMap((block) => (block.kind === 'image' ? [] : block.text))
-    const withoutBullet = (text: string) => text.replace(row.bullet ?? '', '')
-    expect(texts.map(withoutBullet)).toEqual(
-      task.reading.filter((item) => !task.images.includes(item)),
-    )
-    return
-  }
-  expect(blocks.map((block) => (block.kind === 'image' ? block.image : block.text))).toEqual(
-    task.reading,
-  )
-  if (row.unformatted) return
-  expect(blocks.slice(0, 4).map(({ kind }) => kind)).toEqual([
-    'heading',
-    'paragraph',
-    'list',
-    'list',
-  ])
-  expect(formats).toEqual([
-    { kind: 'bold', text: '反渗透' },
-    { kind: 'link', text: '选购指南', href: task.link },
-  ])
 }

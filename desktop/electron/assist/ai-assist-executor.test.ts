@@ -68,6 +68,12 @@ test('after a publish click a confirmation is only ever a submit step, and the l
   expect(await consult('locate-submit')).toBeUndefined()
 })
 
+test('after a publish click nothing is sent once more', async () => {
+  const { session, consult } = sessionOver({ text: '重新发布', inDialog: true })
+  session.markSubmitClicked()
+  expect(await consult('locate-submit')).toBeUndefined()
+})
+
 test('a second step outside the dialog is refused', async () => {
   const { session, consult } = sessionOver({})
   const node = { tag: 'a', text: '', rect: { x: 0, y: 0, width: 9, height: 9 }, selectorHint: 'a' }

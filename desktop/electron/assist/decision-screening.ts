@@ -5,6 +5,7 @@ import {
   isHazardousAiTargetText,
   isNavigationOnlyAiTargetText,
   isPublishingAnswerText,
+  isRetryText,
   isSignInText,
   isSubmitLikeAiTargetText,
 } from './label-rules.ts'
@@ -71,9 +72,9 @@ function mayBeSubmitStep(node: AiAssistNode, { submitClicks }: Occasion): boolea
 function couldSubmit(node: AiAssistNode, { stage, submitClicks }: Occasion): boolean {
   if (isEditableFieldNode(node) || isNonButtonFormToggleNode(node)) return false
   if (stage !== 'locate-submit') return true
-  return (
-    (submitClicks === 0 || node.inDialog === true) && !isNavigationOnlyAiTargetText(nameOf(node))
-  )
+  const name = nameOf(node)
+  const mayFollowClick = node.inDialog === true && !isRetryText(name)
+  return (submitClicks === 0 || mayFollowClick) && !isNavigationOnlyAiTargetText(name)
 }
 
 function isHazardous(node: AiAssistNode): boolean {

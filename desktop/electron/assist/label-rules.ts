@@ -8,6 +8,7 @@ const NAVIGATION_ONLY =
   /^(?:作品发布|去发布|发布作品入口|内容管理|作品管理|文章管理|图文管理|创作首页|创作服务|首页|存草稿|保存草稿|暂存|暂存离开|草稿箱|仅预览|预览|取消|返回)$/u
 const PUBLISHES = /^(?!暂不|不|取消|放弃|稍后|关闭|去).*(?:发布|发表|提交|发送|群发|投稿)$/u
 const CONFIRMS = /^(?:确定|确认|继续|是)$/u
+const TRIES_AGAIN = /重试|再试|重新|再次|再发/u
 const SIGN_IN =
   /^(?:登录|注册|登录\/注册|立即登录|去登录|扫码登录|手机登录|切换账号|其他方式登录)$/u
 
@@ -32,6 +33,11 @@ export function isPublishingAnswerText(text: string): boolean {
 
 export function isConfirmationText(text: string): boolean {
   return CONFIRMS.test(compact(text))
+}
+
+/** After a publish click it may send the post a second time: perhaps only the first answer was lost. */
+export function isRetryText(text: string): boolean {
+  return TRIES_AGAIN.test(compact(text))
 }
 
 export function isSignInText(text: string): boolean {

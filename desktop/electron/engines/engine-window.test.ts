@@ -153,6 +153,7 @@ test('a source that the user clicks opens outside; a page that leaves by itself 
   // However slow the machine, the click stays recent.
   vi.useFakeTimers({ toFake: ['Date'] })
   onTestFinished(() => void vi.useRealTimers())
+  window.focus() // as a user's click does
   for (const type of ['mouseDown', 'mouseUp'] as const) {
     window.webContents.sendInputEvent({ type, x: 50, y: 50, button: 'left', clickCount: 1 })
   }

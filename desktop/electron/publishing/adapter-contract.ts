@@ -137,6 +137,8 @@ export interface ExecutionContext {
   /** The submit boundary has been crossed. */
   isAuthorized: () => boolean
   submitEligible: () => boolean
+  /** A person has yet to set or publish something in the editor. */
+  isPersonAtDraft: () => boolean
   aiAssistRequest?: (body: object) => Promise<unknown>
   onAiAssistTelemetry: (event: Record<string, unknown>) => void
   /** Answers the function that ends the registration. */

@@ -32,7 +32,7 @@ export async function watchTargets(browser: Browser): Promise<void> {
   const { root } = browser
   root.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
     const { targetId: id, openerId } = targetInfo
-    // The host's own debugger attaches a second time, and would make a popup look like a new one.
+    // This runtime and the host's debugger attach again, which must not make a popup look like a new one.
     if (sessions.has(id)) return
     const session = browser.session(sessionId)
     sessions.set(id, session)
@@ -97,18 +97,14 @@ async function awaitFirstDocument(page: ProtocolSession): Promise<void> {
 }
 
 /** Gives the page, not its window, this size: the frame around it differs between systems. */
-export async function placeTarget(
-  { browser, id }: PageTarget,
+export async function placeOnScreen(
+  root: ProtocolSession,
+  windowId: number,
   { x, y, width, height }: Electron.Rectangle,
 ): Promise<void> {
-  const { root } = browser
-  const { windowId } = await root.send('Browser.getWindowForTarget', { targetId: id })
-  // Invisible windows all lie in the corner: elsewhere the browser may stop painting them.
-  if (settings.headed) {
-    await root.send('Browser.setWindowBounds', { windowId, bounds: { left: x, top: y } })
-  }
+  await root.send('Browser.setWindowBounds', { windowId, bounds: { left: x, top: y } })
   await root.send('Browser.setContentsSize', { windowId, width, height })
-  if (settings.headed) await keepOnScreen(root, windowId)
+  await keepOnScreen(root, windowId)
 }
 
 /** The browser's own bars come on top of the page and may push its end off the screen. */

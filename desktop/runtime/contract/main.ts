@@ -14,6 +14,7 @@ const SUITES = {
   'web-request': () => import('./web-request.contract.ts'),
   scheme: () => import('./scheme.contract.ts'),
   sessions: () => import('./sessions.contract.ts'),
+  focus: () => import('./focus.contract.ts'),
   input: () => import('./input.contract.ts'),
   loading: () => import('./loading.contract.ts'),
   scripts: () => import('./scripts.contract.ts'),

@@ -3,6 +3,7 @@ import { createServer, type IncomingMessage, type ServerResponse } from 'node:ht
 import type { AddressInfo } from 'node:net'
 import { after, before, beforeEach, type TestContext } from 'node:test'
 import { BrowserWindow, type BrowserWindowConstructorOptions, type WebContents } from 'electron'
+import { until } from './until.ts'
 
 /** A small site and windows that show it, for the suites about pages. */
 
@@ -42,6 +43,18 @@ export async function openPage(
 ): Promise<BrowserWindow> {
   const window = open(t, options)
   await window.loadURL(`${origin}/first`)
+  return window
+}
+
+/** A window with the focus. What the host sends to any other page may be lost. */
+export async function openInFront(
+  t: TestContext,
+  address = `${origin}/first`,
+): Promise<BrowserWindow> {
+  const window = open(t, { show: true })
+  await window.loadURL(address)
+  window.focus()
+  await until(() => window.isFocused())
   return window
 }
 

@@ -1,6 +1,8 @@
 import { EventEmitter } from 'node:events'
+import type { Protocol } from 'devtools-protocol'
 import type * as Electron from 'electron'
 import { ProtocolError, type Browser, type ProtocolSession } from '../chromium/browser.ts'
+import type { PagePresence } from '../chromium/page-presence.ts'
 import { createEvent } from '../event.ts'
 
 type Provided = 'attach' | 'detach' | 'isAttached' | 'sendCommand'
@@ -10,17 +12,30 @@ interface Connection {
   session: ProtocolSession
 }
 
+/** What some of the host's commands concern besides the browser. */
+export interface DebuggedPage {
+  focus: Pick<PagePresence, 'emulate' | 'endEmulation'>
+  /** False for input that the host's own listeners prevent. */
+  mayEnter: (method: string, params: unknown) => boolean
+}
+
+const EMULATE_FOCUS = 'Emulation.setFocusEmulationEnabled'
+
 /**
  * The host's own conversation with a page, beside the one that this runtime holds. What both set,
  * such as the user agent, is as the host wants it, since it came last.
  */
 export class PageDebugger extends EventEmitter implements Pick<Electron.Debugger, Provided> {
   private readonly connect: () => Promise<Connection>
+  private readonly page: DebuggedPage
   private connection: Promise<Connection> | undefined
+  /** The frames and workers that the host speaks to, by their sessions. */
+  private readonly children = new Map<string, string>()
 
-  constructor(connect: () => Promise<Connection>) {
+  constructor(connect: () => Promise<Connection>, page: DebuggedPage) {
     super()
     this.connect = connect
+    this.page = page
   }
 
   isAttached(): boolean {
@@ -49,6 +64,7 @@ export class PageDebugger extends EventEmitter implements Pick<Electron.Debugger
       .then(({ browser, session }) =>
         browser.root.send('Target.detachFromTarget', { sessionId: session.id }),
       )
+      .then(() => this.page.focus.endEmulation())
       .catch(() => {})
     this.connection = undefined
     this.emit('detach', createEvent(), 'target closed')
@@ -57,9 +73,15 @@ export class PageDebugger extends EventEmitter implements Pick<Electron.Debugger
   async sendCommand(method: string, params?: unknown, sessionId?: string): Promise<unknown> {
     if (!this.connection) throw new Error('No target available')
     const { browser, session } = await this.connection
+    if (!this.page.mayEnter(method, params)) return {}
     const receiver = sessionId ? browser.session(sessionId) : session
     try {
-      return await receiver.send(method as never, (params ?? {}) as never)
+      const answer = await receiver.send(method as never, (params ?? {}) as never)
+      if (method === EMULATE_FOCUS) {
+        const { enabled } = params as Protocol.Emulation.SetFocusEmulationEnabledRequest
+        this.page.focus.emulate(enabled, this.children.get(sessionId ?? ''))
+      }
+      return answer
     } catch (error) {
       if (!(error instanceof ProtocolError)) throw error
       // Hosts know these by the protocol's own words.
@@ -73,7 +95,8 @@ export class PageDebugger extends EventEmitter implements Pick<Electron.Debugger
       this.emit('message', createEvent(), method, params, sessionId)
       if (method !== 'Target.attachedToTarget') return
       // The frames and workers that the host asked for speak through the same event.
-      const child = (params as { sessionId: string }).sessionId
+      const { sessionId: child, targetInfo } = params as Protocol.Target.AttachedToTargetEvent
+      this.children.set(child, targetInfo.targetId)
       this.forward(browser, browser.session(child), child)
     })
   }

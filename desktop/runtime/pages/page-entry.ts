@@ -1,3 +1,4 @@
+import type { Protocol } from 'devtools-protocol'
 import type * as Electron from 'electron'
 import type { ProtocolSession } from '../chromium/browser.ts'
 import { createEvent } from '../event.ts'
@@ -6,6 +7,7 @@ import {
   isKeyboardInput,
   keyCommand,
   mouseCommand,
+  mouseInput,
   type HostInput,
 } from './page-input.ts'
 import { neverSettles } from './page-script.ts'
@@ -14,6 +16,10 @@ import type { PageFrames } from '../windows/web-frame.ts'
 export interface PageEntryParts {
   page: Promise<ProtocolSession>
   frames: PageFrames
+  /** Whether its window has the focus. To any other, what the host sends is lost. */
+  hasFocus: () => boolean
+  /** Input has arrived, which makes a page believe that it has the focus, although it may be gone. */
+  arrived: () => void
   /** Tells the listeners of the page's `webContents`. */
   emit: (name: string, ...details: unknown[]) => void
 }
@@ -46,7 +52,20 @@ export class PageEntry {
     else this.sendMouse(input)
   }
 
+  /** Resolves when the page has had all that was sent to it. */
+  async untilEntered(): Promise<void> {
+    await this.entered
+  }
+
+  /** A person presses a key, which also reaches a frame of another site. */
+  press(keyCode: string): void {
+    for (const type of ['keyDown', 'char', 'keyUp'] as const) {
+      this.sendKey({ type, keyCode }, NO_ELEMENT)
+    }
+  }
+
   async insertText(text: string): Promise<void> {
+    if (!this.parts.hasFocus()) return
     await this.enter(FOCUSED, (page) => page.send('Input.insertText', { text })).catch(neverSettles)
   }
 
@@ -60,23 +79,35 @@ export class PageEntry {
     )
   }
 
+  /** The host hears of what its own debugger sends, too, and may prevent what is the mouse's. */
+  allowsCommand(method: string, params: unknown): boolean {
+    if (method === 'Input.dispatchKeyEvent') {
+      this.parts.emit('input-event', createEvent(), { modifiers: [], ...(params as object) })
+    }
+    if (method !== 'Input.dispatchMouseEvent') return true
+    const input = mouseInput(params as Protocol.Input.DispatchMouseEventRequest)
+    if (!this.allowed('before-mouse-event', input)) return false
+    this.parts.emit('input-event', createEvent(), input)
+    return true
+  }
+
   /** The page has seen a click or a key, which is news unless the host has sent it. */
   noticed(input: Electron.InputEvent): void {
     if (this.underWay === 0) this.parts.emit('input-event', createEvent(), input)
   }
 
-  private sendKey(input: Electron.KeyboardInputEvent): void {
+  private sendKey(input: Electron.KeyboardInputEvent, receiver = FOCUSED): void {
     const key = describeKey(input)
-    if (!this.allowed('before-input-event', key)) return
+    if (!this.parts.hasFocus() || !this.allowed('before-input-event', key)) return
     const type = input.type === 'keyDown' ? 'rawKeyDown' : input.type
     this.parts.emit('input-event', createEvent(), { ...key, type })
-    void this.enter(FOCUSED, (page) => page.send('Input.dispatchKeyEvent', keyCommand(input)))
+    void this.enter(receiver, (page) => page.send('Input.dispatchKeyEvent', keyCommand(input)))
   }
 
   private sendMouse(input: Exclude<HostInput, Electron.KeyboardInputEvent>): void {
     const { type, x, y, button } = input
     if (!Number.isFinite(x) || !Number.isFinite(y)) throw new Error('Invalid event object')
-    if (!this.allowed('before-mouse-event', input)) return
+    if (!this.parts.hasFocus() || !this.allowed('before-mouse-event', input)) return
     this.parts.emit('input-event', createEvent(), { modifiers: [], ...input })
     const command = mouseCommand(input)
     if (command) {
@@ -114,6 +145,7 @@ export class PageEntry {
       await before
       if (await this.isFrameOfOtherSite(page, receiver)) return
       await this.awaitReaction(command(page))
+      this.parts.arrived()
     })
     // The page may have gone.
     this.entered = Promise.allSettled([this.entered, reaction]).then(() => this.underWay--)
@@ -147,6 +179,8 @@ export class PageEntry {
     this.parts.emit(hung ? 'unresponsive' : 'responsive', createEvent())
   }
 }
+
+const NO_ELEMENT = 'null'
 
 const FOCUSED = `(() => {
   let element = document.activeElement

@@ -51,6 +51,21 @@ export function mouseCommand(
   }
 }
 
+/** The same event as the host's listeners learn of it, when its own debugger sends it. */
+export function mouseInput({
+  type,
+  button,
+  ...place
+}: Protocol.Input.DispatchMouseEventRequest): Electron.MouseInputEvent {
+  const [name] = Object.entries(MOUSE_TYPES).find(([, command]) => command === type)!
+  return {
+    ...place,
+    type: name as Electron.MouseInputEvent['type'],
+    button: button as Electron.MouseInputEvent['button'],
+    modifiers: [],
+  }
+}
+
 interface Key {
   key: string
   code: string

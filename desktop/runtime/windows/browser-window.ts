@@ -2,11 +2,13 @@ import { EventEmitter } from 'node:events'
 import type * as Electron from 'electron'
 import { app } from '../app/app.ts'
 import { engine } from '../chromium/engine.ts'
+import { PagePresence } from '../chromium/page-presence.ts'
 import { createEvent } from '../event.ts'
 import type { AllowedPopup } from './popups.ts'
+import { desktop, type FocusableWindow } from '../system/desktop-focus.ts'
 import { screen } from '../system/screen.ts'
 import { sessionOf } from '../session/session.ts'
-import { createTarget, placeTarget, refuseTarget, type PageTarget } from '../chromium/targets.ts'
+import { createTarget, refuseTarget, type PageTarget } from '../chromium/targets.ts'
 import { WebContentsStandIn } from './web-contents.ts'
 
 type Options = Electron.BrowserWindowConstructorOptions
@@ -19,7 +21,7 @@ interface Popup extends AllowedPopup {
 interface WindowState {
   id: number
   contents: WebContentsStandIn
-  target: Promise<PageTarget>
+  presence: PagePresence
   bounds: Electron.Rectangle
   /** Where it returns to when it is no longer maximised or full screen. */
   normalBounds: Electron.Rectangle
@@ -38,14 +40,13 @@ const DEFAULT_SIZE = { width: 800, height: 600 }
 const FRAME_HEIGHT = 28
 
 let lastId = 0
-let focusedId: number | undefined
 const windows = new Set<BrowserWindowStandIn>()
 
 /**
- * A window whose page is real and whose frame is not: being shown, focused or minimised is only
- * remembered, so that pages behave the same whatever a desktop does with their windows.
+ * A window whose page is real and whose frame is not. Whether it is shown and has the focus is
+ * remembered here and in `desktop`, and told to the page as a real desktop would.
  */
-export class BrowserWindowStandIn extends EventEmitter implements WindowInterface {
+export class BrowserWindowStandIn extends EventEmitter implements WindowInterface, FocusableWindow {
   /** Electron promises no order, so this one is not the order of their opening. */
   static getAllWindows(): BrowserWindowStandIn[] {
     return [...windows].toReversed()
@@ -82,13 +83,15 @@ export class BrowserWindowStandIn extends EventEmitter implements WindowInterfac
     const target = popup
       ? Promise.resolve(popup.target)
       : Promise.all([engine(), session.contextId()]).then((parts) => createTarget(...parts))
+    const presence = new PagePresence({ throttled: webPreferences.backgroundThrottling ?? true })
     const contents = new WebContentsStandIn({
       session,
       preferences: webPreferences,
       target: target.then(async (page) => {
-        await placeTarget(page, insideFrame(this.state?.bounds ?? bounds))
+        await presence.open(page, insideFrame(this.state?.bounds ?? bounds))
         return page
       }),
+      presence,
       openedAt: popup?.details.url,
       openPopup: (allowed, page) => this.openPopup({ ...allowed, target: page }),
       closed: () => this.end(),
@@ -103,7 +106,7 @@ export class BrowserWindowStandIn extends EventEmitter implements WindowInterfac
     this.state = {
       id: ++lastId,
       contents,
-      target,
+      presence,
       bounds,
       normalBounds: bounds,
       minimumSize,
@@ -136,33 +139,32 @@ export class BrowserWindowStandIn extends EventEmitter implements WindowInterfac
   // Being seen
 
   show(): void {
-    this.restore()
     this.showInactive()
     this.focus()
   }
 
   showInactive(): void {
+    this.leaveMinimized()
     if (this.live.visible) return
     this.live.visible = true
+    this.live.presence.setShown(true)
     this.emit('show', createEvent())
   }
 
   hide(): void {
     if (!this.live.visible) return
     this.live.visible = false
-    this.loseFocus()
+    desktop.release(this)
+    this.live.presence.setShown(false)
     this.emit('hide', createEvent())
   }
 
   focus(): void {
-    if (!this.live.visible || this.live.minimized || focusedId === this.live.id) return
-    BrowserWindowStandIn.getFocusedWindow()?.loseFocus()
-    focusedId = this.live.id
-    this.emit('focus', createEvent())
+    if (this.live.visible && !this.live.minimized) desktop.ask(this)
   }
 
   blur(): void {
-    this.loseFocus()
+    desktop.release(this)
   }
 
   /** Windows have no order here. */
@@ -176,13 +178,14 @@ export class BrowserWindowStandIn extends EventEmitter implements WindowInterfac
   }
 
   isFocused(): boolean {
-    return this.live.visible && focusedId === this.live.id
+    return this.live.visible && desktop.belongsTo(this)
   }
 
   minimize(): void {
     if (this.live.minimized) return
     this.live.minimized = true
-    this.loseFocus()
+    desktop.release(this)
+    this.live.presence.setShown(false)
     this.emit('minimize', createEvent())
   }
 
@@ -191,10 +194,7 @@ export class BrowserWindowStandIn extends EventEmitter implements WindowInterfac
   }
 
   restore(): void {
-    if (!this.live.minimized) return
-    this.live.minimized = false
-    this.emit('restore', createEvent())
-    this.show()
+    if (this.live.minimized) this.show()
   }
 
   maximize(): void {
@@ -202,7 +202,7 @@ export class BrowserWindowStandIn extends EventEmitter implements WindowInterfac
     this.live.maximized = true
     this.place(screen.getDisplayMatching(this.live.bounds).workArea)
     this.emit('maximize', createEvent())
-    this.show()
+    this.showInactive()
   }
 
   unmaximize(): void {
@@ -309,6 +309,22 @@ export class BrowserWindowStandIn extends EventEmitter implements WindowInterfac
     return [...windows].filter((window) => window.live.parent === this) as never
   }
 
+  // What the desktop tells it
+
+  get address(): string {
+    return this.live.contents.getURL()
+  }
+
+  focusChanged(): void {
+    if (!this.state) return
+    void this.state.contents.focusChanged()
+    this.emit(this.isFocused() ? 'focus' : 'blur', createEvent())
+  }
+
+  press(key: string): void {
+    this.live.contents.press(key)
+  }
+
   // The end
 
   isDestroyed(): boolean {
@@ -338,17 +354,18 @@ export class BrowserWindowStandIn extends EventEmitter implements WindowInterfac
     return this.state
   }
 
+  private leaveMinimized(): void {
+    if (!this.live.minimized) return
+    this.live.minimized = false
+    this.live.presence.setShown(true)
+    this.emit('restore', createEvent())
+  }
+
   private place(bounds: Electron.Rectangle): void {
     const { width, height } = this.live.bounds
     this.live.bounds = { ...bounds }
     if (width !== bounds.width || height !== bounds.height) this.emit('resize', createEvent())
-    this.live.target.then((page) => placeTarget(page, insideFrame(bounds))).catch(() => {})
-  }
-
-  private loseFocus(): void {
-    if (focusedId !== this.live.id) return
-    focusedId = undefined
-    this.emit('blur', createEvent())
+    this.live.presence.place(insideFrame(bounds)).catch(() => {})
   }
 
   private followPage(contents: WebContentsStandIn): void {
@@ -388,6 +405,7 @@ export class BrowserWindowStandIn extends EventEmitter implements WindowInterfac
     if (!this.closing) this.emit('close', createEvent())
     this.state = undefined
     windows.delete(this)
+    desktop.release(this)
     for (const window of this.dependents) window.destroy()
     this.emit('closed')
     app.windowClosed(this)

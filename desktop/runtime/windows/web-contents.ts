@@ -17,11 +17,13 @@ import { followGestures } from '../pages/page-gestures.ts'
 import { PageHistory } from '../pages/page-history.ts'
 import type { HostInput } from '../pages/page-input.ts'
 import { neverSettles, runScript } from '../pages/page-script.ts'
+import { takePicture } from '../pages/page-picture.ts'
 import { followTitle } from '../pages/page-title.ts'
 import { askForWindow, type AllowedPopup, type WindowOpenHandler } from './popups.ts'
 import { toPage } from '../session/scheme.ts'
 import type { SessionStandIn } from '../session/session.ts'
 import { settings } from '../settings.ts'
+import type { PagePresence } from '../chromium/page-presence.ts'
 import { listenToTarget, refuseTarget, type PageTarget } from '../chromium/targets.ts'
 import { PageFrames } from './web-frame.ts'
 
@@ -29,6 +31,7 @@ export interface WebContentsParts {
   session: SessionStandIn
   preferences: Electron.WebPreferences
   target: Promise<PageTarget>
+  presence: PagePresence
   /** The address that the page was opened with, when another page did it. */
   openedAt: string | undefined
   /** Shows a window that this page has opened and the host allows. */
@@ -54,7 +57,6 @@ export class WebContentsStandIn
   readonly session: SessionStandIn
   readonly debugger: PageDebugger
   readonly navigationHistory: PageHistory
-  backgroundThrottling: boolean
 
   private readonly parts: WebContentsParts
   private readonly frames = new PageFrames(this)
@@ -72,13 +74,16 @@ export class WebContentsStandIn
   /** Commands that move the page wait for this, so that they keep their order. */
   private touched: Promise<unknown> = Promise.resolve()
   private developerTools = false
+  private throttled: boolean
+  /** Being taken. */
+  private picture: Promise<Buffer> | undefined
 
   constructor(parts: WebContentsParts) {
     super()
     this.setMaxListeners(0)
     this.parts = parts
     this.session = parts.session
-    this.backgroundThrottling = parts.preferences.backgroundThrottling ?? true
+    this.throttled = parts.preferences.backgroundThrottling ?? true
     this.navigationHistory = new PageHistory({
       ask: (command) => this.tell(command),
       move: (command) => this.move(command),
@@ -91,15 +96,20 @@ export class WebContentsStandIn
     this.entry = new PageEntry({
       page: this.ready,
       frames: this.frames,
+      hasFocus: parts.isFocused,
+      arrived: () => parts.presence.dropFocus(),
       emit: (name, ...details) => this.emit(name, ...details),
     })
-    this.debugger = new PageDebugger(async () => {
-      await this.ready
-      const { browser, id: targetId } = await parts.target
-      const options = { targetId, flatten: true }
-      const { sessionId } = await browser.root.send('Target.attachToTarget', options)
-      return { browser, session: browser.session(sessionId) }
-    })
+    this.debugger = new PageDebugger(
+      async () => {
+        await this.ready
+        const { browser, id: targetId } = await parts.target
+        const options = { targetId, flatten: true }
+        const { sessionId } = await browser.root.send('Target.attachToTarget', options)
+        return { browser, session: browser.session(sessionId) }
+      },
+      { focus: parts.presence, mayEnter: (...command) => this.entry.allowsCommand(...command) },
+    )
     contentsInUse.set(this.id, this)
     app.emit('web-contents-created', createEvent(), this)
   }
@@ -226,13 +236,27 @@ export class WebContentsStandIn
     this.mustLive()
     const page = await this.ready
     if (this.crashed || !this.navigation.url) return nativeImage.createEmpty()
-    const { data } = await page.send('Page.captureScreenshot', { optimizeForSpeed: true })
-    const image = nativeImage.createFromBuffer(Buffer.from(data, 'base64'))
+    const { presence } = this.parts
+    this.picture ??= presence
+      .whilePictured(() => takePicture(page))
+      .finally(() => (this.picture = undefined))
+    const image = nativeImage.createFromBuffer(await this.picture)
     return area ? image.crop(area) : image
   }
 
+  /** The window has got or lost the focus. Input that was sent before the loss arrives before it. */
+  async focusChanged(): Promise<void> {
+    if (!this.parts.isFocused()) await this.entry.untilEntered()
+    this.parts.presence.setFocused(this.parts.isFocused())
+  }
+
+  /** A person presses a key while the window has the focus. */
+  press(keyCode: string): void {
+    this.entry.press(keyCode)
+  }
+
   focus(): void {
-    this.tell((page) => page.send('Page.bringToFront'))
+    this.mustLive()
     this.parts.focusWindow()
   }
 
@@ -248,6 +272,15 @@ export class WebContentsStandIn
   setUserAgent(userAgent: string): void {
     this.userAgent = userAgent
     this.tell((page) => page.send('Emulation.setUserAgentOverride', { userAgent }))
+  }
+
+  get backgroundThrottling(): boolean {
+    return this.throttled
+  }
+
+  set backgroundThrottling(allowed: boolean) {
+    this.throttled = allowed
+    this.parts.presence.setThrottled(allowed)
   }
 
   setBackgroundThrottling(allowed: boolean): void {
@@ -375,8 +408,6 @@ export class WebContentsStandIn
       this.crashed = false
     })
     await this.follow(target, page, [
-      // Windows that nobody sees would otherwise sleep.
-      page.send('Emulation.setFocusEmulationEnabled', { enabled: true }),
       followTitle(page, (title) => this.titleChanged(title)),
       attachIpc(page, this, this.parts.preferences.preload),
       // Only a window on a screen gets input that the host has not sent.
@@ -402,8 +433,10 @@ export class WebContentsStandIn
       const opener = { url: this.navigation.url, session: this.session as never }
       this.wantedPopup = askForWindow(this.windowOpenHandler, event, opener)
     })
-    page.on('Target.attachedToTarget', ({ sessionId }) => {
-      void this.follow(target, target.browser.session(sessionId))
+    page.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
+      const part = target.browser.session(sessionId)
+      void this.follow(target, part)
+      if (targetInfo.type === 'iframe') this.parts.presence.joined(targetInfo.targetId, part)
     })
     const prepared = Promise.allSettled([
       ...more,

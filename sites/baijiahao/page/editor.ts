@@ -4,7 +4,7 @@ import { editorData, hasVariant, openEditor, publishesOnClick } from '../../kit/
 import { addTroubles, restoredBody } from '../../kit/page/editor-troubles.ts'
 import { FrameEditor } from '../../kit/page/frame-editor.ts'
 import { element, onTrusted } from '../../kit/page/page-kit.ts'
-import { make, openDialog, part } from '../../kit/page/widgets.ts'
+import { CLOSE_SIGN, make, openDialog, part } from '../../kit/page/widgets.ts'
 import { chooseCover, uploadPicture } from './image-dialogs.ts'
 import './editor.css'
 
@@ -60,7 +60,7 @@ function showEditor(): void {
   if (hasVariant('promotion')) showPromotion()
 
   onTrusted(element('#publish'), 'click', () => {
-    const dialog = openDialog(`<div class="cheetah-modal" role="dialog">
+    const dialog = openDialog(`<div class="cheetah-modal" role="dialog">${CLOSE_SIGN}
       <h2 class="cheetah-modal-title">发布确认</h2>
       <footer><button data-cancel>取消</button><button class="primary">确认发布</button></footer>
     </div>`)

@@ -66,6 +66,7 @@ openEditor(() => {
   })
   addImageEntry(editor)
   addCover()
+  element('.topic-button').addEventListener('click', openTopics)
   addTroubles(element('#publish'))
   stallsBefore(element('eva3-toolbar-image'))
   stallsBefore(element('#publish'))
@@ -114,6 +115,14 @@ function addCover(): void {
       part(area, 'span').replaceChildren(make(`<img src="${cover}">`))
     })
   })
+}
+
+function openTopics(): void {
+  openDialog(`<div class="vui_dialog--content floating">
+    <h2 class="vui_dialog--header">添加话题</h2>
+    <input class="wide" placeholder="搜索话题"><p class="muted">暂无推荐话题</p>
+    <footer><button data-cancel>取消</button></footer>
+  </div>`)
 }
 
 function showAcceptance(): void {

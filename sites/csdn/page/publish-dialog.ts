@@ -1,5 +1,5 @@
 import { hasVariant, publishesOnClick, type Publishing } from '../../kit/page/editor-kit.ts'
-import { make, offerChoices, part } from '../../kit/page/widgets.ts'
+import { CLOSE_SIGN, offerChoices, openDialog, part } from '../../kit/page/widgets.ts'
 
 const AI_DECLARATION = '部分内容由AI辅助生成'
 const DECLARATIONS = ['无声明', AI_DECLARATION, '内容来源网络', '个人观点，仅供参考']
@@ -10,7 +10,7 @@ const TAGS: Record<string, string[]> = {
 }
 const TAG = '<span class="el-tag"></span>'
 
-const DIALOG = `<div role="dialog" class="modal__publish-article">
+const DIALOG = `<div role="dialog" class="modal__publish-article">${CLOSE_SIGN}
   <h2>发布设置</h2>
   <div class="field form-tag-box required">
     <span>文章标签</span>
@@ -30,17 +30,16 @@ const DIALOG = `<div role="dialog" class="modal__publish-article">
     </div>
   </div>
   <footer class="publish-article-modal__footer">
-    <button class="cancel">取消</button><button class="primary">发布文章</button>
+    <button data-cancel>取消</button><button class="primary">发布文章</button>
   </footer>
 </div>`
 
 /** Asks for tags and the declaration; its button is the one that publishes. */
 export function openPublishDialog(publishing: Publishing): void {
   if (document.querySelector('.modal__publish-article')) return
-  const dialog = make(DIALOG)
+  const dialog = openDialog(DIALOG)
   const tags = addTagPicker(dialog)
   const declaresAI = addDeclaration(dialog)
-  part(dialog, '.cancel').addEventListener('click', () => dialog.remove())
   publishesOnClick(part(dialog, '.primary'), {
     ...publishing,
     read: () => ({ ...publishing.read(), declaredAI: declaresAI(), fields: { tags: [...tags] } }),
@@ -49,7 +48,6 @@ export function openPublishDialog(publishing: Publishing): void {
       publishing.published(url)
     },
   })
-  document.body.append(dialog)
 }
 
 function addTagPicker(dialog: HTMLElement): Set<string> {

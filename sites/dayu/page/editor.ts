@@ -2,7 +2,7 @@ import { editorData, hasVariant, openEditor, publishesOnClick } from '../../kit/
 import { addTroubles, restoredBody } from '../../kit/page/editor-troubles.ts'
 import { FrameEditor } from '../../kit/page/frame-editor.ts'
 import { element, onTrusted } from '../../kit/page/page-kit.ts'
-import { make, openDialog, part } from '../../kit/page/widgets.ts'
+import { CLOSE_SIGN, make, openDialog, part } from '../../kit/page/widgets.ts'
 import { chooseCoverFromBody, uploadCover, uploadMaterial } from './image-dialogs.ts'
 import './editor.css'
 
@@ -67,7 +67,7 @@ function showCoverTiles(body: FrameEditor): void {
 }
 
 function showPreview(body: FrameEditor): void {
-  const preview = openDialog(`<div class="widgets-pop floating">
+  const preview = openDialog(`<div class="widgets-pop floating">${CLOSE_SIGN}
     <h2>手机预览</h2>
     <p class="muted">请确认排版无误。</p>
     <footer class="article-write-preview_btn">

@@ -6,7 +6,7 @@ import {
 } from '../editor-contract.ts'
 import { challengeDialog } from './challenge-dialog.ts'
 import { countPublishClicks, onTrusted, pageData, post, renderLate } from './page-kit.ts'
-import { make, part, showToast } from './widgets.ts'
+import { CLOSE_SIGN, openDialog, part, showToast } from './widgets.ts'
 import './editor-kit.css'
 
 const SENTENCE_OF_THE_PAGE = '（页面自行加入的一句话）'
@@ -66,13 +66,12 @@ export function changesBeforeClick(button: HTMLElement, append: Publishing['appe
 export function publishesOrAsks(button: HTMLElement, publishing: Publishing): void {
   if (!hasVariant('confirm-dialog')) return publishesOnClick(button, publishing)
   onTrusted(button, 'click', () => {
-    const dialog = make(`<div role="dialog">
+    const dialog = openDialog(`<div role="dialog">${CLOSE_SIGN}
       <h2>现在发布这篇内容？</h2>
-      <footer><button>取消</button><button class="primary">确认发布</button></footer>
+      <footer><button data-cancel>取消</button><button class="primary">确认发布</button></footer>
     </div>`)
     publishesOnClick(part(dialog, '.primary'), publishing)
-    part(dialog, 'footer').addEventListener('click', () => dialog.remove())
-    document.body.append(dialog)
+    part(dialog, '.primary').addEventListener('click', () => dialog.remove())
   })
 }
 

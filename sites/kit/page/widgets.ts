@@ -1,4 +1,7 @@
 export const FILE_INPUT = '<input type="file" accept="image/*" hidden>'
+/** The cross in a dialog's corner. */
+export const CLOSE_SIGN =
+  '<button type="button" class="close-sign" aria-label="关闭" data-cancel>×</button>'
 
 const TOAST_MS = 4000
 
@@ -78,10 +81,25 @@ export function onFileChosen(input: HTMLInputElement, take: (file: File) => unkn
   onFilesChosen(input, (files) => files.map(take))
 }
 
-/** Shows a dialog that its "取消" closes. */
-export function openDialog(markup: string): HTMLElement {
+/** Shows a dialog that its "取消", its close sign and Escape close. */
+export function openDialog(markup: string, closed: () => void = () => {}): HTMLElement {
   const dialog = make(markup)
-  dialog.querySelector('[data-cancel]')?.addEventListener('click', () => dialog.remove())
+  const close = () => {
+    dialog.remove()
+    closed()
+  }
+  for (const control of dialog.querySelectorAll('[data-cancel]')) {
+    control.addEventListener('click', close)
+  }
+  dialogs.push({ dialog, close })
   document.body.append(dialog)
   return dialog
 }
+
+/** Those that were opened in this document, the latest last. */
+const dialogs: { dialog: HTMLElement; close: () => void }[] = []
+
+document.addEventListener('keydown', ({ key, isTrusted }) => {
+  if (key !== 'Escape' || !isTrusted) return
+  dialogs.findLast(({ dialog }) => dialog.isConnected)?.close()
+})

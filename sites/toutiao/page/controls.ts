@@ -1,4 +1,4 @@
-import { make, openDialog, part } from '../../kit/page/widgets.ts'
+import { CLOSE_SIGN, make, openDialog, part } from '../../kit/page/widgets.ts'
 
 /** A click on a control shows only once the page has rendered again. */
 const RENDER_DELAY_MS = 50
@@ -61,6 +61,6 @@ export function footer(action: string, back = '取消'): string {
 
 export function showNoAdNotice(): HTMLElement {
   return openDialog(`<div class="byte-modal-wrapper" role="dialog"><div class="byte-modal">
-    <h2>提示</h2><p>你选择了不投放广告，本篇文章将不会产生广告收益。</p>${footer('确定')}
+    ${CLOSE_SIGN}<h2>提示</h2><p>你选择了不投放广告，本篇文章将不会产生广告收益。</p>${footer('确定')}
   </div></div>`)
 }

@@ -1,6 +1,6 @@
 import { hasVariant, publishesOnClick, type Publishing } from '../../kit/page/editor-kit.ts'
 import { element, onTrusted } from '../../kit/page/page-kit.ts'
-import { openDialog, part } from '../../kit/page/widgets.ts'
+import { CLOSE_SIGN, openDialog, part } from '../../kit/page/widgets.ts'
 import { footer, showNoAdNotice } from './controls.ts'
 
 type Layer = () => HTMLElement
@@ -38,12 +38,12 @@ export function addPublication(publishing: Publishing): void {
 
 function showPreview(publishing: Publishing): HTMLElement {
   const { title, body } = publishing.read()
-  const drawer = openDialog(`<div class="byte-drawer article-preview" role="dialog">
+  const markup = `<div class="byte-drawer article-preview" role="dialog">${CLOSE_SIGN}
     <div class="phone"><h2></h2>${body}</div>${footer('确认发布', '返回编辑')}
-  </div>`)
+  </div>`
+  const drawer = openDialog(markup, closeLayers)
   part(drawer, 'h2').textContent = title
   element('main').hidden = hasVariant('notice-first')
-  part(drawer, '[data-cancel]').addEventListener('click', closeLayers)
   return drawer
 }
 

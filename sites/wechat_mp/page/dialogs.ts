@@ -9,6 +9,9 @@ interface DialogParts {
   wrapperClass?: string
 }
 
+const CLOSE_SIGN = `<button type="button" aria-label="关闭" data-cancel
+  class="weui-desktop-icon-btn weui-desktop-dialog__close-btn">×</button>`
+
 export const CANCEL =
   '<button type="button" class="weui-desktop-btn weui-desktop-btn_default" data-cancel>取消</button>'
 
@@ -22,7 +25,7 @@ export function showDialog(parts: DialogParts): HTMLElement {
   return openDialog(`<div ${root}>
     <div class="weui-desktop-dialog__wrp ${wrapperClass}">
       <div class="weui-desktop-dialog">
-        <div class="weui-desktop-dialog__hd"><h3 class="weui-desktop-dialog__title">${title}</h3></div>
+        <div class="weui-desktop-dialog__hd"><h3 class="weui-desktop-dialog__title">${title}</h3>${CLOSE_SIGN}</div>
         <div class="weui-desktop-dialog__bd">${body}</div>
         <div class="weui-desktop-dialog__ft">${footer}</div>
       </div>
@@ -38,8 +41,16 @@ export function onConfirmed(dialog: HTMLElement, next: () => unknown): void {
   })
 }
 
-/** Adds an item to the dialog's `.previews`. The main button works once one of them is chosen. */
-export function offerPicture(dialog: HTMLElement, markup: string, choose: () => unknown): void {
+/**
+ * Adds an item to the dialog's `.previews`, at the end unless it is new. The main button works once one
+ * of them is chosen.
+ */
+export function offerPicture(
+  dialog: HTMLElement,
+  markup: string,
+  choose: () => unknown,
+  { isNew = false } = {},
+): void {
   const item = make(markup)
   item.addEventListener('click', () => {
     dialog.querySelector('.selected')?.classList.remove('selected')
@@ -47,5 +58,5 @@ export function offerPicture(dialog: HTMLElement, markup: string, choose: () => 
     part<HTMLButtonElement>(dialog, '.primary').disabled = false
     choose()
   })
-  part(dialog, '.previews').append(item)
+  part(dialog, '.previews')[isNew ? 'prepend' : 'append'](item)
 }

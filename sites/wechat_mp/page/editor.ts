@@ -8,11 +8,14 @@ import { backOfficePath, HISTORY_PAGE, HOME_PAGE } from './paths.ts'
 import { askBeforePublishing } from './prompts.ts'
 import { openPublication, type SendOptions } from './publication.ts'
 import { imagesOf, richText } from './rich-text.ts'
+import { addSettings } from './settings.ts'
 import './editor.css'
 
 const PAGE = `<main id="vue_app">
   <div class="brand">公众号 · 写新图文</div>
-  <ul id="js_media_list" class="toolbar"><li id="js_editor_insertimage">图片</li></ul>
+  <ul id="js_media_list" class="toolbar">
+    <li id="js_editor_insertimage">图片</li><li id="js_editor_insertlink">超链接</li>
+  </ul>
   <textarea id="title" rows="1" maxlength="64" placeholder="请在这里输入标题"></textarea>
   <div id="js_editor"></div>
   <div class="field">
@@ -20,15 +23,17 @@ const PAGE = `<main id="vue_app">
     <div id="js_cover_area" class="select"><div class="select-cover"><span>拖拽或选择封面</span></div></div>
   </div>
   <div id="js_claim_source_area" class="field">
-    <span>创作来源</span><span class="js_claim_source_desc">未添加</span>
+    <span>创作来源</span><span class="js_claim_source_desc setting">未添加</span>
   </div>
+  <div class="field"><span>原创</span><span class="js_original_apply setting">未声明</span></div>
+  <div class="field"><span>合集</span><span class="js_article_tags setting">未添加</span></div>
   <div class="action-bar"><span id="js_send"><button type="button" class="primary">发表</button></span></div>
 </main>`
 
 openEditor(() => {
   document.body.append(make(PAGE))
   const { draft } = editorData()
-  const form = { title: draft.title, cover: '', source: '' }
+  const form = { title: draft.title, cover: '', source: '', original: false, collection: '' }
   const title = element<HTMLTextAreaElement>('#title')
   title.value = form.title
   title.addEventListener('input', () => (form.title = title.value))
@@ -39,14 +44,24 @@ openEditor(() => {
   )
   const declareSource = () => askForSource((source) => (form.source = source))
   element('.js_claim_source_desc').addEventListener('click', declareSource)
+  addSettings(form, (href) =>
+    editor.commands.insertContent({
+      type: 'text',
+      text: href,
+      marks: [{ type: 'link', attrs: { href } }],
+    }),
+  )
 
   const publishingWith = (options: SendOptions): Publishing => ({
-    read: (): Writing => ({
-      title: form.title,
-      body: editor.isEmpty ? '' : editor.getHTML(),
-      declaredAI: form.source === MADE_BY_AI,
-      fields: { cover: form.cover, source: form.source, ...options },
-    }),
+    read(): Writing {
+      const { title: written, ...fields } = form
+      return {
+        title: written,
+        body: editor.isEmpty ? '' : editor.getHTML(),
+        declaredAI: form.source === MADE_BY_AI,
+        fields: { ...fields, ...options },
+      }
+    },
     append: (text) => editor.commands.insertContentAt(editor.state.doc.content.size, text),
     published: leaveEditor,
   })

@@ -1,7 +1,7 @@
 import { WECHAT_USE_STATEMENT } from '../../../desktop/electron/core/settings/wechat-statement.ts'
 import { hasVariant } from '../../kit/page/editor-kit.ts'
 import { onTrusted } from '../../kit/page/page-kit.ts'
-import { part } from '../../kit/page/widgets.ts'
+import { openDialog, part } from '../../kit/page/widgets.ts'
 import { CANCEL, mainButton, onConfirmed, showDialog } from './dialogs.ts'
 
 const SOURCE_NOTICE =
@@ -25,6 +25,7 @@ export function askBeforePublishing(asking: Asking): void {
   if (hasVariant('source-prompt') && !hasSource) {
     showSourcePrompt(declareSource, () => askBeforePublishing({ ...asking, hasSource: true }))
   } else if (hasVariant('use-statement') && !agreed) showUseStatement()
+  else if (hasVariant('older-use-statement') && !agreed) showOlderStatement()
   else if (hasVariant('admin-scan')) showAdministratorScan(proceed)
   else if (hasVariant('keyword-prompt')) showKeywordPrompt(proceed)
   else proceed()
@@ -37,7 +38,7 @@ function showSourcePrompt(declare: () => void, skip: () => void): void {
     footer: `${mainButton('去声明')}<button data-cancel>无需声明并发表</button>`,
   })
   onConfirmed(dialog, declare)
-  onTrusted(part(dialog, '[data-cancel]'), 'click', skip)
+  onTrusted(part(dialog, '.weui-desktop-dialog__ft [data-cancel]'), 'click', skip)
 }
 
 function showUseStatement(): void {
@@ -48,6 +49,24 @@ function showUseStatement(): void {
     footer: mainButton('同意以上声明') + CANCEL,
   })
   onTrusted(part(dialog, '.primary'), 'click', () => {
+    agreed = true
+    dialog.remove()
+  })
+}
+
+/** In the dialogs that the site had before, and in words of its own. */
+function showOlderStatement(): void {
+  const dialog = openDialog(`<div class="dialog_wrp"><div class="dialog">
+    <div class="dialog_hd"><h3>声明</h3></div>
+    <div class="dialog_bd">
+      <div class="publish_dialog__hint">使用发表功能前，请阅读并同意：发表的内容由你负责，平台可依规则处理。</div>
+    </div>
+    <div class="dialog_ft">
+      <a class="btn btn_primary" href="javascript:;">同意以上声明</a>
+      <a class="btn btn_default" href="javascript:;" data-cancel>取消</a>
+    </div>
+  </div></div>`)
+  onTrusted(part(dialog, '.btn_primary'), 'click', () => {
     agreed = true
     dialog.remove()
   })

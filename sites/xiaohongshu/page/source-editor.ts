@@ -1,6 +1,6 @@
 import { Editor } from '@tiptap/core'
 import StarterKit from '@tiptap/starter-kit'
-import { editorData, publishesOrAsks } from '../../kit/page/editor-kit.ts'
+import { editorData, hasVariant, publishesOrAsks } from '../../kit/page/editor-kit.ts'
 import { onTrusted } from '../../kit/page/page-kit.ts'
 import { chooseFileOnce, make, part, showSuccess, showToast } from '../../kit/page/widgets.ts'
 import type { CardNode } from './note-contract.ts'
@@ -36,6 +36,7 @@ export function showSourceEditor(view: HTMLElement, layOut: (source: Source) => 
   const declaration = part<HTMLInputElement>(view, '.legacy input')
   let { title } = draft
 
+  if (hasVariant('undeclared-source')) part(view, '.legacy').remove()
   titleField.value = title
   titleField.addEventListener('input', () => (title = titleField.value))
   part(view, '.menu-item').addEventListener('click', () => {

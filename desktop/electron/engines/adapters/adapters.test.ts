@@ -166,7 +166,7 @@ async function signIn(engine: EngineKey): Promise<EngineState> {
   const { chat, page } = await open(engine, {})
   const signInAddress = `JSON.parse(document.getElementById('page-data')?.text ?? '{}').signInAddress`
   await page.loadURL(String(await page.executeJavaScript(`${signInAddress} ?? location.href`)))
-  const submit = `document.forms[0].elements.name.value = '${ACCOUNT}'; document.forms[0].submit()`
+  const submit = `document.forms[0].elements.name.value = '${ACCOUNT}'; document.forms[0].requestSubmit()`
   void page.executeJavaScript(submit).catch(() => {})
   const { state } = await vi.waitUntil(async () => {
     // Between two documents there is nothing to look at.

@@ -12,7 +12,7 @@ export function baijiahaoSteps(run: BaijiahaoRun) {
     'write-draft': () => replaceDraft(run, TEXTS),
     'upload-images': () => uploadImages(run, TEXTS),
     async 'set-cover'() {
-      run.stage('platform-fields')
+      run.stage('cover')
       // An article without images waits for a person to give it the cover that the platform demands.
       const [image] = run.content.images
       if (image) await setCover(run, image)

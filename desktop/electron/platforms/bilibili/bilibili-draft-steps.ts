@@ -11,7 +11,7 @@ export function bilibiliSteps(run: BilibiliRun) {
     'write-draft': () => replaceDraft(run, TEXTS),
     'upload-images': () => uploadImages(run, TEXTS),
     async 'set-cover'() {
-      run.stage('platform-fields')
+      run.stage('cover')
       await checkTopics(run)
       const [image] = run.content.images
       if (image) await setCover(run, image)

@@ -1,6 +1,10 @@
+import { isWithinDomains, parseSecureAddress } from '../../core/outside-address.ts'
+import { CSDN } from '../../core/settings/platforms.ts'
 import type { LoadedImage } from '../../publishing/content/prepared-content.ts'
 import {
   closeGuard,
+  editorReloads,
+  noteDeclaring,
   placeImages,
   requireEmptyDraft,
   waitForContent,
@@ -17,13 +21,7 @@ const SIGN_IN_ADDRESS = /passport|login|captcha/iu
 export async function prepareCsdnDraft(run: CsdnRun): Promise<void> {
   const { browser } = run
   const { title, markdown } = run.content
-  await browser.loadEditor()
-  const editor = await waitForEditor(
-    run,
-    () => browser.command('inspect'),
-    ({ login }) => run.stage(login || SIGN_IN_ADDRESS.test(browser.url()) ? 'login' : 'opening'),
-  )
-  requireEmptyDraft(run, editor)
+  requireEmptyDraft(run, await openEditor(run))
   await closeGuard(run, 'firstGuard')
   await run.runSteps({
     'write-draft': () =>
@@ -31,9 +29,33 @@ export async function prepareCsdnDraft(run: CsdnRun): Promise<void> {
     'upload-images': () => uploadImages(run),
     'save-draft': () => saveDraft(run),
     // The declaration lies in the publish dialog, and is made once that is open.
-    'declare-ai': () => run.options.task.declareAI && run.stage('ai-declaration'),
+    'declare-ai': () => run.options.task.declareAI && noteDeclaring(run),
   })
   await closeGuard(run, 'secondGuard')
+}
+
+async function openEditor(run: CsdnRun) {
+  const { browser } = run
+  await browser.loadEditor()
+  const returnToEditor = editorReloads(
+    async () => hasLeftSignIn(browser.url()) && browser.authenticated(),
+    () => browser.loadEditor(),
+  )
+  return waitForEditor(
+    run,
+    () => browser.command('inspect'),
+    ({ login }) => {
+      run.stage(login || SIGN_IN_ADDRESS.test(browser.url()) ? 'login' : 'opening')
+      return returnToEditor()
+    },
+  )
+}
+
+/** A sign-in ends on one of the platform's other pages. */
+function hasLeftSignIn(address: string): boolean {
+  const host = parseSecureAddress(address)?.hostname ?? ''
+  const isOnPlatform = isWithinDomains(host, CSDN.loginDomains)
+  return isOnPlatform && host !== CSDN.editorHost && !SIGN_IN_ADDRESS.test(address)
 }
 
 async function uploadImages(run: CsdnRun): Promise<void> {

@@ -9,6 +9,7 @@ import {
   readPublicPage,
   waitForReceipt,
 } from '../kit/result-steps.ts'
+import { ResultWatch, type ResultWatchOptions } from '../kit/result-watch.ts'
 import type { Observation, Road } from '../kit/run-adapter.ts'
 import { Submission } from '../kit/submission.ts'
 import { mentionsArticle, publicCsdnUrl } from './csdn-addresses.ts'
@@ -20,7 +21,7 @@ import { probeCsdnPublic } from './csdn-window.ts'
 
 const DIALOG_OPENING_MS = 450
 
-export interface CsdnRoadOptions {
+export interface CsdnRoadOptions extends ResultWatchOptions {
   probePublic?: typeof probeCsdnPublic
 }
 
@@ -32,10 +33,12 @@ export class CsdnRoad implements Road {
   private readonly run: CsdnRun
   private readonly probePublic: typeof probeCsdnPublic
   private readonly submission: Submission
+  private readonly watch: ResultWatch
   private resultOpened = false
 
-  constructor(run: CsdnRun, { probePublic = probeCsdnPublic }: CsdnRoadOptions) {
+  constructor(run: CsdnRun, { probePublic = probeCsdnPublic, ...options }: CsdnRoadOptions) {
     this.run = run
+    this.watch = new ResultWatch(run, options)
     this.probePublic = probePublic
     this.submission = new Submission(run, { clickOpener: (step) => this.openDialog(step) })
   }
@@ -46,13 +49,17 @@ export class CsdnRoad implements Road {
   }
 
   async allowNavigation(address: string): Promise<boolean> {
-    await confirmIntent(this.run)
+    this.submission.noteDeparture({ isSubmitted: await confirmIntent(this.run) })
     const article = publicCsdnUrl(address)
     if (article === null) return true
     if (!pinArticle(this.run, article)) return false
     // The window is on its way there: a load of our own would cut that one off.
     this.resultOpened = true
     return true
+  }
+
+  end(): Promise<void> {
+    return this.watch.end()
   }
 
   observation(): Observation | undefined {
@@ -63,12 +70,20 @@ export class CsdnRoad implements Road {
   private async poll(): Promise<Receipt | undefined> {
     const { run } = this
     const shown = publicCsdnUrl(run.browser.url())
-    if (shown) return readPublicPage(run, shown, FOREIGN_POST)
-    await confirmIntent(run)
-    if (!run.resultUrl) await this.readResultLink()
-    if (run.confirmed && run.resultUrl && !this.resultOpened) await this.openResult(run.resultUrl)
-    else await this.submit()
+    if (shown) return (await readPublicPage(run, shown, FOREIGN_POST)) ?? this.awaitReview(shown)
+    const isSubmitted = await confirmIntent(run)
+    if (isSubmitted) run.stage('result-link')
+    // Before a person's click there is no result, and a link that the editor shows is another post's.
+    if (!run.resultUrl && (isSubmitted || run.options.automatic)) await this.readResultLink()
+    if (!isSubmitted) await this.submit()
+    else if (run.resultUrl && !this.resultOpened) await this.openResult(run.resultUrl)
     return undefined
+  }
+
+  private awaitReview(url: string): Receipt | undefined {
+    this.watch.giveTime()
+    this.watch.lookFor(url, (signal) => this.probePublic(probeRequest(this.run, url, signal)))
+    return this.watch.receipt
   }
 
   private async readResultLink(): Promise<void> {
@@ -88,21 +103,19 @@ export class CsdnRoad implements Road {
 
   private async submit(): Promise<void> {
     const { run } = this
-    if (!(await contentMatches(run))) return run.stage('content-changed')
-    const declared = !run.options.task.declareAI || (await this.declare())
-    run.stage(declared ? 'platform-review' : 'ai-declaration')
+    if (!(await contentMatches(run))) return this.submission.proceed('content-changed')
     // Also without the declaration, which needs the dialog: the page holds its confirmation back.
-    await this.submission.advance()
+    const isDeclared = !run.options.task.declareAI || (await this.declare())
+    await this.submission.proceed(isDeclared ? 'platform-review' : 'ai-declaration', true)
   }
 
+  /** By hand it is the person's, once they have opened the dialog: until then nothing is amiss. */
   private async declare(): Promise<boolean> {
     const { browser, options } = this.run
-    // A write takes the input slot and active time, and a person may need hours to open the dialog.
-    if (!options.automatic) {
-      const { available, verified } = await browser.command('ai', { write: false })
-      if (!available || verified) return verified === true
-    }
-    return (await browser.command('ai', { write: true, choose: true })).verified === true
+    const isByRun = options.automatic
+    const request = { write: isByRun, choose: isByRun }
+    const { available, verified } = await browser.command('ai', request)
+    return verified === true || !(isByRun || available)
   }
 
   private async openDialog(step: string): Promise<boolean> {

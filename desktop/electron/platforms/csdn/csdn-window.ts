@@ -18,14 +18,21 @@ export const CSDN_PAGES = {
   commandHosts: HOSTS,
 } as const
 
-export type CsdnWindow = EditorWindow<CsdnCommands>
+export interface CsdnWindow extends EditorWindow<CsdnCommands> {
+  authenticated(): Promise<boolean>
+}
 
-export function createCsdnPublishingWindow(input: PlatformWindowInput): Promise<CsdnWindow> {
-  return openEditorWindow<CsdnCommands>(input, {
+export async function createCsdnPublishingWindow(input: PlatformWindowInput): Promise<CsdnWindow> {
+  const browser = await openEditorWindow<CsdnCommands>(input, {
     ...CSDN_PAGES,
     editorUrl: CSDN_EDITOR,
     gates: ({ hostname }) => HOSTS.includes(hostname),
   })
+  const domain = CSDN.loginDomains[0]
+  return {
+    ...browser,
+    authenticated: () => browser.hasCookies(['UserToken', 'UserInfo'], { domain }),
+  }
 }
 
 export function probeCsdnPublic({ url, ...options }: ProbeOptions & { url: string }) {

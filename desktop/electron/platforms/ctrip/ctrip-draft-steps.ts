@@ -5,6 +5,7 @@ import { marksOf } from '../../publishing/publishing-error.ts'
 import {
   closeGuard,
   editorReloads,
+  noteDeclaring,
   requireEmptyDraft,
   waitForEditor,
   withArmedImage,
@@ -82,12 +83,15 @@ export class CtripDraft {
     return waitForEditor(
       run,
       () => browser.command('inspect'),
-      async ({ loading }) => {
+      async ({ loading, login }) => {
         if (loading || composerOpened) return
-        const { opened, ready } = await browser.command('openComposer')
-        composerOpened = opened === true
-        // An editor that has appeared since the inspection must not be loaded anew.
-        if (composerOpened || ready) return
+        // On a sign-in page there is none, and to look for it would end the wait for the person.
+        if (!login) {
+          const { opened, ready } = await browser.command('openComposer')
+          composerOpened = opened === true
+          // An editor that has appeared since the inspection must not be loaded anew.
+          if (composerOpened || ready) return
+        }
         run.stage('login')
         await returnToEditor()
       },
@@ -134,7 +138,7 @@ export class CtripDraft {
   private async declareAi(): Promise<void> {
     const { run } = this
     if (!run.options.task.declareAI) return
-    run.stage('ai-declaration')
+    noteDeclaring(run)
     await run.wait(run.waits.declaration, FAILURES.notDeclared, async () => {
       return (await run.browser.command('ai', { write: true })).verified === true
     })

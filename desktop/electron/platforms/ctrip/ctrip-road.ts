@@ -10,6 +10,8 @@ import type { CtripRun } from './ctrip-run.ts'
 import { FOREIGN_POST } from './ctrip-texts.ts'
 import { fillArticleFields } from './ctrip-typing.ts'
 
+const PLACE_SEARCH_MS = 5000
+
 /**
  * A note is published only while the form reads back the article's date and place. The platform then
  * shows its list of notes, or a panel with a link.
@@ -21,13 +23,14 @@ export class CtripRoad implements Road {
   private readonly draft: CtripDraft
   private readonly listed: ListedResult
   private readonly submission: Submission
-  private readonly expectations: { singleUse: true; blockedSteps?: string[] } = { singleUse: true }
+  private readonly expectations: { singleUse: boolean; blockedSteps?: string[] }
   private resultOpened = false
 
   constructor(run: CtripRun) {
     this.run = run
     this.draft = new CtripDraft(run)
     this.listed = new ListedResult(run, CTRIP_RECHECK)
+    this.expectations = { singleUse: run.options.automatic }
     this.submission = new Submission(run, {
       singleUse: true,
       expectations: this.expectations,
@@ -40,11 +43,16 @@ export class CtripRoad implements Road {
     await this.draft.prepare()
     run.stage('writing')
     await fillArticleFields(run)
+    // Its search takes a moment. A person is asked only for what that doesn't find.
+    await run.poll(PLACE_SEARCH_MS, async () => {
+      const { ready, poiVerified, matchCount = 0 } = await this.pickPlace()
+      return ready || poiVerified || matchCount > 1
+    })
     return waitForReceipt(run, () => this.poll())
   }
 
   async allowNavigation(address: string): Promise<boolean> {
-    await this.listed.confirm()
+    this.submission.noteDeparture({ isSubmitted: await this.listed.confirm() })
     if (!PUBLIC_HOSTS.includes(new URL(address).hostname)) return true
     if (!pinArticle(this.run, publicCtripUrl(address))) return false
     this.run.stage('verifying')
@@ -60,22 +68,25 @@ export class CtripRoad implements Road {
     const shown = publicCtripUrl(run.browser.url())
     if (shown) return readPublicPage(run, shown, FOREIGN_POST)
     if (await this.listed.confirm()) return this.followResult()
-    const stage = await this.completeForm()
-    run.stage(stage)
-    if (stage === 'platform-review') await this.submission.advance()
+    await this.submission.proceed(await this.completeForm())
     return undefined
   }
 
   private async completeForm() {
+    if ((await this.draft.check()).matches !== true) return 'content-changed'
+    const { ready } = await this.pickPlace()
+    const isComplete = ready && (await this.draft.isDeclared())
+    return isComplete ? 'platform-review' : 'platform-fields'
+  }
+
+  /** Picks the search result that is the article's place, if there is exactly one. */
+  private async pickPlace() {
     const { browser } = this.run
-    const { matches } = await this.draft.check()
     const fields = await browser.command('fields', { write: false })
-    if (matches !== true) return 'content-changed'
     if (!fields.poiVerified && fields.matchCount === 1) {
       await browser.command('fields', { write: true })
     }
-    const isComplete = fields.ready && (await this.draft.isDeclared())
-    return isComplete ? 'platform-review' : 'platform-fields'
+    return fields
   }
 
   private async followResult(): Promise<Receipt | undefined> {

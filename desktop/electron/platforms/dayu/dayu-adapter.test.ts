@@ -76,3 +76,43 @@ test('the window enters a post only after the click of this run, and only one', 
   await expect(execution).rejects.toMatchObject({ code: 'DY_PLATFORM_REJECTED' })
   expect(verdicts).toEqual([false, true, false, false])
 })
+
+test.each([
+  [
+    'has looked at another page',
+    { leaves: true, granted: ['boundary', 'open', 'boundary', 'open'] },
+  ],
+  ['has loaded the editor anew', { leaves: false, granted: ['boundary', 'open'] }],
+])('one permission covers all clicks of a person, until they %s', async (_way, expected) => {
+  let input: PlatformWindowInput | undefined
+  const ended = new AbortController()
+  const OFFERS = [
+    { ready: true, step: 'primary' },
+    { ready: true, step: 'confirmation' },
+  ]
+  const offers: object[] = [...OFFERS, { ready: false, reason: 'guard' }, ...OFFERS]
+  const guards: unknown[] = []
+  const { log, request, options } = scriptedRun('dayu', {
+    ...DRAFT,
+    guard({ isSpent }) {
+      if (isSpent !== undefined) guards.push(isSpent)
+      return { installed: true }
+    },
+    async 'submit-target'() {
+      if (offers.length === 3 && expected.leaves) {
+        await input?.onNavigation?.('https://mp.dayu.com/dashboard/index')
+      }
+      const offer = offers.shift()
+      if (!offer) ended.abort()
+      return offer ?? { ready: false }
+    },
+  })
+  const openWindow = (given: PlatformWindowInput) => {
+    input = given
+    return options.openWindow()
+  }
+  const byHand = { ...request, automatic: false, signal: ended.signal }
+  const execution = new DayuPublishingAdapter({ ...options, openWindow }).execute(byHand)
+  await expect(execution).rejects.toThrow()
+  expect([log.slice(0, -1), guards]).toEqual([expected.granted, [!expected.leaves]])
+})

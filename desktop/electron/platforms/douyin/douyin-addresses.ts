@@ -8,6 +8,7 @@ export const WORK_ORIGIN = `https://${DOUYIN.workHost}`
 export const DOUYIN_VIDEO_EDITOR = `${CREATOR_ORIGIN}/creator-micro/content/upload`
 
 const WORK_PATH = /^\/(note|video)\/\d{10,30}\/?$/u
+const ELSEWHERE_PATH = /^\/creator-micro\/(?!content\/(?:upload|post)\b)/u
 const MANAGER_PATH = /^\/creator-micro\/content\/manage\/?$/u
 
 /** The one text for every address of a work. Without a kind both notes and videos count. */
@@ -25,6 +26,12 @@ export function workAddress(kind: MediaKind, workId: string): string {
 export function isDouyinManager(address: string): boolean {
   const url = parseSecureAddress(address)
   return url?.origin === CREATOR_ORIGIN && MANAGER_PATH.test(url.pathname)
+}
+
+/** It shows the creator centre, but neither the upload nor the form to which that leads. */
+export function hasLeftUpload(address: string): boolean {
+  const url = parseSecureAddress(address)
+  return url?.origin === CREATOR_ORIGIN && ELSEWHERE_PATH.test(url.pathname)
 }
 
 /** What identifies an image of the form, whatever its signature; empty for one that isn't Douyin's. */

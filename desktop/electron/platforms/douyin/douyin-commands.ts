@@ -159,7 +159,11 @@ export interface DouyinCommands
   'cover-state': Command<CoverState>
   'cover-switch-upload-tab': Command<{ switched: boolean; alreadyReady?: true; reason?: string }>
   'mark-cover-applied': Command<{ ok: true }>
-  'auto-recommend-cover': Command<{ handled: boolean }, { force?: boolean }>
+  /** With `write: false` it only finds out whether the platform has refused a click for want of a cover. */
+  'auto-recommend-cover': Command<
+    { handled: boolean; refused?: boolean },
+    { force?: boolean; write?: false }
+  >
 
   ai: Command<DeclarationState & { step?: DeclarationStep }, { write?: boolean }>
 
@@ -200,6 +204,6 @@ export const DOUYIN_TRAITS: CommandTable<DouyinCommands> = {
   'cover-state': LOOKS_AT_UPLOAD,
   'cover-switch-upload-tab': UPLOADS,
   'mark-cover-applied': { ...WRITES, unwatched: true },
-  'auto-recommend-cover': { ...WRITES, unwatched: true },
+  'auto-recommend-cover': { ...LOOKS_UNLESS_TOLD, unwatched: true },
   ai: LOOKS_UNLESS_TOLD,
 }

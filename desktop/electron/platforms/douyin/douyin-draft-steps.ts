@@ -2,9 +2,16 @@
 import { oneOf } from '#bridge/shapes.ts'
 import type { LoadedImage } from '../../publishing/content/prepared-content.ts'
 import type { Failure } from '../kit/adapter-run.ts'
-import { closeGuard, requireEmptyDraft, waitForContent } from '../kit/draft-steps.ts'
+import {
+  closeGuard,
+  editorReloads,
+  noteDeclaring,
+  requireEmptyDraft,
+  waitForContent,
+} from '../kit/draft-steps.ts'
 import { imageKeysToPin } from '../kit/image-keys.ts'
 import type { LoadedVideo } from './content/douyin-video-media.ts'
+import { hasLeftUpload } from './douyin-addresses.ts'
 import { DECLARATION_STEPS, type Inspection } from './douyin-commands.ts'
 import type { DouyinRun } from './douyin-run.ts'
 import { UPLOAD_FAILURES, workFailures } from './douyin-texts.ts'
@@ -40,20 +47,34 @@ export async function ensureAiDeclared(run: DouyinRun): Promise<boolean> {
   return (await browser.command('ai', { write: !isNative })).verified === true
 }
 
+export async function isAiDeclared({ browser }: DouyinRun): Promise<boolean> {
+  return (await browser.command('ai', { write: false })).verified === true
+}
+
 function waitForUploadPage(run: DouyinRun): Promise<Partial<Inspection>> {
   const { browser, texts } = run
-  let hasOpenedTab = false
+  // A sign-in ends on the creator centre's first page.
+  const hasStrayed = async () => hasLeftUpload(browser.url()) && browser.authenticated()
+  const returnToUpload = editorReloads(hasStrayed, () => browser.loadEditor())
+  // An entry of another page may lead to the upload, and not yet to the tab.
+  const pagesWithOpenedTab = new Set<string>()
+  const openTab = async () => {
+    const { pathname } = new URL(browser.url())
+    if (pagesWithOpenedTab.has(pathname)) return false
+    const { opened } = await browser.command('open-image-tab')
+    if (opened) pagesWithOpenedTab.add(pathname)
+    return opened
+  }
   return waitForInspection(run, {
     budgetMs: run.waits.editorReady,
     missing: ['EDITOR_NOT_FOUND', texts.editorNotFound],
     ambiguous: ['EDITOR_AMBIGUOUS', texts.editorAmbiguous],
     async test({ ready, login, ambiguous }) {
       if (ready) return true
-      if (!login && !ambiguous && !hasOpenedTab) {
-        hasOpenedTab = (await browser.command('open-image-tab')).opened === true
-        if (hasOpenedTab) return false
-      }
-      run.stage(login || SIGN_IN_ADDRESS.test(browser.url()) ? 'login' : 'opening')
+      const isSigningIn = login || SIGN_IN_ADDRESS.test(browser.url())
+      if (!isSigningIn) await returnToUpload()
+      if (!isSigningIn && !ambiguous && (await openTab())) return false
+      run.stage(isSigningIn ? 'login' : 'opening')
       return false
     },
   })
@@ -134,7 +155,6 @@ async function writeDraft(run: DouyinRun): Promise<void> {
   if (!isFilled) run.fail(failures.fillRefused)
 
   if (content.mediaKind === 'image' && content.douyinMusic.mode !== 'none') {
-    run.stage('platform-fields')
     await browser.applyDouyinMusic(content.douyinMusic)
   }
   await waitForContent(run, failures.contentDiffers)
@@ -142,7 +162,7 @@ async function writeDraft(run: DouyinRun): Promise<void> {
 
 async function declareAi(run: DouyinRun): Promise<void> {
   if (!run.options.task.declareAI) return
-  run.stage('ai-declaration')
+  noteDeclaring(run)
   const { notDeclared } = workFailures(run.content.mediaKind)
   await run.wait(run.waits.declaration, notDeclared, () => ensureAiDeclared(run))
 }

@@ -1,3 +1,4 @@
+import type { PublishingStage } from '#bridge/publishing-snapshot.ts'
 import { DOUYIN } from '../../core/settings/platforms.ts'
 import type { Receipt } from '../../publishing/adapter-contract.ts'
 import { handOverDraft, type PreparedDraft } from '../kit/draft-hand-over.ts'
@@ -14,7 +15,7 @@ import type { Observation, Road } from '../kit/run-adapter.ts'
 import { Submission } from '../kit/submission.ts'
 import { isDouyinManager, publicDouyinUrl } from './douyin-addresses.ts'
 import { kindLabel, type DouyinSpec } from './douyin-commands.ts'
-import { ensureAiDeclared, prepareDouyinDraft } from './douyin-draft-steps.ts'
+import { ensureAiDeclared, isAiDeclared, prepareDouyinDraft } from './douyin-draft-steps.ts'
 import { DOUYIN_RECHECK } from './douyin-recheck.ts'
 import type { DouyinRun } from './douyin-run.ts'
 import { workFailures } from './douyin-texts.ts'
@@ -71,15 +72,18 @@ export class DouyinRoad implements Road {
     if (shown) return readPublicPage(run, shown, workFailures(run.spec.mediaKind).foreignWork[1])
     if (await this.listed.confirm()) return this.followClick()
 
-    if (!(await contentMatches(run))) {
-      run.stage('content-changed')
-    } else if (run.options.task.declareAI && !(await ensureAiDeclared(run))) {
-      run.stage('ai-declaration')
-    } else {
-      run.stage('platform-review')
-      await this.submission.advance()
-    }
+    await this.submission.proceed(await this.stageOfForm())
     return undefined
+  }
+
+  private async stageOfForm(): Promise<PublishingStage> {
+    const { run } = this
+    const { task, automatic } = run.options
+    if (!(await contentMatches(run))) return 'content-changed'
+    if (!task.declareAI) return 'platform-review'
+    // Nothing is set in a form in which a person works.
+    const declared = automatic ? await ensureAiDeclared(run) : await isAiDeclared(run)
+    return declared ? 'platform-review' : 'ai-declaration'
   }
 
   private async followClick(): Promise<Receipt | undefined> {
@@ -101,9 +105,16 @@ export class DouyinRoad implements Road {
     return undefined
   }
 
-  /** Once only: the refusal stays on the screen, and would discredit the click that does publish. */
+  /**
+   * A person chooses the cover themselves. For them the page tells refusals apart; the run mends only one,
+   * which stays on the screen and would discredit the click that does publish.
+   */
   private async mendsMissingCover(): Promise<boolean> {
     if (!this.mayLackCover) return false
+    if (!this.run.options.automatic) {
+      const { refused } = await this.run.browser.command('auto-recommend-cover', { write: false })
+      return refused === true
+    }
     const { handled } = await this.run.browser.command('auto-recommend-cover')
     this.mayLackCover = handled !== true
     return handled === true

@@ -66,6 +66,8 @@ export interface DouyinWindow extends EditorWindow<DouyinCommands> {
   applyDouyinMusic(music: DouyinMusic): Promise<void>
   writeDouyinFields(fields: WorkFields): Promise<TypingResult>
   readDouyinCreatorWork: DouyinCreatorObserver['match']
+  /** Its session holds a login. The platform may have ended it all the same. */
+  authenticated(): Promise<boolean>
 }
 
 export async function createDouyinPublishingWindow(
@@ -103,6 +105,7 @@ export async function createDouyinPublishingWindow(
     applyDouyinMusic: (music) => applyMusic(hands, music),
     writeDouyinFields: (fields) => typeFields(hands, fields),
     readDouyinCreatorWork: (expected) => observer.match(expected),
+    authenticated: () => browser.hasCookies(['sessionid'], { domain: DOUYIN.loginDomains[0] }),
     async dispose() {
       observer.dispose()
       await browser.dispose().finally(() => files.removeIfGone())

@@ -28,11 +28,17 @@ export interface GuardFlags {
   allowConfirm: boolean
   /** The run clicks, and one click uses the permission up. */
   automatic?: boolean
+  /** The permission went with an earlier document, and nobody knows what that has sent. */
+  isSpent?: boolean
 }
 
 /** Proves that a publish control passed the guard of the run with this nonce. */
 export interface Intent {
   nonce: string
+  /** In its place, once a person has left the question that the click had only brought up. */
+  withdrawn?: string
+  /** The document has no guard: it was loaded since. */
+  isUnguarded?: true
 }
 
 export interface EditorInspection {

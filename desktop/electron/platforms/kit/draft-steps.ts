@@ -61,6 +61,11 @@ export async function saveSessionCookies({ page, options }: AnyRun): Promise<voi
   if (cookies?.length) await options.onSessionCookies(cookies)
 }
 
+/** The run makes the declaration itself. Where a person publishes, that stage would call them to do it. */
+export function noteDeclaring(run: AnyRun): void {
+  if (run.options.automatic) run.stage('ai-declaration')
+}
+
 /** Fills title and body at once, then waits until the title and every image's marker stand. */
 export async function writeDraft(
   run: AnyRun & { waits: { fill: number }; content: { images: readonly unknown[] } },

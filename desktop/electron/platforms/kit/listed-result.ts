@@ -44,9 +44,9 @@ export class ListedResult {
   /** Whether this run's click has passed. A person may click hours after the grant. */
   async confirm(input?: { nonce: string }): Promise<boolean> {
     const { run } = this
-    if (run.confirmed) return true
+    const wasConfirmed = run.confirmed
     const confirmed = await confirmIntent(run, input)
-    if (confirmed && !run.options.automatic) this.submittedAt = Date.now()
+    if (confirmed && !wasConfirmed && !run.options.automatic) this.submittedAt = Date.now()
     return confirmed
   }
 

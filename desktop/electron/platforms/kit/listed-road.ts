@@ -58,7 +58,7 @@ export class ListedRoad implements Road {
 
   async allowNavigation(address: string): Promise<boolean> {
     const { isAmongArticles, row } = this.platform
-    await this.listed.confirm()
+    this.submission.noteDeparture({ isSubmitted: await this.listed.confirm() })
     return !isAmongArticles(new URL(address)) || pinArticle(this.run, row.publicUrl(address))
   }
 
@@ -88,9 +88,7 @@ export class ListedRoad implements Road {
       if (await this.leaveForList()) return undefined
     }
     // Also after a click has passed: it may have brought up a dialog that asks once more.
-    const stage = await platform.draftStage()
-    if (!run.confirmed) run.stage(stage)
-    if (stage === 'platform-review') await this.submission.advance()
+    await this.submission.proceed(await platform.draftStage())
     return undefined
   }
 

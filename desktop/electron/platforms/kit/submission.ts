@@ -1,3 +1,4 @@
+import type { PublishingStage } from '#bridge/publishing-snapshot.ts'
 import { publishFail } from '../../publishing/publishing-error.ts'
 import type { AnyRun } from './adapter-run.ts'
 import { confirmIntent } from './result-steps.ts'
@@ -12,6 +13,8 @@ export interface SubmissionOptions {
   singleUse?: boolean
   /** Clicks a step that only opens a dialog and answers true; false for any step that may publish. */
   clickOpener?: (step: string) => Promise<boolean>
+  /** A draft that is published again only updates its post, so it can't go out twice. */
+  updatesPost?: boolean
   /** How many different steps the platform has at most. */
   maxSteps?: number
   /** After each grant of the submit boundary. */
@@ -30,10 +33,25 @@ export class Submission {
   private readonly options: SubmissionOptions
   private readonly clickedSteps = new Set<string>()
   private manualAuthorized = false
+  private hasLeftUnsent = false
+  /** Nobody knows whether the editor has sent the draft, so the person can't publish it here. */
+  private isSpent = false
 
   constructor(run: AnyRun, options: SubmissionOptions = {}) {
     this.run = run
     this.options = options
+  }
+
+  /**
+   * Reports what the draft lacks, or takes the next step. A person is called only once their click would
+   * pass: before that they could but wait for a permission that may need the input slot.
+   */
+  async proceed(stage: PublishingStage, isFinished = stage === 'platform-review'): Promise<void> {
+    const { run } = this
+    const isByHand = !run.options.automatic
+    if (isByHand && isFinished) await this.advance()
+    if (!run.confirmed) run.stage(this.isSpent ? 'content-changed' : stage)
+    if (!isByHand && isFinished) await this.advance()
   }
 
   /**
@@ -62,13 +80,35 @@ export class Submission {
     }
   }
 
+  /** Called while the editor's document is still there, though another is about to take its place. */
+  noteDeparture({ isSubmitted }: { isSubmitted: boolean }): void {
+    this.hasLeftUnsent = !isSubmitted
+  }
+
   private async permitPerson(): Promise<void> {
+    const { run } = this
     if (!this.manualAuthorized) {
       await this.crossBoundary()
       this.manualAuthorized = true
     }
+    if (run.confirmed) return
     // A page that was loading has missed its permission, and the person's click would stay blocked.
-    if (!this.guarded && !this.run.confirmed) await this.openGuard({})
+    if (!this.guarded) return this.openGuard({})
+    const { nonce, isUnguarded } = await run.page.command('intent', {})
+    if (isUnguarded) await this.guardNewDocument()
+    // The document has stayed after all, and a later click in it may go unseen.
+    else if (nonce !== undefined) this.hasLeftUnsent = false
+  }
+
+  /**
+   * A person may look at other pages and come back to publish. What an editor has sent that was just loaded
+   * anew isn't known, so nothing may pass in it.
+   */
+  private async guardNewDocument(): Promise<void> {
+    const allowConfirm = this.hasLeftUnsent || this.options.updatesPost === true
+    this.hasLeftUnsent = false
+    this.isSpent = !allowConfirm
+    await this.run.guard({ ...this.options.expectations, allowConfirm, isSpent: this.isSpent })
   }
 
   private async clickNextStep(onlyStep: string | undefined): Promise<void> {
@@ -112,9 +152,11 @@ export class Submission {
  * has left the host and the page's guard has seen nobody else's.
  */
 export async function clickSubmitTarget(run: AnyRun, input: object): Promise<boolean> {
+  // Once an earlier step has passed, the intent says nothing of this one.
+  const { confirmed: isLaterStep } = run
   const isClicked = await run.poll(CLICK_LIMIT_MS, async () => {
     const { clicked } = await run.page.clickCommand('submit-target', input as never)
-    return clicked || confirmIntent(run, { nonce: run.nonce })
+    return clicked || (!isLaterStep && confirmIntent(run, { nonce: run.nonce }))
   })
   return isClicked === true
 }

@@ -2,6 +2,7 @@ import type { LoadedImage } from '../../publishing/content/prepared-content.ts'
 import {
   closeGuard,
   hasReplacedMarker,
+  noteDeclaring,
   pinImageKeys,
   placeImages,
   requireEmptyDraft,
@@ -63,7 +64,7 @@ async function placeImage(run: NeteaseRun, { marker }: LoadedImage, expectedCoun
 
 /** An editor without an area for the cover needs none. */
 async function setCover(run: NeteaseRun): Promise<void> {
-  run.stage('platform-fields')
+  run.stage('cover')
   const { ambiguous, known, ready } = await run.browser.command('cover', { write: true })
   if (ambiguous || (known && !ready)) run.fail(FAILURES.noCover)
 }
@@ -71,7 +72,7 @@ async function setCover(run: NeteaseRun): Promise<void> {
 /** A declaration that the page can't make is left to a person: nothing is submitted without it. */
 async function declareAi(run: NeteaseRun): Promise<void> {
   if (!run.options.task.declareAI) return
-  run.stage('ai-declaration')
+  noteDeclaring(run)
   const declare = () => run.browser.command('ai', { write: true })
   if (!(await declare()).pending) return
   await run.wait(run.waits.declaration, FAILURES.notDeclared, async () => {

@@ -2,6 +2,7 @@ import type { LoadedImage } from '../../publishing/content/prepared-content.ts'
 import {
   closeGuard,
   hasReplacedMarker,
+  noteDeclaring,
   pinImageKeys,
   placeImages,
   requireEmptyDraft,
@@ -59,7 +60,7 @@ async function placeImage(run: SohuRun, { marker }: LoadedImage, expectedCount: 
 
 /** What the page leaves empty is left to a person: nothing is submitted while a field is missing. */
 async function writeFields(run: SohuRun): Promise<void> {
-  run.stage('platform-fields')
+  run.stage('writing')
   await run.browser.command('fields', { write: true, ...sohuFieldValues(run.content) })
 }
 
@@ -101,6 +102,6 @@ async function uploadCover(run: SohuRun): Promise<void> {
 async function declare(run: SohuRun): Promise<void> {
   const declaration = wantedDeclaration(run.options.task)
   if (!declaration) return
-  run.stage('ai-declaration')
+  noteDeclaring(run)
   await run.browser.command('ai', { declaration, write: true })
 }

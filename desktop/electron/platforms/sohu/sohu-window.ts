@@ -20,7 +20,7 @@ export const SOHU_PAGES = {
 } as const
 
 export interface SohuWindow extends EditorWindow<SohuCommands> {
-  /** Loads the editor when the window rests on the home page or the list, and answers whether it did. */
+  /** Loads the editor when the window rests on a home page or the list, and answers whether it did. */
   resumeEditor(): Promise<boolean>
 }
 
@@ -38,7 +38,10 @@ export async function createSohuPublishingWindow(input: PlatformWindowInput): Pr
       input.signal.throwIfAborted()
       const address = browser.url()
       const isDue = Date.now() - resumedAt >= RESUME_PAUSE_MS
-      if (!isLandingPath(creatorPath(address)) || !isDue || isLoading()) return false
+      const path = creatorPath(address)
+      // A sign-in ends on the site's first page.
+      const isElsewhere = path === '' || isLandingPath(path)
+      if (!isElsewhere || !isDue || isLoading()) return false
       const isSafe = await browser.isSafeToReload()
       input.signal.throwIfAborted()
       if (!isSafe || browser.url() !== address || isLoading()) return false

@@ -43,7 +43,11 @@ test.each([
 })
 
 /** A finished draft whose page offers these steps in turn, and then opens the post. */
-function publication(steps: string[], answers: object = {}, { witnessed = true } = {}) {
+function publication(
+  steps: string[],
+  answers: Parameters<typeof scriptedRun>[1] = {},
+  { witnessed = true } = {},
+) {
   const left = [...steps]
   const page = { address: EDITOR, nonce: undefined as unknown }
   let navigate: PlatformWindowInput['onNavigation']
@@ -121,6 +125,27 @@ test.concurrent('a step that the page offers again is not clicked again', async 
     message: expect.stringContaining('仅我可见') as unknown,
   })
   expect(log).toEqual(['boundary', 'open', 'click confirm', 'hand over'])
+})
+
+test.concurrent('an editor that a person has loaded anew lets nothing more pass', async () => {
+  const stop = new AbortController()
+  const guards: unknown[] = []
+  const stages: string[] = []
+  const { execute } = publication([], {
+    intent: () => (guards.at(-1) === 'open' ? { nonce: '', isUnguarded: true } : {}),
+    guard({ allowConfirm, isSpent }) {
+      guards.push(isSpent ? 'spent' : allowConfirm && 'open')
+      return { installed: true }
+    },
+  })
+  const onStage = (stage: string) => {
+    stages.push(stage)
+    if (stage === 'content-changed') stop.abort()
+  }
+  const running = execute({ automatic: false, signal: stop.signal, onStage })
+  await expect(running).rejects.toMatchObject({ code: 'EXECUTION_STOPPED' })
+  expect(guards.slice(-2)).toEqual(['open', 'spent'])
+  expect(stages.slice(-2)).toEqual(['platform-review', 'content-changed'])
 })
 
 test.concurrent('a post that its own address denies is no receipt', async () => {

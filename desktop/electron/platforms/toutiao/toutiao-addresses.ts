@@ -15,6 +15,10 @@ export function publicToutiaoUrl(address: unknown): string | null {
   return id ? `${url.origin}/${kind}/${id}` : null
 }
 
+export function isToutiaoCreator(address: string): boolean {
+  return creatorPath(address) !== undefined
+}
+
 export function isToutiaoEditor(address: string): boolean {
   return creatorPath(address)?.startsWith(EDITOR_PATH) === true
 }

@@ -45,7 +45,10 @@ export interface ToutiaoSpec extends ArticleSpec, RevenueOptions {
 }
 
 /** Each step is clicked once at most: those in `blockedSteps` are no longer offered. */
-export type StepInput = Expected<ToutiaoSpec> & { blockedSteps?: readonly string[] }
+export type StepInput = Expected<ToutiaoSpec> & {
+  blockedSteps?: readonly string[]
+  expectedStep?: string
+}
 
 export type Field = 'title' | 'body'
 
@@ -98,7 +101,7 @@ export interface ToutiaoCommands extends Pick<CommonCommands, 'inspect' | 'inten
   options: Command<RevenueOptions & { write?: boolean }, OptionsAnswer>
 
   guard: Command<
-    GuardInput<ToutiaoSpec> & { allowPreview?: boolean; singleUse?: boolean },
+    GuardInput<ToutiaoSpec> & { allowPreview?: boolean; singleUse?: boolean; isSpent?: boolean },
     { installed: boolean }
   >
   'preview-target': Command<StepInput, PageClickTarget | Refusal>

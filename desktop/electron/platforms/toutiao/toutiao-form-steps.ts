@@ -1,4 +1,5 @@
 /** The form below the article: cover, declaration and revenue options. */
+import { noteDeclaring } from '../kit/draft-steps.ts'
 import type { CoverAnswer } from './toutiao-commands.ts'
 import { TOUTIAO_PUBLISH_OPTIONS } from './toutiao-content.ts'
 import { isPictureCover, showsFirstImages } from './toutiao-cover-proof.ts'
@@ -10,7 +11,7 @@ const OPTIONS_WRITE_MS = 10_000
 const OPTIONS_READ_MS = 15_000
 
 export async function setCover(run: ToutiaoRun): Promise<void> {
-  run.stage('platform-fields')
+  run.stage('cover')
   const cover = await chooseCover(run)
   if (run.content.images.length === 0) return
   if (!isPictureCover(cover)) run.fail(FAILURES.coverNotPinned)
@@ -21,17 +22,16 @@ export async function setCover(run: ToutiaoRun): Promise<void> {
 /** The declaration is read back later, with everything else that a publication waits for. */
 export async function setDeclarations(run: ToutiaoRun): Promise<void> {
   if (run.options.task.declareAI) {
-    run.stage('ai-declaration')
+    noteDeclaring(run)
     await run.browser.command('ai', { write: true })
   }
-  run.stage('platform-fields')
   const writeMs = Math.min(OPTIONS_WRITE_MS, run.timing.timeoutMs)
   await run.wait(writeMs, FAILURES.optionsNotSet, () => optionsHold(run, { write: true }))
   await run.wait(OPTIONS_READ_MS, FAILURES.optionsNotKept, () => optionsHold(run))
 }
 
-export async function optionsHold(run: ToutiaoRun, mode?: { write: true }): Promise<boolean> {
-  const answer = await run.browser.command('options', { ...TOUTIAO_PUBLISH_OPTIONS, ...mode })
+export async function optionsHold(run: ToutiaoRun, { write } = { write: false }): Promise<boolean> {
+  const answer = await run.browser.command('options', { ...TOUTIAO_PUBLISH_OPTIONS, write })
   return answer.verified === true
 }
 

@@ -1,9 +1,14 @@
 import type { PublishingStage } from '#bridge/publishing-snapshot.ts'
 import type { Receipt } from '../../publishing/adapter-contract.ts'
-import { closeGuard, waitForEditor } from '../kit/draft-steps.ts'
+import { closeGuard, editorReloads, waitForEditor } from '../kit/draft-steps.ts'
 import { confirmIntent, pinArticle, waitForReceipt } from '../kit/result-steps.ts'
 import type { Road } from '../kit/run-adapter.ts'
-import { isToutiaoEditor, PUBLIC_HOSTS, publicToutiaoUrl } from './toutiao-addresses.ts'
+import {
+  isToutiaoCreator,
+  isToutiaoEditor,
+  PUBLIC_HOSTS,
+  publicToutiaoUrl,
+} from './toutiao-addresses.ts'
 import { matchesExpectedCover } from './toutiao-cover-proof.ts'
 import { writeToutiaoDraft } from './toutiao-draft-steps.ts'
 import { optionsHold, setCover, setDeclarations } from './toutiao-form-steps.ts'
@@ -30,13 +35,7 @@ export class ToutiaoRoad implements Road {
 
   async publish(): Promise<Receipt> {
     const { run } = this
-    const { browser } = run
-    await browser.loadEditor()
-    await waitForEditor(
-      run,
-      () => browser.command('inspect'),
-      () => run.stage(SIGN_IN_ADDRESS.test(browser.url()) ? 'login' : 'opening'),
-    )
+    await this.openEditor()
     await closeGuard(run, 'firstGuard')
     await run.runSteps({
       'write-draft': () => writeToutiaoDraft(run),
@@ -51,9 +50,36 @@ export class ToutiaoRoad implements Road {
   }
 
   async allowNavigation(address: string): Promise<boolean> {
-    await confirmIntent(this.run)
+    this.submission.noteDeparture({ isSubmitted: await this.confirm() })
     if (!PUBLIC_HOSTS.includes(new URL(address).hostname)) return true
     return pinArticle(this.run, publicToutiaoUrl(address))
+  }
+
+  private async openEditor(): Promise<void> {
+    const { run } = this
+    const { browser } = run
+    const isSigningIn = () => SIGN_IN_ADDRESS.test(browser.url())
+    // A sign-in ends on the platform's first page.
+    const hasStrayed = async () =>
+      isToutiaoCreator(browser.url()) &&
+      !isToutiaoEditor(browser.url()) &&
+      !isSigningIn() &&
+      browser.authenticated()
+    const returnToEditor = editorReloads(hasStrayed, () => browser.loadEditor())
+    await browser.loadEditor()
+    await waitForEditor(
+      run,
+      () => browser.command('inspect'),
+      () => {
+        run.stage(isSigningIn() ? 'login' : 'opening')
+        return returnToEditor()
+      },
+    )
+  }
+
+  /** With the nonce the window learns of the submission too, and follows its review. */
+  private confirm(): Promise<boolean> {
+    return confirmIntent(this.run, { nonce: this.run.nonce })
   }
 
   private async poll(): Promise<Receipt | undefined> {
@@ -61,13 +87,26 @@ export class ToutiaoRoad implements Road {
     const address = run.browser.url()
     const post = publicToutiaoUrl(address)
     if (post) return this.readPost(address, post)
-    await ((await confirmIntent(run)) ? this.followResult() : this.submitDraft())
+    const confirmed = await this.confirm()
+    if (await this.isSpent()) run.stage(confirmed ? 'result-link' : 'content-changed')
+    else await (confirmed ? this.followResult() : this.submitDraft())
     return undefined
+  }
+
+  /** Whether a person has loaded the editor anew, and may have sent the draft before. */
+  private async isSpent(): Promise<boolean> {
+    const { run, submission } = this
+    if (!submission.isPersonPermitted || !isToutiaoEditor(run.browser.url())) return false
+    const { isUnguarded } = await run.browser.command('intent', {})
+    if (isUnguarded) await submission.guardNewDocument()
+    return submission.isSpent
   }
 
   private async submitDraft(): Promise<void> {
     const { run } = this
     const check = await run.browser.command('check', run.spec)
+    // A preview may take the editor's place, and the guard judges what is clicked in it.
+    if (!check.ready && this.submission.isPersonPermitted) return run.stage('platform-review')
     if (check.ready && !(await optionsHold(run))) return run.stage('platform-fields')
     const stage = check.matches === true ? await this.stageOfForm() : 'content-changed'
     if (run.options.automatic) await this.clickNextStep()
@@ -75,7 +114,6 @@ export class ToutiaoRoad implements Road {
     run.stage(run.confirmed ? 'result-link' : stage)
   }
 
-  /** `write: false` tells the engine that these only look, so that a wait for a person goes on. */
   private async stageOfForm(): Promise<PublishingStage> {
     const { browser, spec, options } = this.run
     const cover = await browser.command('cover', { write: false })

@@ -1,4 +1,4 @@
-import { permitPublishClick } from '../kit/submission.ts'
+import { clickSubmitTarget, permitPublishClick } from '../kit/submission.ts'
 import type { ToutiaoRun } from './toutiao-run.ts'
 
 /**
@@ -7,10 +7,16 @@ import type { ToutiaoRun } from './toutiao-run.ts'
  * is due; each is clicked once at most, and each but the preview behind a submit boundary of its own.
  */
 export class ToutiaoSubmission {
+  /** A person publishes. From then on the page is only looked at. */
+  isPersonPermitted = false
+  /** Their permission went with the document that had it. */
+  isSpent = false
+
   private readonly run: ToutiaoRun
   private readonly clickedSteps = new Set<string>()
   private previewClicked = false
-  private personPermitted = false
+  private hasLeftUnsent = false
+  private isGuardMissing = false
 
   constructor(run: ToutiaoRun) {
     this.run = run
@@ -22,9 +28,11 @@ export class ToutiaoSubmission {
     const input = { ...run.expected, blockedSteps: [...clickedSteps] }
     const target = await browser.command('submit-target', input)
     if (target.ready && target.step && !clickedSteps.has(target.step)) {
-      await permitPublishClick(this.run, { allowPreview: true })
-      const click = await browser.clickCommand('submit-target', input)
-      if (click.clicked) clickedSteps.add(click.step ?? target.step)
+      // What may still fail does so before the permission is spent. The next poll tries again.
+      if (!(await browser.prepareNativeInput())) return
+      await permitPublishClick(run, { allowPreview: true })
+      const expected = { ...input, expectedStep: target.step }
+      if (await clickSubmitTarget(run, expected)) clickedSteps.add(target.step)
       return
     }
     if (clickedSteps.size > 0 || this.previewClicked) return
@@ -33,10 +41,25 @@ export class ToutiaoSubmission {
     }
   }
 
-  /** Once for all of a person's clicks, which pass for as long as the article is unchanged. */
+  /** Once for all that a person clicks on their way to the post. */
   async permitPerson(): Promise<void> {
-    if (this.personPermitted) return
+    if (this.isPersonPermitted) return
     await permitPublishClick(this.run, { allowPreview: true })
-    this.personPermitted = true
+    this.isPersonPermitted = true
+  }
+
+  /** For an editor that a person has loaded anew. The guard may have to wait for the input slot. */
+  async guardNewDocument(): Promise<void> {
+    this.isGuardMissing = true
+    const isSpent = !this.hasLeftUnsent
+    const permission = { allowConfirm: true, allowPreview: true, singleUse: false, isSpent }
+    if (!(await this.run.guard(permission))) return
+    this.isSpent = isSpent
+    this.isGuardMissing = this.hasLeftUnsent = false
+  }
+
+  /** Called while the editor's document is still there, though another is about to take its place. */
+  noteDeparture({ isSubmitted }: { isSubmitted: boolean }): void {
+    this.hasLeftUnsent = !isSubmitted && !this.isGuardMissing
   }
 }

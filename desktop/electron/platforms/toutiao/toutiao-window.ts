@@ -28,6 +28,8 @@ export interface ToutiaoWindow extends EditorWindow<ToutiaoCommands> {
   clearDraft(): Promise<ClearAnswer>
   fillDraft(draft: Draft): Promise<FillAnswer>
   prepareImage(image: { marker: string }): Promise<SlotAnswer>
+  /** Its session holds a login. The platform may have ended it all the same. */
+  authenticated(): Promise<boolean>
 }
 
 export async function createToutiaoPublishingWindow(
@@ -45,5 +47,6 @@ export async function createToutiaoPublishingWindow(
     clearDraft: () => clearDraft(editor),
     fillDraft: (draft) => fillDraft(editor, draft),
     prepareImage: ({ marker }) => prepareImageSlot(editor, marker),
+    authenticated: () => browser.hasCookies(['sessionid'], { domain: TOUTIAO.loginDomains[0] }),
   }
 }

@@ -26,6 +26,7 @@ import type {
   StagedCommands,
   StagedGuardInput,
   StagedSpec,
+  SubmitRequest,
   SubmitTarget,
 } from '../kit/staged/staged-commands.ts'
 import type { WechatMpIntent } from './wechat-mp-intent.ts'
@@ -44,9 +45,9 @@ export interface WechatMpCommands extends Pick<StagedCommands, 'clear' | 'fill'>
   status: { input: NoInput; answer: { promptType?: PromptType; error?: PlatformProblem | null } }
   guard: { input: StagedGuardInput<WechatMpSpec>; answer: { installed: boolean } }
   intent: { input: { nonce?: string }; answer: WechatMpIntent | null }
-  'confirmation-target': { input: TargetRequest; answer: ConfirmationTarget }
+  'confirmation-target': { input: SubmitRequest; answer: ConfirmationTarget }
   'publication-options': { input: OptionsRequest; answer: OptionsState }
-  'submit-target': { input: TargetRequest; answer: SubmitTarget & { submitted?: WechatMpIntent } }
+  'submit-target': { input: SubmitRequest; answer: SubmitTarget & { submitted?: WechatMpIntent } }
   'result-target': { input: WechatMpResultRequest; answer: ResultTarget }
   'result-status': { input: WechatMpResultRequest; answer: ReviewState }
   public: { input: WechatMpSpec; answer: PublicState }
@@ -138,14 +139,10 @@ export interface SourceState {
 
 export type PromptType = 'creation-source' | 'wechat-declaration' | 'admin-scan'
 
-export interface TargetRequest {
-  nonce: string
-  /** Only looks, and arms nothing. */
-  probe?: boolean
-}
-
 export type ConfirmationTarget = (PageClickTarget | Refusal) & {
   promptType?: PromptType
+  /** A statement in words that nobody has read before. */
+  asksPerson?: boolean
   resumed?: boolean
 }
 
@@ -202,7 +199,9 @@ export const WECHAT_MP_TRAITS: CommandTable<WechatMpCommands> = {
   'creation-source': LOOKS_UNLESS_TOLD,
   status: LOOKS,
   'confirmation-target': LOOKS,
-  'publication-options': LOOKS_UNLESS_TOLD,
+  // It also switches the notification off, without native input: a person who has the options open must
+  // not wait for the input slot.
+  'publication-options': LOOKS,
   'result-status': LOOKS,
   'public-reveal-image': WRITES,
 }

@@ -1,7 +1,7 @@
 /** From the open editor to the finished draft. Nothing here may publish. */
 import type { LoadedImage } from '../../publishing/content/prepared-content.ts'
 import type { Failure } from '../kit/adapter-run.ts'
-import { waitForContent, withArmedImage } from '../kit/draft-steps.ts'
+import { noteDeclaring, waitForContent, withArmedImage } from '../kit/draft-steps.ts'
 import { imageKeysToPin } from '../kit/image-keys.ts'
 import { sameList } from '../kit/lists.ts'
 import { replaceDraft } from '../kit/staged/staged-steps.ts'
@@ -74,12 +74,14 @@ async function setCover(run: WechatMpRun): Promise<string> {
   return key ?? fail(FAILURES.coverNotShown, 'cover-readback-timeout')
 }
 
+/** Who publishes by hand can still declare it, and the guard lets nothing pass before. */
 async function declareAi(run: WechatMpRun): Promise<void> {
   if (!run.options.task.declareAI) return
-  run.stage('ai-declaration')
-  await run.wait(run.waits.declaration, FAILURES.notDeclared, async () => {
+  noteDeclaring(run)
+  const isDeclared = await run.poll(run.waits.declaration, async () => {
     const source = await run.browser.command('ai', { write: true, nonce: run.nonce })
     if (source.ambiguous) run.fail(FAILURES.severalAiOptions)
     return source.verified === true
   })
+  if (!isDeclared && run.options.automatic) run.fail(FAILURES.notDeclared)
 }

@@ -8,13 +8,18 @@ const HISTORY = `${ORIGIN}/cgi-bin/appmsgpublish?sub=list&token=1`
 const steps = ['primary', 'publish-options', FINAL_STEP]
 const FINAL = { nonce: 'run', step: FINAL_STEP, steps, final: true, options: OPTIONS_STAMP }
 
-function gateReading(...intents: object[]) {
-  return new WechatMpGate({ readIntent: async () => intents.shift() ?? {}, onArticle: undefined })
+const onNavigation = async () => true
+
+function gateReading(intent: object, { isByHand = false } = {}) {
+  return new WechatMpGate({ readIntent: async () => intent, onNavigation, isByHand })
 }
 
 test('the last click is read before the editor is left, and remembered for its own run only', async () => {
   const gate = gateReading(FINAL)
-  expect([gate.holdsBack(HOME, 'primary'), gate.holdsBack(HOME, FINAL_STEP)]).toEqual([false, true])
+  const holdsHome = (armed: boolean, armedStep?: string) =>
+    gate.holdsBack(HOME, { armed, armedStep })
+  expect([holdsHome(false), holdsHome(true, 'primary')]).toEqual([false, false])
+  expect([holdsHome(true, FINAL_STEP), holdsHome(true)]).toEqual([true, true])
   expect([await gate.allows(HOME), await gate.allows(HISTORY)]).toEqual([true, true])
   expect([await gate.hasSubmitted('run'), await gate.hasSubmitted('other')]).toEqual([true, false])
 })
@@ -27,4 +32,9 @@ test.each([
   { nonce: '' },
 ])('the history stays closed to an intent with %j', async (change) => {
   expect(await gateReading({ ...FINAL, ...change }).allows(HISTORY)).toBe(false)
+})
+
+test('a person may look at the history before they publish', async () => {
+  const gate = gateReading({}, { isByHand: true })
+  expect([await gate.allows(HISTORY), await gate.hasSubmitted('run')]).toEqual([true, false])
 })

@@ -7,8 +7,16 @@ import { FINAL_STEP, isWechatMpFinalSubmission, type WechatMpIntent } from './we
 
 export interface WechatMpGateOptions {
   readIntent: (request: { nonce?: string }) => Promise<Partial<WechatMpIntent>>
-  /** The run's decision on a public article, given its canonical address. */
-  onArticle: ((url: string) => Promise<boolean>) | undefined
+  /** The run's decision on a public article, given its canonical address, and on `isByHand`. */
+  onNavigation: ((url: string) => Promise<boolean>) | undefined
+  /** A person may leave the editor and come back before they publish. */
+  isByHand: boolean
+}
+
+/** Without a step the permission is for all of them. */
+interface Armed {
+  armed: boolean
+  armedStep?: string
 }
 
 /**
@@ -24,21 +32,23 @@ export class WechatMpGate {
   }
 
   /** The home page is also the way into the editor. */
-  holdsBack(address: string, armedStep: string | undefined): boolean {
+  holdsBack(address: string, { armed, armedStep = FINAL_STEP }: Armed): boolean {
     return (
       publicWechatMpNavigationUrl(address) !== null ||
       isWechatMpPublicationHistory(address) ||
-      (armedStep === FINAL_STEP && isWechatMpPublicationHome(address))
+      (armed && armedStep === FINAL_STEP && isWechatMpPublicationHome(address))
     )
   }
 
   async allows(address: string): Promise<boolean> {
+    const { isByHand, onNavigation } = this.options
     if (this.submittedNonce === undefined) await this.read({})
     if (isWechatMpPublicationHistory(address) || isWechatMpPublicationHome(address)) {
-      return this.submittedNonce !== undefined
+      if (this.submittedNonce !== undefined) return true
+      return isByHand && (await onNavigation?.(address)) === true
     }
     const url = publicWechatMpNavigationUrl(address)
-    return url !== null && (await this.options.onArticle?.(url)) === true
+    return url !== null && (await onNavigation?.(url)) === true
   }
 
   async hasSubmitted(nonce: string): Promise<boolean> {

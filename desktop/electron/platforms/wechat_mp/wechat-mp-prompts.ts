@@ -1,9 +1,17 @@
 import type { PublishingStage } from '#bridge/publishing-snapshot.ts'
+import type { PromptType } from './wechat-mp-commands.ts'
 import type { WechatMpRun } from './wechat-mp-run.ts'
 import { FAILURES } from './wechat-mp-texts.ts'
 
 const MAX_SOURCE_ROUNDS = 2
 const SOURCE_WAIT_MS = 20_000
+
+/** Where a person answers, the run only says so. */
+export const PERSONS_ANSWER = {
+  'creation-source': 'ai-declaration',
+  'wechat-declaration': 'account-action',
+  'admin-scan': 'admin-scan',
+} as const satisfies Record<PromptType, PublishingStage>
 
 /** What WeChat may ask in place of its publication dialog, after the first publish click. */
 export class WechatMpPrompts {
@@ -32,6 +40,7 @@ export class WechatMpPrompts {
       return 'ai-declaration'
     }
     if (prompt.promptType !== 'wechat-declaration') return undefined
+    if (prompt.asksPerson) return PERSONS_ANSWER['wechat-declaration']
     if (run.options.automatic && prompt.ready && !this.declarationClicked) {
       await this.acknowledgeStatement()
     }

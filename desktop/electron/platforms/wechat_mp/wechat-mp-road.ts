@@ -9,7 +9,7 @@ import { StagedSubmission } from '../kit/staged/staged-submission.ts'
 import { publicWechatMpNavigationUrl } from './wechat-mp-addresses.ts'
 import { prepareWechatMpDraft } from './wechat-mp-draft-steps.ts'
 import { WECHAT_MP_NOTIFICATION_POLICY } from './wechat-mp-intent.ts'
-import { WechatMpPrompts } from './wechat-mp-prompts.ts'
+import { PERSONS_ANSWER, WechatMpPrompts } from './wechat-mp-prompts.ts'
 import { WechatMpResult } from './wechat-mp-result.ts'
 import type { WechatMpRun } from './wechat-mp-run.ts'
 import { FAILURES, WECHAT_MP_TEXTS } from './wechat-mp-texts.ts'
@@ -50,8 +50,10 @@ export class WechatMpRoad implements Road {
     return waitForReceipt(run, () => this.poll())
   }
 
-  allowNavigation(url: string): Promise<boolean> {
-    return this.result.allowArticle(url)
+  async allowNavigation(address: string): Promise<boolean> {
+    if (publicWechatMpNavigationUrl(address)) return this.result.allowArticle(address)
+    await this.submission.noteDeparture()
+    return true
   }
 
   /** Whether a text may stay as it is, is for a person to decide. */
@@ -74,25 +76,47 @@ export class WechatMpRoad implements Road {
     const shown = publicWechatMpNavigationUrl(run.browser.url())
     if (shown) return result.readArticle(shown)
     await result.confirm()
-    const { error } = await run.browser.command('status')
-    if (error) run.fail([error.code, error.message])
-    const stage = (await this.prompts.handle()) ?? (await this.takeNextStep())
-    run.stage(stage ?? (await result.advance()))
+    run.stage((await this.takeTurn()) ?? (await result.advance()))
     return undefined
   }
 
   /** Answers no stage once the last step has been taken. */
+  private async takeTurn(): Promise<PublishingStage | undefined> {
+    const { run, submission, prompts } = this
+    if (submission.isPersonPermitted && !run.confirmed) return this.followPerson()
+    const { error } = await run.browser.command('status')
+    // It may speak of the cover that a person is choosing.
+    if (error && !submission.awaitsPerson) run.fail([error.code, error.message])
+    return (await prompts.handle()) ?? (await this.takeNextStep())
+  }
+
   private async takeNextStep(): Promise<PublishingStage | undefined> {
     const { run, submission, result } = this
     if (run.confirmed) return undefined
-    const options = await run.browser.command('publication-options', {
-      nonce: run.nonce,
+    const options = await this.settleOptions()
+    if (options.error) run.fail([options.error.code, options.error.message])
+    if (options.submitted && (await result.confirm())) return undefined
+    // A dialog of the editor's own, such as the cover's.
+    if (options.promptType === 'editor-picker') return 'platform-fields'
+    if (options.known && !options.ready) return 'platform-review'
+    return (await submission.advance()) ?? 'writing'
+  }
+
+  /** Nothing that a person does before the last click is a failure: until then they can mend it. */
+  private async followPerson(): Promise<PublishingStage | undefined> {
+    const { run, submission } = this
+    await this.settleOptions()
+    const { promptType } = await run.browser.command('status')
+    const stage = await submission.advance()
+    return promptType ? PERSONS_ANSWER[promptType] : stage
+  }
+
+  /** Switches the notification of followers off, wherever the options are open. */
+  private settleOptions() {
+    return this.run.browser.command('publication-options', {
+      nonce: this.run.nonce,
       notificationPolicy: WECHAT_MP_NOTIFICATION_POLICY,
       write: true,
     })
-    if (options.error) run.fail([options.error.code, options.error.message])
-    if (options.submitted && (await result.confirm())) return undefined
-    if (options.known && !options.ready) return 'platform-fields'
-    return (await submission.advance()) ?? (submission.awaitsPerson ? 'platform-review' : 'writing')
   }
 }

@@ -31,7 +31,8 @@ export async function createWechatMpPublishingWindow(
   const { signal } = input
   const gate: WechatMpGate = new WechatMpGate({
     readIntent: (request) => browser.command('intent', request),
-    onArticle: input.onNavigation,
+    onNavigation: input.onNavigation,
+    isByHand: input.pageScripts.runtimeContext?.automatic === false,
   })
   const browser = await openEditorWindow<WechatMpCommands>(
     { ...input, onNavigation: (address) => gate.allows(address) },
@@ -39,7 +40,7 @@ export async function createWechatMpPublishingWindow(
       ...WECHAT_MP_PAGES,
       loadTimeoutMs: 90_000,
       editorUrl: WECHAT_MP_EDITOR,
-      gates: ({ href }, { armedStep }) => gate.holdsBack(href, armedStep),
+      gates: ({ href }, window) => gate.holdsBack(href, window),
     },
   )
   return {

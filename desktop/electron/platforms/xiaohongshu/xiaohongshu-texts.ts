@@ -32,6 +32,10 @@ export const FAILURES = {
   ],
   draftRestored: ['FILL_FAILED', '小红书恢复了已有草稿，已停止填写以保留原文'],
   titleRefused: ['FILL_FAILED', '小红书标题未能保存，已停止填写'],
+  noDeclaration: [
+    'AI_DECLARATION_UNAVAILABLE',
+    '小红书当前编辑页没有 AI 创作声明选项，未提交。请在保留窗口核对这篇笔记，或在任务中关闭 AI 创作声明后重试',
+  ],
   phoneRequired: [
     'PHONE_BINDING_REQUIRED',
     '正文和配图已填写，但小红书要求先绑定手机号。请在小红书 App 的“设置→账户与安全→手机号”完成绑定，再回到 VYR 重试。请在保留的页面核对草稿是否已保存',

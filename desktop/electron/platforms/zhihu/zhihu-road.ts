@@ -1,12 +1,15 @@
+import type { PublishingStage } from '#bridge/publishing-snapshot.ts'
 import type { Receipt } from '../../publishing/adapter-contract.ts'
 import {
   closeGuard,
   contentMatches,
+  noteDeclaring,
   requireEmptyDraft,
   saveSessionCookies,
   writeDraft,
 } from '../kit/draft-steps.ts'
 import { confirmIntent, waitForReceipt } from '../kit/result-steps.ts'
+import { ResultWatch, type ResultWatchOptions } from '../kit/result-watch.ts'
 import type { Observation, Road } from '../kit/run-adapter.ts'
 import { Submission } from '../kit/submission.ts'
 import { zhihuArticleId, zhihuArticleUrl } from './zhihu-addresses.ts'
@@ -15,11 +18,12 @@ import { explainFailure } from './zhihu-failure-details.ts'
 import { uploadImages } from './zhihu-image-steps.ts'
 import { openZhihuEditor, waitForDraftId } from './zhihu-opening.ts'
 import { ZHIHU_CHECKPOINTS } from './zhihu-receipt-checkpoint.ts'
-import { ResultWatch, type ResultWatchOptions } from './zhihu-result-watch.ts'
 import type { ZhihuRun } from './zhihu-run.ts'
 import { FAILURES, FILL_TEXTS } from './zhihu-texts.ts'
+import { probeZhihuPublic } from './zhihu-window.ts'
 
 export interface ZhihuRoadOptions extends ResultWatchOptions {
+  probePublic?: typeof probeZhihuPublic
   /** For the editor's autosave, before the draft is opened again. */
   saveWaitMs?: number
   aiWaitMs?: number
@@ -44,7 +48,7 @@ export class ZhihuRoad implements Road {
   constructor(run: ZhihuRun, options: ZhihuRoadOptions) {
     this.run = run
     this.options = options
-    this.submission = new Submission(run)
+    this.submission = new Submission(run, { updatesPost: true })
     this.watch = new ResultWatch(run, options)
     this.aiVerified = !run.options.task.declareAI
   }
@@ -109,7 +113,7 @@ export class ZhihuRoad implements Road {
   private async declareAi(): Promise<void> {
     const { run } = this
     if (this.aiVerified) return
-    run.stage('ai-declaration')
+    noteDeclaring(run)
     this.aiVerified = await run.wait(
       this.options.aiWaitMs ?? 30_000,
       FAILURES.notDeclared,
@@ -126,18 +130,21 @@ export class ZhihuRoad implements Road {
     if (submission.guarded) await this.rememberSubmitted()
     if (showsArticle) return this.readArticlePage()
     if (watch.receipt) return watch.receipt
-    if (run.confirmed && this.aiVerified && this.baseline) watch.lookFor(this.baseline.draftId)
+    if (run.confirmed) run.stage('verifying')
+    if (run.confirmed && this.aiVerified) this.lookForArticle()
 
     if (run.options.task.declareAI) {
       // A page without the control says nothing about the declaration.
       const { available, verified } = await run.browser.command('ai', { write: false })
       if (available) this.aiVerified = verified
     }
-    const matches = await contentMatches(run)
-    if (!matches) run.stage('content-changed')
-    else run.stage(this.aiVerified ? 'platform-review' : 'ai-declaration')
-    if (matches && this.aiVerified) await submission.advance()
+    await submission.proceed(await this.draftStage())
     return undefined
+  }
+
+  private async draftStage(): Promise<PublishingStage> {
+    if (!(await contentMatches(this.run))) return 'content-changed'
+    return this.aiVerified ? 'platform-review' : 'ai-declaration'
   }
 
   private async readArticlePage(): Promise<Receipt | undefined> {
@@ -146,7 +153,22 @@ export class ZhihuRoad implements Road {
       return run.fail(FAILURES.publishedEarly)
     if (!this.aiVerified) run.fail(FAILURES.publishedUndeclared)
     run.stage('verifying')
-    return this.receiptOf(await run.browser.command('public', baseline))
+    this.watch.giveTime()
+    const receipt = this.receiptOf(await run.browser.command('public', baseline))
+    // The page shows only what it was loaded with, and the article may have been under review then.
+    if (!receipt) this.lookForArticle()
+    return receipt ?? this.watch.receipt
+  }
+
+  private lookForArticle(): void {
+    const { baseline, run, options } = this
+    if (!baseline) return
+    const { draftId } = baseline
+    const { probePublic = probeZhihuPublic } = options
+    const { cookies, pageScripts } = run.options
+    this.watch.lookFor(zhihuArticleUrl(draftId), (signal) =>
+      probePublic({ draftId, spec: run.spec, cookies, pageScripts, signal }),
+    )
   }
 
   /** Whether this run's click has passed. The proof is on disk before the public page may load. */

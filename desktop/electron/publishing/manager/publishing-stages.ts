@@ -7,7 +7,7 @@ interface StageRow {
   text: string
   /**
    * Who has to go on. Until then the task gives back the input slot and its time stands still. `by-hand`:
-   * a person, if it is they who publish; an automatic run goes on by itself, or fails in time.
+   * a person, if it is they who publish; an automatic run goes on by itself, so its time runs.
    */
   waitsFor?: 'person' | 'platform' | 'by-hand'
   /** How long it may stand still before we want to hear of it, where that is not a minute. */

@@ -1,6 +1,6 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { publishError, publishFail } from '../publishing-error.ts'
-import { publishingScene } from '../testing.ts'
+import { OWNER, publishingScene, untilStopped } from '../testing.ts'
 import { AUTOMATIC, startQueueHost } from './testing.ts'
 
 const CLAIM = 'POST /api/desktop/publish-queue/:id/claim'
@@ -57,6 +57,32 @@ test('a refusal that may pass is tried again after 10, 20, 40 and then 60 second
     scene.advance(10_000)
   }
   expect(claimedAt).toEqual([0, 10, 30, 70, 130, 190])
+})
+
+test('a task whose account was busy for a moment is published, and not reported as cut short', async () => {
+  const { scene, manager, tick, sync } = await setUp()
+  const task = await scene.addTask()
+  vi.spyOn(manager, 'approve').mockRejectedValueOnce(publishError('ACCOUNT_BUSY', '账号正忙'))
+  await tick()
+  await sync()
+  expect(task.status).toBe('running')
+  scene.advance(10_000)
+  await tick()
+  expect(task.status).toBe('published')
+})
+
+test('an automatic task that comes to nothing after its click holds up no other', async () => {
+  const { scene, adapters, queue } = await setUp()
+  await scene.addTask({ id: 'a' })
+  const other = await scene.addTask({ id: 'b', platformKey: 'csdn' })
+  adapters.zhihu.script = async (execution) => {
+    await execution.beforeSubmit()
+    execution.onStage('platform-review')
+    return untilStopped(execution)
+  }
+  await queue.tick(OWNER)
+  await queue.tick(OWNER)
+  await expect.poll(() => other.status, { timeout: 10_000 }).toBe('published')
 })
 
 test('a task that is refused to this computer rests until it has changed', async () => {

@@ -14,6 +14,8 @@ export const BILIBILI_GUARD: StagedGuard = {
   labels: ['发布', '立即发布', '发布文章', '确认发布'],
   dialog: { container: DIALOG, heading: '.vui_dialog--header' },
   boxOf: boxInView,
+  // The editor's own button sends the article, whatever dialogs come after it.
+  leaving: { lastStep: 'primary' },
   judge: (expected) => ({
     matches: holdsArticle(BILIBILI_DRAFT, expected),
     coverReady: readCover(expected).ready,

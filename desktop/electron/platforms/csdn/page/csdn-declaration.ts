@@ -14,7 +14,7 @@ const MENU_BUTTON = '[role="combobox"],button[aria-label*="创作声明"]'
 
 /** Without `write` it only looks. A choice just made may show only on a later call. */
 export function declareAi(request: DeclarationRequest): DeclarationState {
-  closeTemplateDialog()
+  if (request.write) closeTemplateDialog()
   const dialog = findPublishDialog()
   const verified = dialog && declareIn(dialog, request)
   return { available: verified !== undefined, verified: verified === true }

@@ -1,7 +1,6 @@
 import { CSDN } from '../../../core/settings/platforms.ts'
-import { installGuard } from '../../kit/page/control-guard.ts'
+import { installGuard, readClickIntent } from '../../kit/page/control-guard.ts'
 import { answerCommand, type CommandHandlers } from '../../kit/page/editor-command.ts'
-import { readIntent } from '../../kit/page/review-state.ts'
 import type { CsdnCommands } from '../csdn-commands.ts'
 import { declareAi } from './csdn-declaration.ts'
 import { demandsRealName } from './csdn-dialogs.ts'
@@ -20,7 +19,7 @@ export default function csdnEditorCommand(command: string, input?: object): unkn
 }
 
 const RESULT_HANDLERS = {
-  intent: () => readIntent(CSDN_GUARD.global),
+  intent: () => readClickIntent(CSDN_GUARD),
   'result-link': resultLink,
   'result-target': resultTarget,
   public: (input) => checkPublicPage(input, location.href),

@@ -114,6 +114,25 @@ test.each([
   expect(checkPublicPage({ ...SPEC, imageKeys }, POST)).toMatchObject({ matches, url: POST })
 })
 
+test('a confirmation that the platform would refuse for want of a tag keeps its one click', () => {
+  showEditor(
+    SOURCE,
+    publishDialog(
+      '<div class="form-tag-box required">标签<b class="mark_selection_title_el_tag"></b></div>',
+    ),
+  )
+  const confirmed = clicksOn('#confirm')
+  installGuard(CSDN_GUARD, { ...EXPECTED, allowConfirm: true })
+  element('#confirm').click()
+  expect([confirmed.count, element('aside').textContent]).toEqual([
+    0,
+    '请先添加文章标签，再确认发布。',
+  ])
+  element('b').innerHTML = '<i class="el-tag">净水</i>'
+  element('#confirm').click()
+  expect(confirmed.count).toBe(1)
+})
+
 // Last: the guard's listener stays on the document.
 test('the guard lets the dialog open, and its confirmation pass only with the declaration', () => {
   showEditor(SOURCE, publishDialog('<label><input type="radio">AI 生成</label>'))

@@ -13,9 +13,15 @@ import { declareAi } from './csdn-declaration.ts'
 import { closeTemplateDialog, findPublishDialog } from './csdn-dialogs.ts'
 import { checkDraft } from './csdn-draft.ts'
 import { DIALOG, findEditor, PUBLISH_DIALOG } from './csdn-fields.ts'
-import { completeRequiredTag } from './csdn-tags.ts'
+import { completeRequiredTag, lacksRequiredTag } from './csdn-tags.ts'
 
-export const CSDN_GUARD: ControlGuard<CsdnSpec, { holds: boolean; declared: boolean }> = {
+interface Verdict {
+  holds: boolean
+  declared: boolean
+  tagged: boolean
+}
+
+export const CSDN_GUARD: ControlGuard<CsdnSpec, Verdict> = {
   global: '__vyrCsdnPublishGuard',
   labels: ['发布', '确认发布', '发布文章'],
   // The editor's own button only brings up the dialog.
@@ -23,9 +29,14 @@ export const CSDN_GUARD: ControlGuard<CsdnSpec, { holds: boolean; declared: bool
   isEditorReady: () => findEditor() !== undefined,
   judge(expected) {
     const declared = isDeclared(expected)
-    return { declared, holds: declared && checkDraft(expected).matches }
+    const dialog = findPublishDialog()
+    const tagged = !dialog || !lacksRequiredTag(dialog)
+    return { declared, tagged, holds: declared && tagged && checkDraft(expected).matches }
   },
-  notice: plainNotice,
+  notice(expected, verdict) {
+    const isTagMissing = expected.allowConfirm && verdict.declared && !verdict.tagged
+    return isTagMissing ? '请先添加文章标签，再确认发布。' : plainNotice(expected, verdict)
+  },
 }
 
 export function openPublishDialog(spec: CsdnSpec): { opened: boolean } {

@@ -1,6 +1,7 @@
 import { CTRIP } from '../../../core/settings/platforms.ts'
 import { answerCommand, type CommandHandlers } from '../../kit/page/editor-command.ts'
-import { readIntent } from '../../kit/page/review-state.ts'
+import { findReview, UNGUARDED } from '../../kit/page/review-state.ts'
+import { readHandIntent } from '../../kit/page/single-use-guard.ts'
 import { PUBLIC_HOSTS } from '../ctrip-addresses.ts'
 import type { CtripCommands } from '../ctrip-commands.ts'
 import { checkNote } from './ctrip-content.ts'
@@ -46,7 +47,7 @@ const HANDLERS: CommandHandlers<CtripCommands> = {
   'field-filled': noteFieldFilled,
   'field-release': releaseField,
   guard: installCtripGuard,
-  intent: () => readIntent(REVIEW_GLOBAL),
+  intent: () => (findReview(REVIEW_GLOBAL) ? readHandIntent(REVIEW_GLOBAL) : UNGUARDED),
   'submit-target': submitTarget,
   'result-target': resultTarget,
 }

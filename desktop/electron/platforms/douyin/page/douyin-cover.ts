@@ -3,8 +3,8 @@ import { EDITABLE } from '../../../page/editing.ts'
 import { all, innermost } from '../../../page/elements.ts'
 import { BUTTONS, isEnabled } from '../../kit/page/controls.ts'
 import { wordsOf } from '../../kit/page/page-basics.ts'
-import { findReview } from '../../kit/page/review-state.ts'
-import type { TargetAnswer } from '../douyin-commands.ts'
+import { forgetClicks } from '../../kit/page/single-use-guard.ts'
+import type { DouyinCommands, TargetAnswer } from '../douyin-commands.ts'
 import { findForm } from './douyin-fields.ts'
 import { GUARD_GLOBAL, memory } from './douyin-memory.ts'
 import {
@@ -48,16 +48,26 @@ export function markCoverApplied(): { ok: true } {
 }
 
 /** Answers the platform's refusal of a video without a cover by taking the first that it recommends. */
-export function takeRecommendedCover({ force }: { force?: boolean }): { handled: boolean } {
+export function takeRecommendedCover(
+  input: DouyinCommands['auto-recommend-cover']['input'],
+): DouyinCommands['auto-recommend-cover']['answer'] {
+  if (input.write === false) return { handled: false, refused: hearRefusal() }
   const [cover] = find(classWith('recommendCover-', 'recommend-cover'))
-  if (!cover || !(force || asksForCover())) return { handled: false }
+  if (!cover || !(input.force || findCoverPrompts().length > 0)) return { handled: false }
   cover.click()
   const buttons = find(`:is(.semi-modal-content,${DIALOG}) button`, { labels: ['确定', '确认'] })
   buttons.find(isEnabled)?.click()
-  // The click that the guard has recorded published nothing.
-  const review = findReview(GUARD_GLOBAL)
-  if (review) review.submitted = null
+  forgetClicks(GUARD_GLOBAL)
   return { handled: true }
+}
+
+/** Each request is a refusal once: it stays on the screen while the next click already publishes. */
+function hearRefusal(): boolean {
+  const heard = (memory().__vyrDouyinCoverPrompts ??= new WeakSet())
+  const prompts = findCoverPrompts().filter((prompt) => !heard.has(prompt))
+  for (const prompt of prompts) heard.add(prompt)
+  if (prompts.length > 0) forgetClicks(GUARD_GLOBAL)
+  return prompts.length > 0
 }
 
 /** In the order in which they are tried. */
@@ -74,8 +84,8 @@ function openersIn(within: HTMLElement): HTMLElement[] {
  * A wrong yes would publish twice. So neither a wrapper counts, whose text holds every hidden toast, nor
  * the work's own words in the description and its preview.
  */
-function asksForCover(): boolean {
+function findCoverPrompts(): Element[] {
   const holders = all(document.body, '*').filter((one) => wordsOf(one).includes(COVER_PROMPT))
   const ownWords = `${EDITABLE},textarea,${classWith('phone-screen')}`
-  return innermost(holders).some((prompt) => isShown(prompt) && !prompt.closest(ownWords))
+  return innermost(holders).filter((prompt) => isShown(prompt) && !prompt.closest(ownWords))
 }

@@ -1,5 +1,11 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { findSubmitTarget, installGuard, type ControlGuard } from './control-guard.ts'
+import { userEvent } from 'vitest/browser'
+import {
+  findSubmitTarget,
+  installGuard,
+  readClickIntent,
+  type ControlGuard,
+} from './control-guard.ts'
 import { readIntent } from './review-state.ts'
 
 const MANUAL_MODE = '__vyrPublishingManualMode'
@@ -55,11 +61,15 @@ test('without permission only the publish control is stopped, and the person is 
   expect(notice()).toBeUndefined()
 })
 
-test('a changed article is stopped although the permission stands', () => {
+test('a changed article is stopped although the permission stands, until it is mended', async () => {
   arm()
   editor.holds = false
   click('publish')
   expect([reached, notice(), readIntent(guard.global)]).toEqual([[], '已变化', null])
+  editor.holds = true
+  await expect.poll(notice, { timeout: 5000 }).toBeUndefined()
+  click('publish')
+  expect(reached).toEqual(['publish', 'form'])
 })
 
 test('a page that cannot be judged does not publish', () => {
@@ -87,6 +97,61 @@ test('a person passes each control once', () => {
   openDialog()
   for (const id of ['publish', 'publish', 'confirm', 'confirm']) click(id)
   expect(reached).toEqual(['publish', 'form', 'confirm'])
+})
+
+test('a button in the place of one that has passed does not pass', () => {
+  arm()
+  click('publish')
+  document
+    .getElementById('publish')
+    ?.replaceWith(
+      document.createRange().createContextualFragment('<button id="publish">发布</button>'),
+    )
+  click('publish')
+  expect(reached).toEqual(['publish', 'form'])
+})
+
+const press = (id: string) => userEvent.click(document.getElementById(id) as Element)
+/** What a publish click brings up. Its buttons close it, as most do. */
+const ask = (text: string, ...buttons: string[]) => {
+  const dialog = document.createElement('div')
+  dialog.role = 'dialog'
+  dialog.innerHTML = `${text}<button id="cancel">取消</button><button id="confirm">确认发布</button>
+    ${buttons.map((label) => `<button id="other">${label}</button>`).join('')}`
+  document.body.append(dialog)
+  document.getElementById('cancel')?.addEventListener('click', () => dialog.remove())
+}
+
+test.each<[string, boolean, () => unknown]>([
+  ['the question', true, () => ask('现在发布？')],
+  [
+    'a setting in it, and then it',
+    true,
+    async () => (ask('现在发布？', '添加话题'), press('other')),
+  ],
+  ['it after its answer', false, async () => (ask('现在发布？'), press('confirm'))],
+  [
+    'it after what may send too',
+    false,
+    async () => (ask('现在发布？', '定时发布'), press('other')),
+  ],
+  ['a dialog about the outcome', false, () => ask('网络异常，再试一次？')],
+  [
+    'a dialog that something else brought up',
+    false,
+    async () => (await press('settings'), ask('发布？')),
+  ],
+])('a person who leaves %s may begin anew: %s', async (_what, mayBegin, follow) => {
+  arm()
+  await press('publish')
+  await follow()
+  expect(readClickIntent(guard)).toEqual({ nonce: 'n' })
+  await press('cancel')
+  reached = []
+  const withdrawn = { nonce: '', withdrawn: 'n' }
+  expect(readClickIntent(guard)).toEqual(mayBegin ? withdrawn : { nonce: 'n' })
+  await press('publish')
+  expect([reached.includes('publish'), readClickIntent(guard)]).toEqual([mayBegin, { nonce: 'n' }])
 })
 
 test('a permission is withdrawn without an editor, but never given, and never to another run', () => {

@@ -1,10 +1,13 @@
 /** The page guard that lets each publish control pass once, while the editor holds the article. */
 import { all, only } from '../../../page/elements.ts'
 import type { PageClickTarget } from '../../../publishing/window/command-contract.ts'
-import type { GuardFlags, GuardInput, Refusal } from '../common-commands.ts'
+import type { GuardFlags, GuardInput, Intent, Refusal } from '../common-commands.ts'
 import { clickTarget, controlLabel, controlOf, findControls } from './controls.ts'
+import { DIALOGS, PlatformQuestion } from './platform-question.ts'
 import { removeReviewNotice, showReviewNotice } from './review-notice.ts'
-import { beginReview, blockEvent, findReview, type ReviewState } from './review-state.ts'
+import { beginReview, blockEvent, findReview, UNGUARDED, type ReviewState } from './review-state.ts'
+
+const SPENT = '编辑页面已重新载入，请返回 VYR 结束本次审核，并核对平台结果。'
 
 export interface ControlGuard<Spec, Verdict extends { holds: boolean }> {
   /** The name under which its state is kept. */
@@ -21,7 +24,9 @@ export interface ControlGuard<Spec, Verdict extends { holds: boolean }> {
 }
 
 interface ControlReview<Spec> extends ReviewState<GuardInput<Spec>> {
-  clicked: WeakSet<Element>
+  /** The controls that a click has passed, each with its step. */
+  clicked: Map<Element, string>
+  question: PlatformQuestion
   /** The control whose form may still follow its click with a submission, within the same task. */
   formSubmitButton: Element | null
 }
@@ -43,16 +48,25 @@ export function installGuard<Spec, Verdict extends { holds: boolean }>(
   if (review) {
     review.expected = input
   } else {
-    const state = {
+    const state: ControlReview<Spec> = {
       expected: input,
       submitted: null,
-      clicked: new WeakSet(),
+      clicked: new Map(),
+      question: new PlatformQuestion(guard.global, guard.labels),
       formSubmitButton: null,
     }
     beginReview(guard.global, state, (event) => judgeEvent(guard, state, event))
   }
   if (input.allowConfirm) removeReviewNotice()
   return { installed: true }
+}
+
+/** The `intent` command. */
+export function readClickIntent({ global }: { global: string }): Intent | null {
+  const review = findReview(global) as ControlReview<unknown> | undefined
+  if (!review) return UNGUARDED
+  forgetLeftClick(review)
+  return review.submitted
 }
 
 /** The notice of platforms that ask for nothing but the article and its declaration. */
@@ -77,7 +91,7 @@ export function offerSubmitTarget(
   // One that the assistance has clicked has had its turn, under another name.
   if (!control || control.closest('[data-vyr-ai-submit-clicked="1"]')) return { ready: false }
   const review = findReview(global) as ControlReview<unknown> | undefined
-  if (review?.clicked.has(control)) return { ready: false }
+  if (review && hasPassed(review, control)) return { ready: false }
   const step = stepOf(control)
   if (expectedStep && expectedStep !== step) return { ready: false }
   return clickTarget(control, 'submit', step) ?? { ready: false }
@@ -90,11 +104,10 @@ export function findSubmitTarget(
   expectedStep: string | undefined,
   controlsIn = (scope: ParentNode): Element[] => findControls(scope, labels, visible),
 ): PageClickTarget | Refusal {
-  const dialogs = all(document, '[role=dialog],.Modal,.modal').filter((dialog) => visible(dialog))
+  const dialogs = all(document, DIALOGS).filter((dialog) => visible(dialog))
   if (dialogs.length > 1) return { ready: false }
   const [dialog] = dialogs
-  const stepOf = (control: Element) => `${dialog ? 'dialog' : 'editor'}:${controlLabel(control)}`
-  return offerSubmitTarget(global, controlsIn(dialog ?? document), stepOf, expectedStep)
+  return offerSubmitTarget(global, controlsIn(dialog ?? document), placeOf, expectedStep)
 }
 
 function judgeEvent<Spec, Verdict extends { holds: boolean }>(
@@ -102,25 +115,30 @@ function judgeEvent<Spec, Verdict extends { holds: boolean }>(
   review: ControlReview<Spec>,
   event: Event,
 ): void {
+  forgetLeftClick(review)
   const control = controlOf(event, guard.otherControls)
-  if (
-    !control ||
-    !guard.labels.includes(controlLabel(control)) ||
-    guard.covers?.(control) === false
-  )
+  const isLabelled = control && guard.labels.includes(controlLabel(control))
+  if (!isLabelled || guard.covers?.(control) === false) {
+    if (event.isTrusted) review.question.hearPress(control)
     return
-  const { expected } = review
+  }
+  const { expected, clicked } = review
   const verdict = guard.judge(expected, control)
   const isClick = event.type === 'click'
   const permitted = isClick
-    ? expected.allowConfirm && !review.clicked.has(control)
+    ? expected.allowConfirm && !hasPassed(review, control)
     : expected.allowConfirm || review.formSubmitButton === control
   if (!permitted || !verdict.holds) {
     blockEvent(event)
-    showReviewNotice(guard.notice(expected, verdict))
+    const isMended = () => permitted && guard.judge(review.expected, control).holds
+    showReviewNotice(expected.isSpent ? SPENT : guard.notice(expected, verdict), isMended)
     return
   }
-  review.clicked.add(control)
+  removeReviewNotice()
+  if (isClick && !expected.automatic) {
+    review.question.followClick(control, { isFirst: clicked.size === 0 })
+  }
+  clicked.set(control, placeOf(control))
   review.submitted = { nonce: expected.nonce }
   if (!expected.automatic) return
   review.expected = { ...expected, allowConfirm: false }
@@ -128,4 +146,21 @@ function judgeEvent<Spec, Verdict extends { holds: boolean }>(
   setTimeout(() => {
     if (review.formSubmitButton === control) review.formSubmitButton = null
   })
+}
+
+/** A page may put a new button in an old one's stead. */
+function hasPassed({ clicked }: ControlReview<unknown>, control: Element): boolean {
+  const isReplaced = ([old, step]: [Element, string]) =>
+    !old.isConnected && step === placeOf(control)
+  return clicked.has(control) || [...clicked].some(isReplaced)
+}
+
+function placeOf(control: Element): string {
+  return `${control.closest(DIALOGS) ? 'dialog' : 'editor'}:${controlLabel(control)}`
+}
+
+function forgetLeftClick(review: ControlReview<unknown>): void {
+  if (!review.question.takeExit()) return
+  review.clicked.clear()
+  review.submitted = { nonce: '', withdrawn: review.expected.nonce }
 }

@@ -10,7 +10,7 @@ beforeEach(() => {
     <button class="icon-close"></button><button>取消</button><button>原创</button><button>发布</button></div>`
   const dialogOf = () => document.querySelector('[role=dialog]') ?? undefined
   for (const button of document.querySelectorAll('button')) {
-    if (button.textContent !== '原创') button.onclick = () => dialogOf()?.remove()
+    if (button.textContent !== '原创') button.addEventListener('click', () => dialogOf()?.remove())
   }
   onkeydown = ({ key }) => key === 'Escape' && dialogOf()?.remove()
   watchDialogExit(NAME, dialogOf)

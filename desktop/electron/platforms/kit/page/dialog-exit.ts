@@ -4,7 +4,7 @@
  */
 import { controlLabel, controlOf } from './controls.ts'
 
-const EXIT_LABELS = ['取消', '返回', '关闭', '再想想', '暂不发布', '继续编辑', '×', '✕']
+const EXIT_LABELS = ['取消', '返回', '返回修改', '关闭', '再想想', '暂不发布', '继续编辑', '×', '✕']
 const EXIT_WORDS = /close|cancel|关闭|取消/iu
 
 /** In the isolated world, out of the platform's sight, and gone with the document. */
@@ -14,8 +14,15 @@ interface Exits {
   dialogOf: () => Element | undefined
 }
 
-/** Watches how the platform's publish dialog is left. `dialogOf` finds it while it is open. */
-export function watchDialogExit(name: string, dialogOf: () => Element | undefined): void {
+/**
+ * Watches how the platform's publish dialog is left. `dialogOf` finds it while it is open. `waysBack` are
+ * labels of other controls in it that only lead back to the editor.
+ */
+export function watchDialogExit(
+  name: string,
+  dialogOf: () => Element | undefined,
+  waysBack: readonly string[] = [],
+): void {
   const known = findExits(name)
   if (known) {
     known.dialogOf = dialogOf
@@ -28,9 +35,12 @@ export function watchDialogExit(name: string, dialogOf: () => Element | undefine
     // Whatever else is pressed in it may have sent the post.
     if (dialog) exits.left = isExit(dialog) ? dialog : undefined
   }
-  document.addEventListener('click', (event) => note(event, (dialog) => isExitIn(dialog, event)), {
-    capture: true,
-  })
+  const labels = [...EXIT_LABELS, ...waysBack]
+  document.addEventListener(
+    'click',
+    (event) => note(event, (dialog) => isExitIn(dialog, event, labels)),
+    { capture: true },
+  )
   document.addEventListener(
     'keydown',
     (event) => {
@@ -57,12 +67,12 @@ function findExits(name: string): Exits | undefined {
   return (globalThis as Record<string, unknown>)[name] as Exits | undefined
 }
 
-function isExitIn(dialog: Element, event: Event): boolean {
+function isExitIn(dialog: Element, event: Event, labels: readonly string[]): boolean {
   const control =
     controlOf(event, '[class*="close"],[aria-label]') ?? (event.target as Element | null)
   if (!control || !dialog.contains(control) || control === dialog) return false
   const label = controlLabel(control)
-  if (label) return EXIT_LABELS.includes(label)
+  if (label) return labels.includes(label)
   const names = [control.getAttribute('aria-label'), control.getAttribute('title')]
   return EXIT_WORDS.test([...names, control.getAttribute('class')].join(' '))
 }

@@ -9,8 +9,12 @@ const NOTICE_STYLE = [
   'pointer-events:none',
 ].join(';')
 
-/** Tells the person at the screen why a publish click did nothing. */
-export function showReviewNotice(text: string): void {
+const MENDED_POLL_MS = 1000
+
+let watch: number | undefined
+
+/** Tells the person at the screen why a publish click did nothing, until they have seen to it. */
+export function showReviewNotice(text: string, isMended = (): boolean => false): void {
   let notice = document.getElementById(NOTICE_ID)
   if (!notice) {
     notice = document.createElement('aside')
@@ -20,6 +24,13 @@ export function showReviewNotice(text: string): void {
     document.body.append(notice)
   }
   notice.textContent = text
+  clearInterval(watch)
+  watch = window.setInterval(() => {
+    const isCurrent = notice.isConnected && notice.textContent === text
+    if (isCurrent && !isMended()) return
+    clearInterval(watch)
+    if (isCurrent) notice.remove()
+  }, MENDED_POLL_MS)
 }
 
 export function removeReviewNotice(): void {

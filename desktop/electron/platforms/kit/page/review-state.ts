@@ -39,6 +39,9 @@ export function readIntent(global: string): Intent | null {
   return findReview(global)?.submitted ?? null
 }
 
+/** The answer of `intent` in a document that was loaded after the guard's. */
+export const UNGUARDED: Intent = { nonce: '', isUnguarded: true }
+
 export function blockEvent(event: Event): void {
   event.preventDefault()
   event.stopImmediatePropagation()

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
+import { userEvent } from 'vitest/browser'
 import { readIntent } from './review-state.ts'
-import { installSingleUseGuard, type SingleUseGuard } from './single-use-guard.ts'
+import { installSingleUseGuard, readHandIntent, type SingleUseGuard } from './single-use-guard.ts'
 import { element } from './testing.ts'
 
 let holds: boolean
@@ -67,4 +68,31 @@ test('the editor’s form goes only with its click; other forms are free', async
   })
   submit('#editor')
   expect(reached).toEqual(['search', 'click'])
+})
+
+test('a person’s permission lasts through a question that they leave, and ends with its answer', async () => {
+  arm({ singleUse: false })
+  const press = (selector: string) => userEvent.click(element(selector))
+  const passes = async (selector: string) => {
+    reached = []
+    await press(selector)
+    return reached.includes('click')
+  }
+  const ask = () => {
+    document.body.insertAdjacentHTML(
+      'beforeend',
+      '<div role="dialog"><button id="no">取消</button><button id="yes">发布</button></div>',
+    )
+    element('#no').addEventListener('click', () => element('[role=dialog]').remove())
+  }
+  expect(await passes('form button')).toBe(true)
+  ask()
+  await press('#no')
+  expect(readHandIntent(GUARD.global)).toEqual({ nonce: '', withdrawn: 'n' })
+  expect(await passes('form button')).toBe(true)
+  ask()
+  expect([await passes('#yes'), await passes('#yes')]).toEqual([true, false])
+  await press('#no')
+  expect(await passes('form button')).toBe(false)
+  expect(readHandIntent(GUARD.global)).toEqual({ nonce: 'n' })
 })

@@ -1,12 +1,18 @@
-/** The page guard that lets one click pass for each permission, whichever publish control it is. */
-import type { GuardInput } from '../common-commands.ts'
+/**
+ * The page guard that lets one click of the run pass for each permission, whichever publish control it is.
+ * A person has one permission for their whole way to the post, on which no step passes twice.
+ */
+import type { GuardInput, Intent } from '../common-commands.ts'
 import { controlLabel, controlOf } from './controls.ts'
+import { DIALOGS, PlatformQuestion } from './platform-question.ts'
 import { removeReviewNotice, showReviewNotice } from './review-notice.ts'
-import { beginReview, blockEvent, findReview, type ReviewState } from './review-state.ts'
+import { beginReview, blockEvent, findReview, UNGUARDED, type ReviewState } from './review-state.ts'
 
-/** Without `singleUse` a permission stays until it is withdrawn. */
 export type SingleUseInput<Spec> = GuardInput<Spec> & {
+  /** Without it the permission is a person's. */
   singleUse?: boolean
+  /** Nothing more may pass: an earlier document had the permission, and nobody knows what it has sent. */
+  isSpent?: boolean
   /** Lets openers pass while publish controls are still blocked. */
   allowPreview?: boolean
 }
@@ -20,6 +26,10 @@ export interface SingleUseGuard<Spec, Verdict extends { holds: boolean }> {
   labelOf?: (control: Element) => string
   /** A control that only leads on to a publish control. Its click proves nothing and uses nothing up. */
   isOpener?: (control: Element) => boolean
+  /** Where the platform's question isn't one of the usual dialogs. */
+  newQuestion?: () => PlatformQuestion
+  /** The confirmation that may follow the first publish click stands in a dialog that was there before. */
+  confirmsInDialog?: true
   /** Whether a form that is submitted without any control could publish. */
   coversForm: (form: Element) => boolean
   /** Looks at the editor anew, at the moment of the click, and changes nothing. */
@@ -29,16 +39,22 @@ export interface SingleUseGuard<Spec, Verdict extends { holds: boolean }> {
 
 export interface SingleUseReview<Spec> extends ReviewState<SingleUseInput<Spec>> {
   consumed: boolean
+  /** What a person's clicks have passed since they began. */
+  steps: Set<Step>
+  question: PlatformQuestion
   /** The submission that may still follow the permitted click, within the same task. */
   formPermit: { form: Element | null; button: Element } | null
 }
+
+type Step = 'publish' | 'confirm'
 
 /** The `guard` command. One document serves one run, and every call is a fresh permission or none. */
 export function installSingleUseGuard<Spec, Verdict extends { holds: boolean }>(
   guard: SingleUseGuard<Spec, Verdict>,
   input: SingleUseInput<Spec>,
 ): { installed: boolean } {
-  const review = findReview(guard.global) as SingleUseReview<Spec> | undefined
+  const { global, labels } = guard
+  const review = findReview(global) as SingleUseReview<Spec> | undefined
   if (!input.nonce || (review && review.expected.nonce !== input.nonce)) return { installed: false }
   // It spoke of the state before.
   removeReviewNotice()
@@ -46,10 +62,32 @@ export function installSingleUseGuard<Spec, Verdict extends { holds: boolean }>(
   if (review) {
     Object.assign(review, permission)
   } else {
-    const state: SingleUseReview<Spec> = { ...permission, submitted: null }
-    beginReview(guard.global, state, (event) => judgeEvent(guard, state, event))
+    const state: SingleUseReview<Spec> = {
+      ...permission,
+      submitted: null,
+      steps: new Set(input.isSpent ? ['publish', 'confirm'] : []),
+      question: guard.newQuestion?.() ?? new PlatformQuestion(global, labels),
+    }
+    beginReview(global, state, (event) => judgeEvent(guard, state, event))
   }
   return { installed: true }
+}
+
+/** The `intent` command. */
+export function readHandIntent(global: string): Intent | null {
+  const review = findReview(global) as SingleUseReview<unknown> | undefined
+  if (!review) return UNGUARDED
+  noteExit(global, review)
+  return review.submitted
+}
+
+/** The platform has sent nothing for the clicks that have passed, so a person may begin anew. */
+export function forgetClicks(global: string): void {
+  const review = findReview(global) as SingleUseReview<unknown> | undefined
+  if (!review) return
+  const { expected, steps } = review
+  review.submitted = isByHand(expected) ? { nonce: '', withdrawn: expected.nonce } : null
+  steps.clear()
 }
 
 function judgeEvent<Spec, Verdict extends { holds: boolean }>(
@@ -57,7 +95,8 @@ function judgeEvent<Spec, Verdict extends { holds: boolean }>(
   review: SingleUseReview<Spec>,
   event: Event,
 ): void {
-  const { expected, consumed, formPermit } = review
+  const { expected, consumed, formPermit, question, steps } = review
+  noteExit(guard.global, review)
   const isClick = event.type === 'click'
   const { labels, labelOf = controlLabel, otherControls } = guard
   const control = controlOf(event, otherControls) ?? (isClick ? undefined : formPermit?.button)
@@ -65,26 +104,48 @@ function judgeEvent<Spec, Verdict extends { holds: boolean }>(
   const mayPublish = isClick
     ? isOpener || (control && labels.includes(labelOf(control)))
     : control || guard.coversForm(event.target as Element)
-  if (!mayPublish) return
-
-  const verdict = guard.judge(expected)
-  const isUnused = isClick
-    ? !consumed
-    : formPermit?.form === event.target && formPermit.button === control
-  const isPermitted = isOpener
-    ? isClick && (expected.allowPreview || expected.allowConfirm)
-    : expected.allowConfirm && (!expected.singleUse || isUnused)
-  if (!isPermitted || !verdict.holds) {
-    review.submitted = null
-    blockEvent(event)
-    showReviewNotice(guard.notice(expected, { ...verdict, consumed }))
+  if (!mayPublish) {
+    if (isClick && event.isTrusted) question.hearPress(control ?? null)
     return
   }
+
+  const step = control && labelOf(control).startsWith('确认') ? 'confirm' : 'publish'
+  const isUnused = (): boolean => {
+    if (!isClick && formPermit?.form === event.target && formPermit.button === control) return true
+    if (!isByHand(expected)) return isClick && (isOpener || !consumed)
+    if (steps.size === 0 || (control && question.isAnsweredBy(control))) return true
+    // After the first publish click there is no way back to the beginning.
+    const isOutcome = !guard.confirmsInDialog && control?.closest(DIALOGS)
+    return step === 'confirm' && !isOpener && !steps.has(step) && !isOutcome
+  }
+  const isOpen = isOpener ? isClick && expected.allowPreview : false
+  const isPermitted = (isOpen || expected.allowConfirm) && isUnused()
+  const verdict = guard.judge(expected)
+  if (!isPermitted || !verdict.holds) {
+    // What a person has sent stays sent, whatever they click afterwards.
+    if (!isByHand(expected)) review.submitted = null
+    blockEvent(event)
+    const isMended = () => isPermitted && guard.judge(review.expected).holds
+    const reasons = { ...verdict, consumed: expected.allowConfirm && !isPermitted }
+    showReviewNotice(guard.notice(expected, reasons), isMended)
+    return
+  }
+  removeReviewNotice()
+  if (control && isClick) question.followClick(control, { isFirst: steps.size === 0 })
   if (isOpener) return
   review.submitted = { nonce: expected.nonce }
-  if (!expected.singleUse) return
   review.formPermit = null
+  if (isByHand(expected)) steps.add(step)
   if (isClick && control) spendPermission(review, control)
+}
+
+/** Whoever has left the platform's question has sent nothing. */
+function noteExit(global: string, review: SingleUseReview<unknown>): void {
+  if (isByHand(review.expected) && review.question.takeExit()) forgetClicks(global)
+}
+
+function isByHand({ singleUse }: SingleUseInput<unknown>): boolean {
+  return !singleUse
 }
 
 function spendPermission<Spec>(review: SingleUseReview<Spec>, button: Element): void {

@@ -28,7 +28,7 @@ export interface StagedCommands {
   status: { input: NoInput; answer: { error: PlatformProblem | null } }
   guard: { input: StagedGuardInput; answer: { installed: boolean } }
   intent: { input: { nonce?: string }; answer: StagedIntent | null }
-  'submit-target': { input: { nonce: string; probe?: boolean }; answer: SubmitTarget }
+  'submit-target': { input: SubmitRequest; answer: SubmitTarget }
   'result-target': { input: ResultRequest; answer: ResultTarget }
   public: { input: StagedSpec; answer: PublicCheck }
 }
@@ -43,8 +43,10 @@ export interface StagedSpec extends Omit<ContentSpec, 'formats'> {
 export type StagedGuardInput<Spec = StagedSpec> = GuardInput<Spec> & {
   staged?: boolean
   requireCover?: boolean
-  /** The one step that the permission is for. */
+  /** The one step that the permission is for. A person's is for all of them. */
   allowedStep?: string
+  /** The permission went with an earlier document, and nobody knows what that has sent. */
+  isSpent?: boolean
 }
 
 export interface StagedIntent extends Intent {
@@ -59,6 +61,14 @@ export interface StagedIntent extends Intent {
 export interface PlatformProblem {
   code: string
   message: string
+}
+
+export interface SubmitRequest {
+  nonce: string
+  /** Only names the next step, and arms nothing. */
+  probe?: boolean
+  /** Scrolls nothing either: a person works in the page. */
+  still?: boolean
 }
 
 export type SubmitTarget = (PageClickTarget | Refusal) & {

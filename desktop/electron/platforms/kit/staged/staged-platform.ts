@@ -37,7 +37,7 @@ export interface StagedRules extends ResultRules {
   texts: StagedTexts
   /** Whether the window shows the platform's sign-in. */
   isSignIn(address: string): boolean
-  /** Whether a sign-in has led elsewhere than to the editor, which is then loaded once more. */
+  /** Whether a sign-in has led elsewhere than to the editor, where the address alone doesn't tell. */
   hasStrayed?(run: StagedRun): Promise<boolean>
   /** Awaited before the window enters the post's public page. */
   beforeArticle?(run: StagedRun, url: string): Promise<void>

@@ -41,8 +41,18 @@ export class StagedResult {
     }
   }
 
-  /** Takes the next step towards the post. Answers a stage when this poll should end with it. */
-  async advance(): Promise<PublishingStage | undefined> {
+  /** Takes the next step towards the post, and answers the stage that it has reached. */
+  async advance(): Promise<PublishingStage> {
+    // Until then another of the platform's dialogs may still open, for the next publish click.
+    return (await this.takeNextStep()) ?? (this.isDue ? 'result-link' : 'platform-review')
+  }
+
+  private get isDue(): boolean {
+    const { submittedAt = Infinity } = this.listed
+    return Date.now() - submittedAt >= LIST_FALLBACK_AFTER_MS
+  }
+
+  private async takeNextStep(): Promise<PublishingStage | undefined> {
     const { run, clickedSteps } = this
     const { singleResultClick, tellsReview } = this.rules
     if (singleResultClick && clickedSteps.size > 0) return undefined
@@ -79,11 +89,8 @@ export class StagedResult {
   /** On a page of the back office that leads nowhere, and that nobody is working on. */
   private isStranded(): boolean {
     const { run, rules } = this
-    const { submittedAt = Infinity } = this.listed
-    const isDue =
-      run.timing.timeoutMs >= MIN_RUN_FOR_FALLBACK_MS &&
-      Date.now() - submittedAt >= LIST_FALLBACK_AFTER_MS
-    if (this.fallbackTried || run.resultUrl || !isDue) return false
+    const mayFallBack = run.timing.timeoutMs >= MIN_RUN_FOR_FALLBACK_MS && this.isDue
+    if (this.fallbackTried || run.resultUrl || !mayFallBack) return false
     const shown = parseSecureAddress(run.page.url())
     const known = [rules.editorUrl, rules.recheck.manager.url].map((address) => new URL(address))
     return (

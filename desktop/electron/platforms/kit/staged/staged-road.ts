@@ -1,3 +1,5 @@
+import type { PublishingStage } from '#bridge/publishing-snapshot.ts'
+import { parseSecureAddress } from '../../../core/outside-address.ts'
 import type { Receipt } from '../../../publishing/adapter-contract.ts'
 import { saveSessionCookies, waitForEditor } from '../draft-steps.ts'
 import { ListedResult } from '../listed-result.ts'
@@ -57,7 +59,7 @@ export class StagedRoad implements Road {
 
   async allowNavigation(address: string): Promise<boolean> {
     const { run, rules } = this
-    await this.listed.confirm({ nonce: run.nonce })
+    await this.submission.noteDeparture()
     const url = rules.recheck.publicUrl(address)
     if (!url) return URL.canParse(address) && new URL(address).host === this.editor.host
     if (!run.confirmed || (run.resultUrl ?? url) !== url) return false
@@ -76,29 +78,51 @@ export class StagedRoad implements Road {
       run.stage('account-action')
       return
     }
-    if (!this.editorReloaded && (await rules.hasStrayed?.(run))) {
+    if (!this.editorReloaded && (await this.hasStrayed())) {
       this.editorReloaded = true
       await run.browser.loadEditor()
     }
     run.stage(rules.isSignIn(run.page.url()) ? 'login' : 'opening')
   }
 
+  /** After a sign-in platforms show their home page instead of the editor. */
+  private async hasStrayed(): Promise<boolean> {
+    const { run, rules, editor } = this
+    if (rules.hasStrayed) return rules.hasStrayed(run)
+    const shown = parseSecureAddress(run.page.url())
+    return (
+      shown?.origin === editor.origin &&
+      // There a login may begin.
+      shown.pathname !== '/' &&
+      !shown.pathname.startsWith(editor.pathname) &&
+      !rules.awaitsPerson.test(shown.href)
+    )
+  }
+
   private async poll(): Promise<Receipt | undefined> {
-    const { run, submission, result } = this
+    const { run, result } = this
     const shown = this.rules.recheck.publicUrl(run.page.url())
     if (shown) return readPublicPage(run, shown, FOREIGN_POST)
     const confirmed = await this.listed.confirm({ nonce: run.nonce })
     if (confirmed && result.showsList()) return result.readList()
 
-    const { error } = await stagedPage(run).command('status')
-    if (error) run.fail([error.code, error.message])
-    // Asking for a publish control takes the input slot and ends a wait for the platform's review.
-    const { origin, pathname } = this.editor
-    const maySubmit = !confirmed || run.page.url().startsWith(origin + pathname)
-    const stage =
-      (maySubmit ? await submission.advance() : undefined) ??
-      (run.confirmed ? await result.advance() : undefined)
-    run.stage(stage ?? (run.confirmed || submission.awaitsPerson ? 'platform-review' : 'writing'))
+    const stage = await this.takeNextStep()
+    run.stage(stage ?? (run.confirmed ? await result.advance() : 'writing'))
     return undefined
+  }
+
+  /** Towards the publication. Answers no stage once nothing but its result is waited for. */
+  private async takeNextStep(): Promise<PublishingStage | undefined> {
+    const { run, submission } = this
+    // Once the article is sent, other pages have no publish control of ours.
+    const { origin, pathname } = this.editor
+    const maySubmit = !run.confirmed || run.page.url().startsWith(origin + pathname)
+    const isByHand = !run.options.automatic
+    // What the page complains of before a person's last click is for them to mend.
+    const turn = isByHand && maySubmit ? await submission.advance() : undefined
+    if (turn) return turn
+    const { error } = await stagedPage(run).command('status')
+    if (error && !submission.awaitsPerson) run.fail([error.code, error.message])
+    return !isByHand && maySubmit ? submission.advance() : undefined
   }
 }

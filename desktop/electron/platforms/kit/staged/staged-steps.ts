@@ -1,4 +1,5 @@
 /** The steps of a draft that all staged platforms take alike. */
+import { noteDeclaring } from '../draft-steps.ts'
 import type { DraftState } from './staged-commands.ts'
 import { stagedPage, type StagedRun, type StagedTexts } from './staged-platform.ts'
 
@@ -21,12 +22,16 @@ export async function replaceDraft(
   if (filled !== true) run.fail(['FILL_FAILED', texts.fillRefused])
 }
 
+/** Who publishes by hand can still declare it, and the guard lets nothing pass before. */
 export async function declareAi(run: StagedRun, texts: StagedTexts, budgetMs: number) {
   if (!run.options.task.declareAI) return
-  run.stage('ai-declaration')
-  await run.wait(budgetMs, ['AI_DECLARATION_UNSUPPORTED', texts.notDeclared], async () => {
+  noteDeclaring(run)
+  const isDeclared = await run.poll(budgetMs, async () => {
     return (await stagedPage(run).command('ai', { write: true })).verified === true
   })
+  if (!isDeclared && run.options.automatic) {
+    run.fail(['AI_DECLARATION_UNSUPPORTED', texts.notDeclared])
+  }
 }
 
 /** Whether the image of this marker stands in the body, as the last of `count`. */

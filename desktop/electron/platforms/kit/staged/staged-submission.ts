@@ -8,6 +8,7 @@ const LACKING_STAGES = new Map<string | undefined, PublishingStage>([
   ['cover', 'platform-fields'],
   ['ai', 'ai-declaration'],
   ['content', 'content-changed'],
+  ['spent', 'content-changed'],
 ])
 
 interface SubmissionRules extends Pick<StagedRules, 'texts' | 'quietReview'> {
@@ -18,18 +19,25 @@ interface SubmissionRules extends Pick<StagedRules, 'texts' | 'quietReview'> {
 /** Hears of each grant, and asks the page whether a click has completed the submission. */
 type SubmissionWitness = Pick<ListedResult, 'noteGrant' | 'confirm'>
 
+/** A person may have the permission while their button is hidden, or still grey. */
+const ONLY_OUT_OF_REACH = new Set<string | undefined>(['missing', 'ambiguous', 'disabled'])
+
 /**
- * The only way from a finished draft to a publish click. Each step that the page names crosses the
- * submit boundary by itself, behind a closed guard, and is permitted once.
+ * The only way from a finished draft to a publish click. Each step that the run clicks crosses the submit
+ * boundary by itself, behind a closed guard, and is permitted once. A person crosses it once for all that
+ * they click, so nothing of ours can hold them up in between.
  */
 export class StagedSubmission {
-  /** A step is permitted, and it is for a person to click it. */
+  /** It is for a person to go on: to publish, or to set what the run can't. */
   awaitsPerson = false
+  /** A person publishes. From then on the page is only looked at. */
+  isPersonPermitted = false
 
   private readonly run: StagedRun
   private readonly rules: SubmissionRules
   private readonly listed: SubmissionWitness
   private readonly permittedSteps = new Set<string>()
+  private hasLeftUnsent = false
 
   constructor(run: StagedRun, rules: SubmissionRules, listed: SubmissionWitness) {
     this.run = run
@@ -44,30 +52,28 @@ export class StagedSubmission {
   /** Takes the next step, if the page offers one. Answers a stage when this poll should end with it. */
   async advance(): Promise<PublishingStage | undefined> {
     const { run, rules, permittedSteps } = this
-    const { automatic } = run.options
+    if (!run.options.automatic) return this.followPerson()
     const probe = await stagedPage(run).command('submit-target', { nonce: run.nonce, probe: true })
+    const lacking = LACKING_STAGES.get(probe.reason)
+    // Whoever has been called for the cover also mends what else is wrong by then.
+    this.awaitsPerson &&= lacking !== undefined || probe.error !== undefined
+    this.awaitsPerson ||= !run.confirmed && probe.reason === 'cover'
+    if (this.awaitsPerson) return 'platform-fields'
     if (probe.error) run.fail([probe.error.code, probe.error.message])
-    if (automatic && probe.reason === 'ambiguous') {
-      run.fail(['SUBMIT_AMBIGUOUS', rules.texts.submitAmbiguous])
-    }
+    if (probe.reason === 'ambiguous') run.fail(['SUBMIT_AMBIGUOUS', rules.texts.submitAmbiguous])
     // It is never made again, so there is nothing to wait for.
     if (probe.missed) run.fail(['SUBMIT_TARGET_CHANGED', rules.texts.submitTargetUnavailable])
 
     const step = probe.ready ? probe.step : undefined
     if (step && !permittedSteps.has(step)) {
       // What may still fail does so before the permission is spent. The next poll tries again.
-      if (automatic && !(await run.page.prepareNativeInput())) return undefined
+      if (!(await run.page.prepareNativeInput())) return undefined
       await this.permit(step)
       // Before the click: one whose outcome is unknown is never made again.
       permittedSteps.add(step)
-      if (automatic) return this.click()
+      return this.click()
     }
-    if (!automatic && rules.quietReview) {
-      this.awaitsPerson = permittedSteps.size > 0
-      return undefined
-    }
-    this.awaitsPerson = !automatic && Boolean(step)
-    return run.confirmed ? undefined : LACKING_STAGES.get(probe.reason)
+    return run.confirmed ? undefined : lacking
   }
 
   /** The platform has answered this step with a question, and the page's guard has forgotten it. */
@@ -75,7 +81,48 @@ export class StagedSubmission {
     this.permittedSteps.delete(step)
   }
 
-  private async permit(step: string): Promise<void> {
+  /** Called while the editor's document is still there, though another is about to take its place. */
+  async noteDeparture(): Promise<void> {
+    this.hasLeftUnsent = !(await this.listed.confirm({ nonce: this.run.nonce }))
+  }
+
+  /**
+   * Whose turn it is when a person publishes: a stage while it is theirs, nothing once their last click
+   * has passed.
+   */
+  private async followPerson(): Promise<PublishingStage | undefined> {
+    const { run, rules } = this
+    const request = { nonce: run.nonce, probe: true, still: true }
+    const seen = await stagedPage(run).command('submit-target', request)
+    const lacking = LACKING_STAGES.get(seen.reason)
+    if (seen.reason === 'guard' && !run.confirmed) return this.guardNewDocument()
+    if (!this.isPersonPermitted) {
+      if (seen.error) run.fail([seen.error.code, seen.error.message])
+      if (!seen.ready && !ONLY_OUT_OF_REACH.has(seen.reason)) return lacking
+      await this.permit()
+      this.isPersonPermitted = true
+    }
+    // After the first click the article may still wait in a dialog to be sent.
+    this.awaitsPerson = seen.ready || !run.confirmed
+    if (!this.awaitsPerson) return undefined
+    return (rules.quietReview ? undefined : lacking) ?? 'platform-review'
+  }
+
+  /**
+   * A person may look at other pages and come back to publish. What an editor has sent that was just loaded
+   * anew isn't known, so nothing more may pass in it.
+   */
+  private async guardNewDocument(): Promise<PublishingStage> {
+    const { ready } = await stagedPage(this.run).command('check', this.run.spec)
+    if (ready) {
+      this.isPersonPermitted &&= !this.hasLeftUnsent
+      await this.guard({ isSpent: this.isPersonPermitted })
+      this.hasLeftUnsent = false
+    }
+    return 'content-changed'
+  }
+
+  private async permit(step?: string): Promise<void> {
     const { run } = this
     await this.guard()
     if (typeof run.options.beforeSubmit !== 'function') {
@@ -84,7 +131,8 @@ export class StagedSubmission {
     await run.options.beforeSubmit()
     this.listed.noteGrant()
     run.signal.throwIfAborted()
-    if (!(await this.guard(step))) run.fail(['REVIEW_UNAVAILABLE', run.texts.finalGuard])
+    const permission = { allowConfirm: true, ...(step && { allowedStep: step }) }
+    if (!(await this.guard(permission))) run.fail(['REVIEW_UNAVAILABLE', run.texts.finalGuard])
   }
 
   private async click(): Promise<PublishingStage> {
@@ -96,15 +144,15 @@ export class StagedSubmission {
     return 'platform-review'
   }
 
-  /** Without a step it withdraws whatever permission stands. */
-  private guard(allowedStep?: string): Promise<boolean> {
+  /** Without a permission it withdraws whatever stands. */
+  private guard(permission: object = {}): Promise<boolean> {
     const { options, content } = this.run
     return this.run.guard({
       staged: true,
       automatic: options.automatic,
       requireCover: this.rules.requiresCover === true || content.images.length > 0,
-      allowConfirm: allowedStep !== undefined,
-      ...(allowedStep && { allowedStep }),
+      allowConfirm: false,
+      ...permission,
     })
   }
 }

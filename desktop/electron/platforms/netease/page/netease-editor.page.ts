@@ -1,8 +1,7 @@
 import { NETEASE } from '../../../core/settings/platforms.ts'
-import { installGuard } from '../../kit/page/control-guard.ts'
+import { installGuard, readClickIntent } from '../../kit/page/control-guard.ts'
 import { fillRichEditor } from '../../../page/editing.ts'
 import { answerCommand, type CommandHandlers } from '../../kit/page/editor-command.ts'
-import { readIntent } from '../../kit/page/review-state.ts'
 import { ARTICLE_HOSTS } from '../netease-addresses.ts'
 import type { NeteaseCommands } from '../netease-commands.ts'
 import { checkDraft } from './netease-content.ts'
@@ -37,7 +36,7 @@ const BACK_OFFICE_HANDLERS = {
   ...PUBLIC_HANDLERS,
   inspect: inspectPage,
   guard: (input) => installGuard(NETEASE_GUARD, input),
-  intent: () => readIntent(NETEASE_GUARD.global),
+  intent: () => readClickIntent(NETEASE_GUARD),
   'result-link': resultLink,
   'result-target': resultTarget,
 } satisfies Partial<Handlers>

@@ -1,8 +1,7 @@
 /** Which command is answered on which of the platform's pages. */
 import { fillRichEditor } from '../../../page/editing.ts'
-import { installGuard } from '../../kit/page/control-guard.ts'
+import { installGuard, readClickIntent } from '../../kit/page/control-guard.ts'
 import { answerCommand, type CommandHandlers } from '../../kit/page/editor-command.ts'
-import { readIntent } from '../../kit/page/review-state.ts'
 import { creatorPath, isEditorPath } from '../sohu-addresses.ts'
 import type { DraftMode, SohuCommands } from '../sohu-commands.ts'
 import { dismissFeatureAlerts } from './sohu-announcements.ts'
@@ -22,6 +21,7 @@ import { checkPublicPage, resultLink, resultTarget } from './sohu-public.ts'
 interface Input extends DraftMode {
   nonce?: string
   allowConfirm?: boolean
+  write?: boolean
 }
 
 const SUBMITTING = new Set(['submit-target', 'result-target', 'result-link'])
@@ -54,7 +54,8 @@ export function answerOn(address: string, command: string, given: Input): unknow
   if (blocker) return { ready: false, blocker }
   if (!isEditorPath(path)) return { ready: false }
 
-  if (DISMISSING.has(command)) dismissFeatureAlerts()
+  // A look touches nothing: a person may be at work.
+  if (DISMISSING.has(command) && input.write !== false) dismissFeatureAlerts()
   return answer()
 }
 
@@ -74,7 +75,7 @@ function handlersOn(address: string): CommandHandlers<SohuCommands> {
     fields: completeForm,
     ai: declare,
     guard: (input) => installGuard(SOHU_GUARD, input),
-    intent: () => readIntent(SOHU_GUARD.global),
+    intent: () => readClickIntent(SOHU_GUARD),
     'submit-target': submitTarget,
     'result-link': (post) => resultLink(post, address),
     'result-target': (post) => resultTarget(post, address),

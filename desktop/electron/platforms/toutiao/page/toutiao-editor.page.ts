@@ -1,5 +1,5 @@
 import { answerCommand, type CommandHandlers } from '../../kit/page/editor-command.ts'
-import { readIntent } from '../../kit/page/review-state.ts'
+import { readHandIntent } from '../../kit/page/single-use-guard.ts'
 import { isToutiaoEditor, isToutiaoList } from '../toutiao-addresses.ts'
 import type { ToutiaoCommands } from '../toutiao-commands.ts'
 import { checkDraft, clearFields, fillFields, readFill } from './toutiao-content.ts'
@@ -28,7 +28,7 @@ export default function toutiaoEditorCommand(command: string, input?: object): u
 }
 
 const ANYWHERE = {
-  intent: () => readIntent(REVIEW_GLOBAL),
+  intent: () => readHandIntent(REVIEW_GLOBAL),
   public: (input) => checkPublicPage(input, location.href),
 } satisfies Partial<CommandHandlers<ToutiaoCommands>>
 

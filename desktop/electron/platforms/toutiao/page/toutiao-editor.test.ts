@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { readIntent } from '../../kit/page/review-state.ts'
+import { readHandIntent } from '../../kit/page/single-use-guard.ts'
 import { clicksOn, element, marker, showMarkup } from '../../kit/page/testing.ts'
 import type { ToutiaoSpec } from '../toutiao-commands.ts'
 import { checkDraft, clearFields, fillFields } from './toutiao-content.ts'
@@ -58,7 +59,12 @@ async function focusBody(): Promise<void> {
 }
 
 /** The guard's listeners would outlive the test's page. */
-function installGuard(flags: { allowConfirm: boolean; allowPreview?: boolean; singleUse?: true }) {
+function installGuard(flags: {
+  allowConfirm: boolean
+  allowPreview?: boolean
+  singleUse?: true
+  isSpent?: true
+}) {
   const listen = vi.spyOn(document, 'addEventListener')
   const answer = installToutiaoGuard({ ...EXPECTED, ...flags })
   const listeners = [...listen.mock.calls]
@@ -255,8 +261,53 @@ test('the preview passes without an intent, and a publish control only with a pe
 
   installGuard({ allowConfirm: true })
   element('.article-cover-images-wrap img').remove()
-  expect(clickBoth()).toEqual([2, 1, null])
+  expect(clickBoth()).toEqual([2, 1, { nonce: 'n' }])
   expect(element('[role=alert]').textContent).toContain('请保持已核对的封面')
+})
+
+test('a person walks the way to the post once, and again only if they have left its last question', async () => {
+  showEditor(
+    ARTICLE,
+    `${FORM}<button id="radio">不投放广告</button><button id="preview">预览并发布</button>
+    <div role="dialog"><button id="confirm">确认发布</button></div>`,
+  )
+  const passes = async (...ids: string[]) => {
+    const clicks = ids.map((id) => clicksOn(`#${id}`))
+    for (const id of ids) await userEvent.click(element(`#${id}`))
+    return clicks.map(({ count }) => count)
+  }
+  const ask = () => {
+    document.querySelector('.byte-modal')?.remove()
+    document.body.insertAdjacentHTML('beforeend', NO_AD_MODAL)
+    element('.byte-modal').insertAdjacentHTML('beforeend', '<button id="leave">取消</button>')
+    element('#leave').addEventListener('click', () => element('.byte-modal').remove())
+  }
+  installGuard({ allowConfirm: true })
+  expect(await passes('preview', 'confirm', 'confirm')).toEqual([1, 1, 1])
+  ask()
+  await passes('leave')
+  expect(readHandIntent(REVIEW_GLOBAL)).toEqual({ nonce: '', withdrawn: 'n' })
+
+  expect(await passes('preview', 'confirm')).toEqual([1, 1])
+  ask()
+  expect(await passes('no-ads', 'no-ads')).toEqual([1, 1])
+  await passes('leave')
+  expect(await passes('preview', 'confirm')).toEqual([0, 0])
+  // The form's own radio asks the same.
+  await passes('radio')
+  ask()
+  await passes('leave')
+  expect(await passes('preview', 'confirm')).toEqual([0, 0])
+  expect(readHandIntent(REVIEW_GLOBAL)).toEqual({ nonce: 'n' })
+  expect(element('[role=alert]').textContent).toContain('避免重复发布')
+})
+
+test('a permission that went with an earlier document lets nothing pass', () => {
+  showEditor(ARTICLE, `${FORM}<button>预览并发布</button>`)
+  const clicks = clicksOn('button')
+  installGuard({ allowConfirm: true, isSpent: true })
+  element('button').click()
+  expect(clicks.count).toBe(0)
 })
 
 test('without the editor a permission is withdrawn, but given only under the preview', () => {

@@ -2,8 +2,9 @@ import { innermost, only } from '../../../page/elements.ts'
 import { canonicalText } from '../../../page/page-text.ts'
 import type { Expected } from '../../kit/common-commands.ts'
 import { actionTarget, controlLabel, findControls } from '../../kit/page/controls.ts'
+import { PlatformQuestion } from '../../kit/page/platform-question.ts'
 import { findReview } from '../../kit/page/review-state.ts'
-import { installSingleUseGuard } from '../../kit/page/single-use-guard.ts'
+import { installSingleUseGuard, type SingleUseInput } from '../../kit/page/single-use-guard.ts'
 import type { StepInput, ToutiaoCommands, ToutiaoSpec } from '../toutiao-commands.ts'
 import { matchesExpectedCover } from '../toutiao-cover-proof.ts'
 import { checkDraft } from './toutiao-content.ts'
@@ -34,6 +35,8 @@ export function installToutiaoGuard(input: ToutiaoCommands['guard']['input']): {
       otherControls: 'a',
       labelOf,
       isOpener: (control) => labelOf(control) === PREVIEW || confirmsNoAds(control),
+      newQuestion: () => new NoAdQuestion(REVIEW_GLOBAL, []),
+      confirmsInDialog: true,
       coversForm: (form) => Object.values(editor ?? {}).some((field) => form.contains(field)),
       judge(expected) {
         const verdict = judgeForm(expected)
@@ -52,6 +55,12 @@ export function previewTarget(input: StepInput): Target {
 }
 
 export function submitTarget(input: StepInput): Target {
+  const target = nextTarget(input)
+  const isExpected = !input.expectedStep || !target.ready || target.step === input.expectedStep
+  return isExpected ? target : { ready: false, reason: 'step-changed' }
+}
+
+function nextTarget(input: StepInput): Target {
   const isDone = (step: string) => input.blockedSteps?.includes(step) === true
   const isUnderWay = isDone('no-ad-confirm') || isDone('confirm')
   if (!(isUnderWay && previewStandsIn(input)) && !judgeForm(input).holds) {
@@ -73,8 +82,14 @@ function judgeForm(expected: Expected<ToutiaoSpec>) {
   return { holds, covered, declared, optionsHold }
 }
 
-function notice({ allowConfirm }: { allowConfirm: boolean }, verdict: Verdict): string {
+function notice(
+  { allowConfirm, singleUse }: SingleUseInput<ToutiaoSpec>,
+  verdict: Verdict & { consumed: boolean },
+): string {
   if (!allowConfirm) return '正在填写并核对文章，请等待操作完成。'
+  if (verdict.consumed && !singleUse) {
+    return '本次发布许可已使用，本次操作已拦截。请查看 VYR 中的任务状态，避免重复发布。'
+  }
   if (!verdict.declared) return '此任务要求勾选「引用AI」，请先勾选后再发布。'
   if (!verdict.optionsHold) return '请保持 VYR 授权的广告、微头条与首发选项后再发布。'
   if (!verdict.covered) return '请保持已核对的封面，或返回客户端重新创建任务。'
@@ -98,6 +113,17 @@ function findNoAdModal(): HTMLElement | undefined {
     /不投放广告.*广告收益/u.test(canonicalText(shownText(modal))),
   )
   return only(innermost(modals))
+}
+
+/** It may come after any publish click, over the preview in which that was made. */
+class NoAdQuestion extends PlatformQuestion {
+  protected override mayFollow(control: Element): boolean {
+    return !this.find()?.contains(control)
+  }
+
+  protected override find(): Element | undefined {
+    return findNoAdModal()
+  }
 }
 
 function confirmsNoAds(control: Element): boolean {

@@ -47,10 +47,27 @@ export function publicationDialog(): PublicationDialog | undefined {
   // A prompt may open between two commands; it is then answered at the next poll.
   const prompt = confirmationPrompt()
   if (prompt) return { kind: 'prompt', promptType: prompt.promptType }
-  const [dialog, another] = openDialogs()
+  const dialogs = openDialogs()
+  const [dialog, another] = dialogs
   if (!dialog) return undefined
   const read = !another && dialog.matches('.weui-desktop-dialog') ? readDialog(dialog) : undefined
-  return read ?? { kind: 'unknown', error: OPTIONS_UNSUPPORTED }
+  if (read) return read
+  // The editor has many dialogs of its own. Before the first publish click none of them can send anything.
+  return publicationMarks().__vyrWechatMpSubmitted || dialogs.some(isPublicationDialog)
+    ? { kind: 'unknown', error: OPTIONS_UNSUPPORTED }
+    : { kind: 'prompt', promptType: 'editor-picker' }
+}
+
+/** What the first publish click may lead to, and a person may leave again. */
+export function leavableDialog(): HTMLElement | undefined {
+  return (
+    confirmationPrompt()?.dialog ??
+    openDialogs().find((dialog) => isPublicationDialog(dialog) || isCompliancePrompt(dialog))
+  )
+}
+
+function isPublicationDialog(dialog: HTMLElement): boolean {
+  return dialog.closest(ROOT) !== null
 }
 
 function readDialog(dialog: HTMLElement): PublicationDialog | undefined {
@@ -58,11 +75,6 @@ function readDialog(dialog: HTMLElement): PublicationDialog | undefined {
   const root = wrapper?.parentElement
   const heading = childOf(childOf(dialog, HEADER), 'h3.weui-desktop-dialog__title')
   const title = isVisible(heading, SHOWN) ? wordsOf(heading) : ''
-  const isPicker =
-    wrapper?.matches(`${WRAPPER}.weui-desktop-dialog_img-picker`) && title === '选择图片'
-  if (isPicker && !publicationMarks().__vyrWechatMpSubmitted) {
-    return { kind: 'prompt', promptType: 'editor-picker' }
-  }
   if (!wrapper?.matches(WRAPPER) || !root?.matches(ROOT)) {
     return isCompliancePrompt(dialog) ? { kind: 'unknown', error: COMPLIANCE_PROMPT } : undefined
   }

@@ -94,6 +94,26 @@ test('the options pass only after two reads of one dialog with everything off, a
   expect(isWechatMpFinalSubmission(GUARD_COMMANDS.intent(), nonce)).toBe(true)
 })
 
+test('options that a person has left are switched off anew when they come back', async () => {
+  const { show, settle, permit } = afterFirstStep()
+  const isPublished = (selector: string) => {
+    const clicks = clicksOn(selector)
+    element(selector).click()
+    return clicks.count === 1
+  }
+  permit('')
+  for (const _visit of [1, 2]) {
+    show(options({ notify: 'checked' }))
+    expect([settle(), isPublished('#go')]).toMatchObject([{ changed: true }, false])
+    const cancel = element('#go + button')
+    cancel.addEventListener('click', () => show(''))
+    await userEvent.click(cancel)
+    expect(isPublished('#js_send button')).toBe(true)
+  }
+  show(options())
+  expect([settle().ready, settle().ready, isPublished('#go')]).toEqual([false, true, true])
+})
+
 test('a notification that comes back on after the reads blocks the click, and is switched only once', () => {
   const { show, settle, passes } = afterFirstStep()
   show(options())
@@ -130,7 +150,8 @@ test('an article that changes under the options is reported, part by part', () =
 })
 
 test('an unattended run agrees only by its own real click, and then takes the first step again', async () => {
-  const { show, settle, permit, passes } = afterFirstStep()
+  const { show, settle, permit } = afterFirstStep()
+  const isOffered = () => GUARD_COMMANDS['submit-target']({ nonce, probe: true }).ready
   show(STATEMENT)
   expect(settle()).toEqual({ known: true, ready: false, promptType: 'wechat-declaration' })
   const clicks = clicksOn('#go')
@@ -144,17 +165,25 @@ test('an unattended run agrees only by its own real click, and then takes the fi
   expect(clicks.count).toBe(1)
 
   show('')
-  expect(passes('primary', '#js_send button')).toBe(false)
+  expect(isOffered()).toBe(false)
+  expect(confirmationTarget({ nonce, probe: true })).toEqual({ ready: false, resumed: true })
+  expect(isOffered()).toBe(true)
+})
+
+test('a person agrees to a statement in other words, and the run goes on from there', async () => {
+  const { show, permit, passes } = afterFirstStep()
+  permit('primary', true)
+  show(STATEMENT.replace('。', '！'))
+  expect(confirmationTarget({ nonce })).toMatchObject({ ready: false, asksPerson: true })
+  await userEvent.click(element('#go'))
+  show('')
   expect(confirmationTarget({ nonce, probe: true })).toEqual({ ready: false, resumed: true })
   expect(passes('primary', '#js_send button')).toBe(true)
 })
 
-test.each([
-  ['one other character', STATEMENT.replace('。', '！')],
-  ['one more button', STATEMENT.replace('<p', '<button>开通</button><p')],
-])('a statement with %s is never agreed to, and stops the run', (_difference, markup) => {
+test('a statement with one more button is none', () => {
   const { show, settle } = afterFirstStep()
-  show(markup)
+  show(STATEMENT.replace('<p', '<button>开通</button><p'))
   expect(confirmationTarget({ nonce })).toEqual({ ready: false, resumed: false })
   expect(settle().error?.code).toBe('PUBLICATION_OPTIONS_UNSUPPORTED')
 })

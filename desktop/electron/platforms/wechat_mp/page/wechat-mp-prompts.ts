@@ -13,27 +13,33 @@ const STATEMENT = canonicalText(WECHAT_USE_STATEMENT.join(''))
 const SCAN_CODES = '.safe_check,.qrcode_scan,.bind-snap__main'
 const SCAN_WORDS = /管理员.*扫码|扫描成功.*手机.*确认/u
 
+interface Question {
+  dialog: HTMLElement
+  button: HTMLElement
+}
+
 export type Prompt =
-  | {
-      promptType: 'creation-source' | 'wechat-declaration'
-      dialog: HTMLElement
-      button: HTMLElement
-    }
-  | { promptType: 'admin-scan' }
+  | ({ promptType: 'creation-source' } & Question)
+  | ({ promptType: 'wechat-declaration'; isKnown: boolean } & Question)
+  | { promptType: 'admin-scan'; dialog: HTMLElement }
 
 export function confirmationPrompt(): Prompt | undefined {
   const source = creationSourcePrompt()
   if (source) return { promptType: 'creation-source', ...source }
   const dialog = soleDialog(`${DIALOG},.dialog,.dialog_wrp`)
   if (!dialog) return undefined
-  const button = agreeButtonOf(dialog)
-  if (button) return { promptType: 'wechat-declaration', dialog, button }
+  const statement = only(shown('.publish_dialog__hint', dialog))
+  const button = statement && agreeButtonOf(dialog)
+  if (button) {
+    const isKnown = wordsOf(statement) === STATEMENT
+    return { promptType: 'wechat-declaration', dialog, button, isKnown }
+  }
   const asksForScan = shown(SCAN_CODES, dialog).length > 0 && SCAN_WORDS.test(wordsOf(dialog))
-  return asksForScan ? { promptType: 'admin-scan' } : undefined
+  return asksForScan ? { promptType: 'admin-scan', dialog } : undefined
 }
 
 /** Its button leads to the declaration. The other one would publish at once, and is never offered. */
-export function creationSourcePrompt(): { dialog: HTMLElement; button: HTMLElement } | undefined {
+export function creationSourcePrompt(): Question | undefined {
   const dialog = soleDialog(DIALOG)
   if (!dialog || !wordsOf(dialog).includes(SOURCE_NOTICE)) return undefined
   if (shown('input,select,textarea', dialog).length > 0) return undefined
@@ -42,7 +48,6 @@ export function creationSourcePrompt(): { dialog: HTMLElement; button: HTMLEleme
 }
 
 function agreeButtonOf(dialog: HTMLElement): HTMLElement | undefined {
-  if (wordsOf(only(shown('.publish_dialog__hint', dialog))) !== STATEMENT) return undefined
   return buttonAmong(shown('button,a[role="button"],a.btn', dialog), '同意以上声明', '取消')
 }
 

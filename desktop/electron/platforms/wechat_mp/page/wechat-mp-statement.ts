@@ -2,16 +2,19 @@
 import { clickTarget } from '../../kit/page/controls.ts'
 import { isDisabled } from '../../kit/staged/page/publish-controls.ts'
 import { ARMED_MS, whatLacks } from '../../kit/staged/page/staged-guard.ts'
-import type { ConfirmationTarget, TargetRequest } from '../wechat-mp-commands.ts'
+import type { SubmitRequest } from '../../kit/staged/staged-commands.ts'
+import type { ConfirmationTarget } from '../wechat-mp-commands.ts'
 import { guardStateOf, hasTakenSteps, publicationMarks } from './wechat-mp-marks.ts'
 import { confirmationPrompt } from './wechat-mp-prompts.ts'
 
-export function confirmationTarget({ nonce, probe }: TargetRequest): ConfirmationTarget {
+export function confirmationTarget({ nonce, probe }: SubmitRequest): ConfirmationTarget {
   const prompt = confirmationPrompt()
   if (!prompt) return { ready: false, resumed: resume(nonce) }
   const { promptType } = prompt
   const notReady = { ready: false, promptType } as const
   if (promptType !== 'wechat-declaration') return notReady
+  // The platform may have changed its terms, and only a person can agree to those.
+  if (!prompt.isKnown) return { ...notReady, asksPerson: true }
 
   const marks = publicationMarks()
   const state = guardStateOf(nonce)
@@ -34,7 +37,7 @@ export function letsAgreementPass(event: Event): boolean {
   const state = marks.__vyrWechatMpRead?.()
   if (!state || whatLacks(state)) return false
   const armed = marks.__vyrWechatMpDeclarationTarget
-  if (state.automatic === true) {
+  if (state.automatic === true && prompt.isKnown) {
     if (!event.isTrusted || armed?.node !== prompt.button || armed.nonce !== state.nonce)
       return false
     // A busy page hears of a click long after it was made.

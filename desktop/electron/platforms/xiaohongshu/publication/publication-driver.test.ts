@@ -45,6 +45,7 @@ async function publication({ post: changes, window, options }: Case = {}) {
         steps.push('release')
         observer.acceptIntent(NONCE)
       },
+      url: () => 'about:blank',
       longformPublicationDiagnostics: () => observer.snapshot(),
       longformPublicationResult: () => observer.getResult(),
       longformPublicationReadbackCandidate: () => observer.getReadbackCandidate(),

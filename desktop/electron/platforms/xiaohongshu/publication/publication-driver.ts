@@ -5,6 +5,7 @@
 import type { PublishingStage } from '#bridge/publishing-snapshot.ts'
 import type { Receipt } from '../../../publishing/adapter-contract.ts'
 import { publishFail } from '../../../publishing/publishing-error.ts'
+import { PUBLISHING_EXTERNAL_WAIT_MS } from '../../../publishing/window/wait-policy.ts'
 import { areDistinct } from '../../kit/lists.ts'
 import type { CreatorVerifier } from '../receipt/creator-verifier.ts'
 import { XIAOHONGSHU_CHECKPOINTS } from '../receipt/receipt-checkpoint.ts'
@@ -48,6 +49,8 @@ interface Submission {
 
 /** The window may replace its observer until the click, so the observer is only ever read through it. */
 export interface PublicationWindow {
+  /** Fails once the window is gone. */
+  url(): string
   submitLongformFinalForm(
     submission: Submission,
   ): Promise<{ clicked?: boolean; consumed?: boolean }>
@@ -162,13 +165,15 @@ class Publication {
       return ANSWER_WAIT_MS
     }
     const leftMs = deadline === undefined ? PERSON_WAIT_MS : deadline - this.now()
-    const timeoutMs = Math.max(ANSWER_WAIT_MS, leftMs)
+    const budgetMs = Math.max(ANSWER_WAIT_MS, leftMs)
+    // The run's clock stands still for as long as the person needs, and that of the observation doesn't.
+    const timeoutMs = budgetMs + PUBLISHING_EXTERNAL_WAIT_MS
     await this.window.prepareManualLongformSubmission({ ...submission, timeoutMs })
     this.report('after-native')
     signal?.throwIfAborted()
     // The release has taken the host's one input slot. Other accounts must not wait for this person.
     onStage?.('platform-review')
-    return timeoutMs
+    return budgetMs
   }
 
   private async awaitObservation(budgetMs: number): Promise<PublicationObservation> {
@@ -176,6 +181,8 @@ class Publication {
     const end = Math.min(deadline, this.now() + budgetMs)
     for (;;) {
       signal?.throwIfAborted()
+      // Whoever closes the window before any request has published nothing.
+      if (!this.hasIntent) this.window.url()
       const observation = this.findObservation()
       signal?.throwIfAborted()
       if (observation) return observation

@@ -1,6 +1,7 @@
 import type { WebContents } from 'electron'
 import { isRecord } from '#bridge/shapes.ts'
 import { after } from '../../../core/timers.ts'
+import { PUBLISHING_EXTERNAL_WAIT_MS } from '../../../publishing/window/wait-policy.ts'
 import { bodyText } from '../../kit/body-text.ts'
 import { DebuggerTap, TapError, type ProtocolRecord } from '../../kit/debugger-tap.ts'
 import { findMainDocument, isCreatorPage, type BoundDocument } from '../shared/main-document.ts'
@@ -14,7 +15,8 @@ import type { ExpectedPost, ObserverStatus, PublicationObserver } from './public
 import { PublicationState } from './publication-state.ts'
 
 const OBSERVATION_TIMEOUT_MS = 30_000
-const MAX_OBSERVATION_TIMEOUT_MS = 1_800_000
+/** A person may take their time over the click. */
+const MAX_OBSERVATION_TIMEOUT_MS = PUBLISHING_EXTERNAL_WAIT_MS + 1_800_000
 
 const WAITING_FOR = {
   'request-seen': 'waiting-response',

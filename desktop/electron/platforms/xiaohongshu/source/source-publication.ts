@@ -1,11 +1,13 @@
 import type { Receipt } from '../../../publishing/adapter-contract.ts'
 import { contentMatches } from '../../kit/draft-steps.ts'
 import { confirmIntent, readPublicPage, waitForReceipt } from '../../kit/result-steps.ts'
-import { permitPublishClick } from '../../kit/submission.ts'
+import { clickSubmitTarget, permitPublishClick } from '../../kit/submission.ts'
 import { publicXiaohongshuUrl } from '../xiaohongshu-addresses.ts'
 import type { XiaohongshuRun } from '../xiaohongshu-run.ts'
-import { FOREIGN_NOTE } from '../xiaohongshu-texts.ts'
+import { FAILURES, FOREIGN_NOTE } from '../xiaohongshu-texts.ts'
 import { sanitizeXiaohongshuAiDiagnostics } from './declaration/ai-diagnostics.ts'
+
+const CONTROL_LIMIT_MS = 10_000
 
 /**
  * The older path, for a draft without bound images: the source editor's own publish button, and the
@@ -16,6 +18,7 @@ export class SourcePublication {
   private readonly onContentChanged: () => void
   private readonly clickedSteps: string[] = []
   private declarationTried = false
+  private undeclaredSince: number | undefined
   private personPermitted = false
   private resultOpened = false
 
@@ -61,7 +64,8 @@ export class SourcePublication {
     if (!run.options.task.declareAI) return true
     const { available, verified } = await run.browser.command('ai', { write: false })
     if (verified === true) return true
-    if (!available || this.declarationTried) return false
+    if (!available) return this.awaitDeclaration()
+    if (this.declarationTried) return false
 
     this.declarationTried = true
     run.stage('ai-declaration')
@@ -75,15 +79,25 @@ export class SourcePublication {
     return false
   }
 
+  /** The page may still be drawing the control. Without any, only a person could decide what to do. */
+  private awaitDeclaration(): false {
+    const { run } = this
+    this.undeclaredSince ??= run.now()
+    const isMissing = run.now() - this.undeclaredSince >= CONTROL_LIMIT_MS
+    if (run.options.automatic && isMissing) run.fail(FAILURES.noDeclaration)
+    return false
+  }
+
   /** "发布" and "确认发布" are each clicked once at most, and each under a permission of its own. */
   private async clickNextStep(): Promise<void> {
     const { browser, expected } = this.run
     const input = { ...expected, blockedSteps: [...this.clickedSteps] }
     const target = await browser.command('submit-target', input)
     if (!target.ready || this.clickedSteps.includes(target.step ?? '')) return
+    // What may still fail does so before the permission is spent. The next poll tries again.
+    if (!(await browser.prepareNativeInput())) return
     await permitPublishClick(this.run)
-    const click = await browser.clickCommand('submit-target', input)
-    if (click.clicked) this.clickedSteps.push(click.step ?? target.step ?? '')
+    if (await clickSubmitTarget(this.run, input)) this.clickedSteps.push(target.step ?? '')
   }
 
   private async openResult(): Promise<void> {

@@ -1,7 +1,6 @@
 import { ZHIHU } from '../../../core/settings/platforms.ts'
-import { installGuard } from '../../kit/page/control-guard.ts'
+import { installGuard, readClickIntent } from '../../kit/page/control-guard.ts'
 import { answerCommand, type CommandHandlers } from '../../kit/page/editor-command.ts'
-import { readIntent } from '../../kit/page/review-state.ts'
 import type { ZhihuCommands } from '../zhihu-commands.ts'
 import { checkDraft } from './zhihu-content.ts'
 import { declareAi } from './zhihu-declaration.ts'
@@ -28,7 +27,7 @@ const HANDLERS: CommandHandlers<ZhihuCommands> = {
   check: checkDraft,
   ai: declareAi,
   guard: (input) => installGuard(ZHIHU_GUARD, input),
-  intent: () => readIntent(ZHIHU_GUARD.global),
+  intent: () => readClickIntent(ZHIHU_GUARD),
   'submit-target': submitTarget,
   public: (input) => checkPublicPage(input, location.href),
   'image-select': selectImageMarker,

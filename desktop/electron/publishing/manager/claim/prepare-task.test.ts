@@ -74,6 +74,20 @@ test('a review that is opened again keeps attempt and scripts, and takes the pre
   expect(task.attempt).toBe(1)
 })
 
+test('a review that is opened again says nothing of a preparation that has failed', async () => {
+  const { prepare, adapter, manager, context, task, authorize } = await dueTask()
+  await prepare()
+  vi.spyOn(adapter, 'prepare').mockImplementationOnce(async ({ article }) => {
+    await authorize()
+    return article
+  })
+  await expect(manager.approve(context, task.id)).rejects.toEqual(refusal('CREDENTIAL_CHANGED'))
+  expect(await manager.status(context, task.id)).toHaveProperty('failure')
+  const reopened = await prepare()
+  expect(reopened.canApprove).toBe(true)
+  expect(reopened).not.toHaveProperty('failure')
+})
+
 test('another window can neither take nor close nor approve a review', async () => {
   const { prepare, manager, login, task } = await dueTask()
   await prepare()

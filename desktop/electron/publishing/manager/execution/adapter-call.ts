@@ -104,6 +104,7 @@ export class AdapterCall {
       pendingReviewHandoffMs: automatic ? PENDING_REVIEW_HANDOFF_MS : 0,
       isAuthorized: () => held.record.phase === 'executing',
       submitEligible: () => automatic && oneOf(['preparing', 'executing'])(held.record.phase),
+      isPersonAtDraft: () => run.isPersonAtDraft,
       ...assistanceAccess(held),
       registerScene: sceneRegistration(held, operation),
       registerRetainedWindow: (retire, closed) => {

@@ -54,6 +54,25 @@ test('every confirmation asks the service again, and only its grant authorises',
   expect([steps.count('send submit'), steps.count('save submit-intent')]).toEqual([2, 1])
 })
 
+test('a window knows when a person works on its draft', async () => {
+  const { adapter, approve } = await inReview()
+  const told: unknown[] = []
+  adapter.script = async (execution) => {
+    const { runtimeContext } = execution.pageScripts
+    const ask = () => told.push(runtimeContext?.isPersonAtDraft?.())
+    for (const stage of ['login', 'platform-review', 'result-link', 'platform-fields'] as const) {
+      execution.onStage(stage)
+      ask()
+    }
+    await runtimeContext?.beforeCommand?.({ isLook: false })
+    ask()
+    await execution.beforeSubmit()
+    return receiptOf(execution)
+  }
+  await approve()
+  expect(told).toEqual([false, true, false, true, false])
+})
+
 test('an adapter that submits in one go is called only past the boundary', async () => {
   const { adapter, approve, record, task } = await inReview()
   adapter.stagedSubmission = false

@@ -65,8 +65,15 @@ export class TaskRun {
     this.progress = Math.max(this.progress, STAGES[stage].progress)
     this.operation.watchdog?.advance(stage, this.progress)
     this.setWaiting(awaitedInStage(stage, this) !== undefined)
-    // Nothing is written to a draft that isn't ours any more, so nobody else need stand still for it.
-    if (stage === 'content-changed') this.held.core.slot.release(this.operation.key)
+    if (STAGES[stage].waitsFor) this.letOthersGoOn()
+  }
+
+  /** Before the editor is found, a run may report a sign-in where none is needed. */
+  get isPersonAtDraft(): boolean {
+    const { waitingSince, stage = 'opening' } = this.operation
+    return (
+      waitingSince !== undefined && stage !== 'login' && awaitedInStage(stage, this) === 'person'
+    )
   }
 
   setReviewPending(isPending: boolean): void {
@@ -89,13 +96,16 @@ export class TaskRun {
 
   private setWaiting(isWaiting: boolean): void {
     const { operation } = this
-    const { core, context } = this.held
     if (isWaiting === (operation.waitingSince !== undefined)) return
-    operation.waitingSince = isWaiting ? core.timestamp() : undefined
+    operation.waitingSince = isWaiting ? this.held.core.timestamp() : undefined
     this.deadline?.pause('external', isWaiting)
-    if (!isWaiting) return
-    core.slot.release(operation.key)
-    context.onExternalWait?.(operation.taskId)
+  }
+
+  /** Also an automatic run may stand still until its time is up. What it still writes takes a new turn. */
+  private letOthersGoOn(): void {
+    const { core, context } = this.held
+    core.slot.release(this.operation.key)
+    context.onExternalWait?.(this.operation.taskId)
   }
 
   private async renewLease(): Promise<void> {

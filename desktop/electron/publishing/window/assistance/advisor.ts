@@ -50,15 +50,16 @@ export class Advisor {
   }
 
   /**
-   * False once a person has the permission to publish, or a publish click has passed. A dialog is then
-   * theirs, or the platform's word on the post, and whatever is clicked in it can't be taken back.
+   * False while a person works on the draft, and for good once they have the permission to publish or a
+   * publish click has passed. A dialog is then theirs, or the platform's word on the post, and whatever is
+   * clicked in it can't be taken back.
    */
   get mayAct(): boolean {
     const { runner, context } = this.window
     if (context.automatic !== true && runner.guard?.input.allowConfirm === true) {
       this.personPublishes = true
     }
-    return !this.personPublishes && !this.hasSubmitted
+    return !this.personPublishes && !this.hasSubmitted && context.isPersonAtDraft?.() !== true
   }
 
   /** Hears every answer of a command. */
@@ -89,6 +90,7 @@ export class Advisor {
 
   /** Undefined unless the service says to act on a node. Fails at a hard wall. */
   async askForNode(stage: string, question?: Question, shown?: Shown) {
+    if (!this.mayAct) return undefined
     return this.namedBy(await this.consult(stage, question, shown))
   }
 
@@ -117,7 +119,7 @@ export class Advisor {
 
   /** One native click on a numbered node or a bound field; false when it can't be hit. */
   async click(node: number | 'title' | 'body', shown: Shown = this.window.controlled.window) {
-    if (!(await this.focus(shown))) return false
+    if (!this.mayAct || !(await this.focus(shown))) return false
     const hitPoint = await this.inPage('aim', { node }, shown)
     return !shown.isDestroyed() && clickHitPoint(shown, hitPoint)
   }

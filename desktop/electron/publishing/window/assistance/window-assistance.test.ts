@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { binds, clicks, type Script } from '../../../assist/testing.ts'
+import type { RuntimeContext } from '../../adapter-contract.ts'
 import { failure, held, HOST, shiftHostClock } from '../testing.ts'
 import { prepareAssistedWindows } from './testing.ts'
 
@@ -89,6 +90,45 @@ test.each([
   })
   expect(await browser.aiDismissModal()).toBe(false)
   await expectClicks([])
+})
+
+const RUN = { nonce: 'n' }
+const IS_OURS = { intent: RUN }
+
+test.each<[string, object, RuntimeContext]>([
+  ['has passed its publish click', IS_OURS, {}],
+  ['leaves that click to a person', {}, { automatic: false }],
+  ['waits for a person at its draft', {}, { isPersonAtDraft: () => true }],
+])('nobody is asked about the dialogs of a run that %s', async (_turn, answers, context) => {
+  const publishing = `<button>确认发布</button>
+    <div role="dialog">作品上传中，请勿关闭页面<button>取消</button></div>`
+  const { browser, service, run, dictate, poll, expectClicks } = await openAssisted(
+    publishing,
+    {
+      'dismiss-modal': clicks('取消'),
+      'locate-declaration': clicks('取消'),
+      'locate-submit': () => ({ verdict: 'hard-wall', hardWallKind: 'verification-required' }),
+    },
+    { platformKey: 'douyin', address: 'https://creator.douyin.com/form', context },
+  )
+  await dictate({ guard: { installed: true }, ...answers })
+  await browser.command('guard', { ...RUN, allowConfirm: true })
+  await browser.command('intent', RUN)
+  await dictate({ 'submit-target': { ready: false, reason: 'obscured' } })
+  await poll(11, 'submit-target', RUN)
+  await poll(8, 'ai', { write: true })
+  expect(await browser.clickCommand('submit-target', RUN)).toMatchObject({ clicked: false })
+  expect(await browser.aiDismissModal()).toBe(false)
+  expect(service.requests).toEqual([])
+  // Nor does a wall that the service sees end it.
+  expect(await poll(2, 'submit-target', RUN)).toMatchObject({ reason: 'obscured' })
+
+  // The run itself may still have a second step.
+  const target = await run(`$('button').getBoundingClientRect().toJSON()`)
+  const step = { ready: true, hitTest: true, action: 'submit', step: 'confirm', target }
+  await dictate({ 'submit-target': step })
+  expect(await browser.clickCommand('submit-target', RUN)).toMatchObject({ clicked: true })
+  await expectClicks(['确认发布'])
 })
 
 test('a popup of the page is closed before the page itself is asked about', async () => {

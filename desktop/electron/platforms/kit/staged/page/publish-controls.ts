@@ -19,6 +19,8 @@ export interface PublishControls {
   labels: readonly string[]
   /** The platform's own kind of dialog, besides the common ones. */
   dialog?: { container: string; heading: string }
+  /** Another that holds the confirming control, known by the control's place alone. */
+  preview?: string
   /** Decides before the common rule; undefined leaves a control to that. */
   stepOf?: (control: Element) => string | undefined
 }
@@ -57,6 +59,12 @@ export function publishStepOf({ dialog, stepOf }: PublishControls, control: Elem
   )
   if (OTHER_SUBJECT.test(subject)) return ''
   return PUBLISH_SUBJECT.test(subject) || CONFIRMS.test(publishLabel(control)) ? 'confirmation' : ''
+}
+
+/** The dialog in which a control stands. */
+export function dialogOf({ dialog, preview }: PublishControls, control: Element) {
+  const kinds = [DIALOGS, dialog?.container, preview].filter(Boolean)
+  return control.closest(kinds.join()) ?? undefined
 }
 
 export function isDisabled(control: Element): boolean {

@@ -107,3 +107,53 @@ test('a click that was made in time submits its form, however late the page hear
   await userEvent.click(element('#publish'))
   expect(submitted).toHaveBeenCalledOnce()
 })
+
+test('a person who leaves the publish dialog may begin anew, until its button has passed', async () => {
+  const page = guardedPage()
+  const dialog = element('[role=dialog]')
+  const cancel = document.createElement('button')
+  cancel.textContent = '取消'
+  cancel.addEventListener('click', () => (dialog.hidden = true))
+  dialog.append(cancel)
+  page.permit('')
+  expect([page.reaches('#publish'), page.reaches('#publish')]).toEqual([true, false])
+  dialog.hidden = true
+  expect(page.reaches('#publish')).toBe(false)
+
+  dialog.hidden = false
+  await userEvent.click(cancel)
+  expect(page.intent()).toMatchObject({ nonce: '', withdrawn: nonce })
+  expect(page.reaches('#publish')).toBe(true)
+  dialog.hidden = false
+  expect(page.reaches('#confirm')).toBe(true)
+  await userEvent.click(cancel)
+  expect(page.reaches('#publish')).toBe(false)
+})
+
+test('where the first button sends the article, no dialog that comes later gives it back', async () => {
+  const page = guardedPage({ leaving: { lastStep: 'primary' } })
+  const dialog = element('[role=dialog]')
+  dialog.insertAdjacentHTML('beforeend', '<button id="cancel">取消</button>')
+  element('#cancel').addEventListener('click', () => dialog.remove())
+  page.permit('')
+  expect(page.reaches('#publish')).toBe(true)
+  await userEvent.click(element('#cancel'))
+  expect(page.reaches('#publish')).toBe(false)
+})
+
+test('a blocked click is explained until its reason is gone, and nothing scrolls for a person', async () => {
+  const page = guardedPage()
+  const notice = () => document.querySelector('#vyr-publishing-review-notice')?.textContent
+  const look = () => page['submit-target']({ nonce, probe: true, still: true })
+  const scrolling = vi.spyOn(element('#publish'), 'scrollIntoView')
+  page.permit(false)
+  expect([page.reaches('#publish'), notice()]).toEqual([false, expect.stringContaining('授权')])
+  page.permit('')
+  expect(notice()).toBeUndefined()
+  page.verdict.matches = false
+  expect([page.reaches('#publish'), notice()]).toEqual([false, expect.stringContaining('不一致')])
+  page.verdict.matches = true
+  expect(look().ready).toBe(true)
+  await expect.poll(notice, { timeout: 5000 }).toBeUndefined()
+  expect(scrolling).not.toHaveBeenCalled()
+})

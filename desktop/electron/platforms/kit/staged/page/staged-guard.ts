@@ -1,20 +1,23 @@
 /**
  * The page guard that lets a publication through step by step: first the editor's control, then that of
- * the platform's dialog, each once and only with a permission of its own.
+ * the platform's dialog, each once. The run needs a permission for each, a person one for all.
  */
-import type { Box } from '../../../../page/hit-test.ts'
+import { boxOf, type Box } from '../../../../page/hit-test.ts'
 import { hostMarks } from '../../../../publishing/window/page/host-marks.ts'
-import { refusal } from '../../page/page-basics.ts'
+import { forgetDialogExit, hasLeftDialog, watchDialogExit } from '../../page/dialog-exit.ts'
+import { refusal, wordsOf } from '../../page/page-basics.ts'
+import { removeReviewNotice, showReviewNotice } from '../../page/review-notice.ts'
 import { blockEvent } from '../../page/review-state.ts'
 import type {
   PlatformProblem,
-  StagedCommands,
   StagedGuardInput,
   StagedIntent,
   StagedSpec,
+  SubmitRequest,
   SubmitTarget,
 } from '../staged-commands.ts'
 import {
+  dialogOf,
   isDisabled,
   publishControlOf,
   publishStepOf,
@@ -22,6 +25,17 @@ import {
   wholeBox,
   type PublishControls,
 } from './publish-controls.ts'
+
+const LACKING_NOTICES = {
+  content: '标题、正文或配图与任务快照不一致，请恢复原文后再点击发布。',
+  cover: '请先设置封面，再点击发布。',
+  ai: '此任务要求 AI 创作声明，请先选择声明，再点击发布。',
+}
+type Lacking = keyof typeof LACKING_NOTICES
+
+const TELLS_OUTCOME = /成功|失败|已经?(?:发布|发表|提交)|审核中/u
+
+const NO_INTENT: StagedIntent = { nonce: '', step: '', at: 0, steps: [] }
 
 /** The host clicks at once after it has armed a control. */
 export const ARMED_MS = 1500
@@ -46,6 +60,20 @@ export interface StagedGuard<Spec = StagedSpec> extends PublishControls {
   intentDetails?: (step: string) => object
   /** Whether an event passes that comes from no publish control. Otherwise all of them do. */
   letsOtherPass?: (event: Event) => boolean
+  /** What a person's first click may lead to, and they may leave again. */
+  leaving?: Partial<Leaving>
+  /** Why a click that nothing else speaks against is blocked. */
+  explain?: () => string | undefined
+}
+
+export interface Leaving {
+  /** The open dialog. Otherwise the one that holds the confirming control. */
+  dialog: () => Element | undefined
+  /** Labels in it that only lead back to the editor, besides the usual ones. */
+  waysBack: readonly string[]
+  /** The step that sends the article. Whoever has taken it has left nothing. */
+  lastStep: string
+  forget: () => void
 }
 
 export interface Verdict {
@@ -71,9 +99,13 @@ interface Marks {
   Read: () => Reading
   Target: ArmedTarget
   Submitted: StagedIntent
+  /** Of the run whose first click led to a dialog that a person has left. */
+  Withdrawn: string
   /** Of the event that passed last. */
   LagMs: number
   GuardBound: true
+  /** A person publishes. */
+  ByHand: boolean
 }
 
 type Guard = Omit<StagedGuard, 'judge'>
@@ -82,8 +114,12 @@ type Guard = Omit<StagedGuard, 'judge'>
 export function stagedGuardCommands<Spec extends object>(guard: StagedGuard<Spec>) {
   return {
     guard: (input: StagedGuardInput<Spec>) => install(guard, input),
-    intent: () => readStagedIntent(guard),
-    'submit-target': (input: StagedCommands['submit-target']['input']) => offerStep(guard, input),
+    intent() {
+      forgetLeftSteps(guard)
+      const withdrawn = readMark(guard, 'Withdrawn')
+      return readStagedIntent(guard) ?? (withdrawn ? { ...NO_INTENT, withdrawn } : null)
+    },
+    'submit-target': (input: SubmitRequest) => offerStep(guard, input),
   }
 }
 
@@ -92,6 +128,13 @@ export function readStagedIntent(guard: Pick<Guard, 'word'>): StagedIntent | nul
 }
 
 function install<Spec extends object>(guard: StagedGuard<Spec>, input: StagedGuardInput<Spec>) {
+  // It spoke of the state before.
+  removeReviewNotice()
+  writeMark(guard, 'ByHand', !input.automatic)
+  if (!input.automatic) {
+    const { dialog = () => confirmingDialog(guard), waysBack } = guard.leaving ?? {}
+    watchDialogExit(exitName(guard), dialog, waysBack)
+  }
   if (!input.allowConfirm) writeMark(guard, 'Target', undefined)
   writeMark(guard, 'Read', () => ({ ...input, ...guard.judge(input) }))
   if (!readMark(guard, 'GuardBound')) {
@@ -104,12 +147,11 @@ function install<Spec extends object>(guard: StagedGuard<Spec>, input: StagedGua
 }
 
 /** A probe only names the next step. Otherwise its control is armed for the click that follows. */
-function offerStep(
-  guard: Guard,
-  { nonce, probe }: StagedCommands['submit-target']['input'],
-): SubmitTarget {
+function offerStep(guard: Guard, { nonce, probe, still }: SubmitRequest): SubmitTarget {
+  forgetLeftSteps(guard)
   const reading = readMark(guard, 'Read')?.()
   if (!nonce || reading?.nonce !== nonce) return refusal('guard')
+  if (reading.isSpent) return refusal('spent')
   if (reading.error) return { ...refusal('platform-error'), error: reading.error }
   const lacking = whatLacks(reading)
   if (lacking) return refusal(lacking)
@@ -125,7 +167,7 @@ function offerStep(
   const { node, step } = next
   if (!probe && !isAllowed(step, reading)) return refusal('stage')
   if (isDisabled(node)) return refusal('disabled')
-  const target = (guard.boxOf ?? wholeBox)(node)
+  const target = still ? boxOf(node) : (guard.boxOf ?? wholeBox)(node)
   if (!target) return refusal('covered')
   if (!probe) writeMark(guard, 'Target', { node, step, nonce, expiresAt: Date.now() + ARMED_MS })
   const missed = readMark(guard, 'Target')?.missed && { missed: true }
@@ -143,9 +185,55 @@ function judgeEvent(guard: Guard, event: Event): void {
     // Also when the page can't be judged.
     if (!passed) blockEvent(event)
   }
+  if (!control) return
+  if (passed) return removeReviewNotice()
+  const reason = whyBlocked(guard, control)
+  showReviewNotice(reason, () => whyBlocked(guard, control) !== reason)
+}
+
+function whyBlocked(guard: Guard, control: Element): string {
+  const reading = readMark(guard, 'Read')?.()
+  if (reading?.isSpent) return '编辑页面已重新载入，请返回 VYR 结束本次审核，并核对平台结果。'
+  if (!reading?.allowConfirm) return '正在准备或核对最终发布授权，请等待完成。'
+  if (reading.error) return '请先按平台页面的提示处理，再点击发布。'
+  const lacking = whatLacks(reading)
+  if (lacking) return LACKING_NOTICES[lacking]
+  const explained = guard.explain?.()
+  if (explained) return explained
+  return intentOf(guard, reading.nonce)?.steps.includes(publishStepOf(guard, control))
+    ? '已经点击过发布，请核对平台结果，避免重复发布。'
+    : '本次发布不使用这个按钮。'
+}
+
+/** Only a person leaves the dialog again. Then nothing was sent, and they may begin anew. */
+function forgetLeftSteps(guard: Guard): void {
+  const prior = readMark(guard, 'Submitted')
+  const { lastStep = 'confirmation', forget } = guard.leaving ?? {}
+  if (!prior || prior.steps.includes(lastStep) || !readMark(guard, 'ByHand')) return
+  if (!hasLeftDialog(exitName(guard))) return
+  forgetDialogExit(exitName(guard))
+  writeMark(guard, 'Submitted', undefined)
+  writeMark(guard, 'Withdrawn', prior.nonce)
+  forget?.()
+}
+
+function exitName({ word }: Guard): string {
+  return `__vyr${word}Exit`
+}
+
+/** One that tells of an outcome doesn't ask any more, whatever it offers to publish besides. */
+function confirmingDialog(guard: Guard): Element | undefined {
+  const confirming = visiblePublishControls(guard).find(
+    (control) => publishStepOf(guard, control) === 'confirmation',
+  )
+  const dialog = confirming && dialogOf(guard, confirming)
+  // A preview shows the article, which may say anything.
+  const isPreview = guard.preview !== undefined && dialog?.matches(guard.preview)
+  return isPreview || !TELLS_OUTCOME.test(wordsOf(dialog)) ? dialog : undefined
 }
 
 function letPass(guard: Guard, event: Event, control: Element): boolean {
+  forgetLeftSteps(guard)
   const reading = readMark(guard, 'Read')?.()
   if (reading?.allowConfirm !== true) return false
   if (reading.error || whatLacks(reading) || isDisabled(control) || guard.obstacle?.(reading))
@@ -201,7 +289,7 @@ function continues(guard: Guard, prior: StagedIntent, { type }: Event, at: numbe
   )
 }
 
-export function whatLacks({ matches, coverReady, aiReady }: Verdict): string | undefined {
+export function whatLacks({ matches, coverReady, aiReady }: Verdict): Lacking | undefined {
   if (!matches) return 'content'
   if (!coverReady) return 'cover'
   return aiReady ? undefined : 'ai'

@@ -3,6 +3,7 @@ import { element } from '../../../kit/page/testing.ts'
 import { hostMarks } from '../../../../publishing/window/page/host-marks.ts'
 import { cardAddress, FIELDS, NONCE } from '../testing.ts'
 import { PublishGuard } from './publish-guard.ts'
+import releaseForPerson from './release.page.ts'
 import { showForm } from './testing.ts'
 import witnessPublishEvent from './witness.page.ts'
 
@@ -20,6 +21,7 @@ function guardForm() {
     guard.revoke('permit-revoked')
     document.removeEventListener('publish', judge, true)
     delete hostMarks().__vyrPublishingManualMode
+    delete hostMarks().__vyrPublishingRetained
     vi.useRealTimers()
   })
   const arm = (changes = {}, validMs = 10_000) => {
@@ -153,8 +155,16 @@ test.each<Row>([
   expect(guarded.guard.intent()).toMatchObject({ revoked: true, nonce: null, reason })
 })
 
-test('a form that was released to the person stops nothing', () => {
-  const { guard } = guardForm()
-  hostMarks().__vyrPublishingManualMode = true
-  expect([publishes(), guard.status().blockedEvents]).toEqual([true, 0])
+test('a person publishes once, and what the task holds, until the page is theirs', () => {
+  guardForm()
+  releaseForPerson({ ...FIELDS, cards: cardsOf(0, 1, 2) })
+  typeTitle('别的')
+  const outcomes = [publishes()]
+  typeTitle(FIELDS.title)
+  outcomes.push(publishes(), publishes())
+  expect(outcomes).toEqual([false, true, false])
+  expect(document.body.textContent).toContain('请勿重复点击')
+
+  hostMarks().__vyrPublishingRetained = true
+  expect(publishes()).toBe(true)
 })

@@ -94,7 +94,7 @@ export class FinalSubmission {
     observer.acceptIntent(nonce)
     const isReleased = await runInGuardWorld(
       browser.window,
-      callScript(releaseForPerson),
+      callScript(releaseForPerson, expectedNote(context)),
       RELEASE_MS,
     )
     if (isReleased !== true) failSubmission('notReleased')

@@ -24,9 +24,10 @@ const SOURCE_GUARD: SingleUseGuard<SourceSpec, Verdict> = {
     return [title, body].some((field) => field && form.contains(field))
   },
   judge,
-  notice({ allowConfirm }, { ready, declared }) {
+  notice({ allowConfirm, singleUse }, { ready, declared, consumed }) {
     if (!ready) return '编辑区域不唯一，请先关闭封面或裁剪弹层，再确认发布。'
     if (!allowConfirm) return '正在填写并核对文章，请等待操作完成。'
+    if (consumed && !singleUse) return '发布请求已提交，请勿重复点击，正在等待小红书返回结果。'
     if (!declared) return '此任务要求 AI 创作声明，请先选择「笔记含AI合成内容」，再确认发布。'
     return '正文或配图与任务快照不一致，请恢复原文，或返回客户端结束并重新创建任务。'
   },

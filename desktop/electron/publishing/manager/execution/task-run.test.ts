@@ -1,0 +1,52 @@
+import { setImmediate as settled } from 'node:timers/promises'
+import { expect, test } from 'vitest'
+import type { PublishingStage } from '#bridge/publishing-snapshot.ts'
+import { publishingScene } from '../../testing.ts'
+
+test.each<[PublishingStage, 'by hand' | 'automatic', object]>([
+  ['writing', 'by hand', { isSlotFree: false, isClockPaused: false }],
+  ['platform-review', 'by hand', { isSlotFree: true, isClockPaused: true }],
+  ['content-changed', 'by hand', { isSlotFree: true, isClockPaused: true }],
+  ['platform-review', 'automatic', { isSlotFree: true, isClockPaused: false }],
+  ['content-changed', 'automatic', { isSlotFree: true, isClockPaused: false }],
+  ['platform-fields', 'automatic', { isSlotFree: true, isClockPaused: true }],
+])('at %s, %s, others get the input and the time stands still: %o', async (stage, mode, wanted) => {
+  const scene = await publishingScene()
+  const { id } = await scene.addTask()
+  const { manager, context, adapter } = scene.startHost()
+  const pauses = new Set<string>()
+  let seen: object | undefined
+  adapter.script = async (execution) => {
+    const { runtimeContext } = execution.pageScripts
+    runtimeContext?.registerDeadline?.({
+      signal: execution.signal,
+      now: () => 0,
+      pause(reason, isPaused) {
+        if (isPaused) pauses.add(reason)
+        else pauses.delete(reason)
+      },
+      dispose: () => {},
+    })
+    await runtimeContext?.beforeCommand?.({ isLook: false })
+    execution.onStage(stage)
+    await runtimeContext?.beforeCommand?.({ isLook: true })
+    let isSlotFree = false
+    manager.executionSlot.acquire('another task', execution.signal).then(
+      () => (isSlotFree = true),
+      () => {},
+    )
+    await settled()
+    seen = { isSlotFree, isClockPaused: pauses.size > 0 }
+    const turn = runtimeContext?.beforeCommand?.({ isLook: false })
+    // Nor does it run while the task queues for its turn.
+    expect([...pauses]).toEqual(['input-slot'])
+    manager.executionSlot.release('another task')
+    await turn
+    expect(pauses.size).toBe(0)
+    return adapter.publish(execution)
+  }
+  await manager.prepare(context, id)
+  await manager.approve(context, id, { automatic: mode === 'automatic' })
+  expect(seen).toEqual(wanted)
+  expect([...pauses]).toEqual(['external'])
+})
