@@ -43,14 +43,10 @@ test('a write with a request id happens once, however often it is sent', async (
 })
 
 test('a refused write did not happen, so its request id may be used again', async () => {
-  const name = '活动海报'
-  await call(service, 'POST', CATEGORIES, newCategory(name, 'request-1'))
-  const refused = await call(service, 'POST', CATEGORIES, newCategory(name, 'request-2'))
-  expect(refused.status).toBe(409)
-  const taken = [...service.store.albumCategories.values()].find((one) => one.name === name)!
-  await call(service, 'DELETE', `${CATEGORIES}/${taken.id}`, { token })
-  const repeated = await call(service, 'POST', CATEGORIES, newCategory(name, 'request-2'))
-  expect(repeated.status).toBe(201)
+  const refused = await call(service, 'POST', CATEGORIES, newCategory('', 'request-1'))
+  expect(refused.status).toBe(400)
+  const corrected = await call(service, 'POST', CATEGORIES, newCategory('活动海报', 'request-1'))
+  expect(corrected.status).toBe(201)
 })
 
 test.each<[string, Fault, { reply: number | 'lost'; happened: boolean }]>([
