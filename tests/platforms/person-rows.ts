@@ -10,6 +10,7 @@ export type PersonScenario =
   | 'clicks-twice'
   | 'own-part'
   | 'too-early'
+  | 'curious'
   | 'confirms'
   | 'cancels'
   | 'review'
@@ -211,7 +212,10 @@ const HANDS: Record<string, Hands> = {
   },
   wechat_mp: {
     ...WECHAT,
-    lacksByHand: { 'own-part': 'a cover is only missing without images, which has its own row' },
+    ownPart: {
+      variant: 'older-use-statement',
+      play: ({ window }) => window.click({ css: 'a.btn', name: '同意以上声明' }),
+    },
   },
   'wechat_mp without images': {
     ...WECHAT,

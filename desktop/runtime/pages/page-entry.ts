@@ -6,6 +6,7 @@ import {
   describeKey,
   isKeyboardInput,
   keyCommand,
+  keyInput,
   mouseCommand,
   mouseInput,
   type HostInput,
@@ -82,7 +83,8 @@ export class PageEntry {
   /** The host hears of what its own debugger sends, too, and may prevent what is the mouse's. */
   allowsCommand(method: string, params: unknown): boolean {
     if (method === 'Input.dispatchKeyEvent') {
-      this.parts.emit('input-event', createEvent(), { modifiers: [], ...(params as object) })
+      const input = keyInput(params as Protocol.Input.DispatchKeyEventRequest)
+      this.parts.emit('input-event', createEvent(), input)
     }
     if (method !== 'Input.dispatchMouseEvent') return true
     const input = mouseInput(params as Protocol.Input.DispatchMouseEventRequest)

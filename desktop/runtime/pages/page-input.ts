@@ -51,7 +51,13 @@ export function mouseCommand(
   }
 }
 
-/** The same event as the host's listeners learn of it, when its own debugger sends it. */
+/** What the host's listeners learn of a key that its own debugger sends. */
+export function keyInput({ modifiers: bits = 0, ...key }: Protocol.Input.DispatchKeyEventRequest) {
+  const held = ['shift', 'control', 'alt', 'meta'].filter((name) => bits & MODIFIERS[name]!)
+  return { ...key, modifiers: held }
+}
+
+/** The same for the mouse. */
 export function mouseInput({
   type,
   button,
