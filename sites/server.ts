@@ -4,6 +4,7 @@ import { getRequestListener, type HttpBindings } from '@hono/node-server'
 import { RESPONSE_ALREADY_SENT } from '@hono/node-server/utils/response'
 import { captchaService } from './kit/captcha.ts'
 import { certificate } from './kit/certificate.ts'
+import { withClutter, type Clutter } from './kit/clutter.ts'
 import { answerScript } from './kit/page-scripts.ts'
 import { RequestLog } from './kit/request-log.ts'
 import { SiteFaults } from './kit/site-faults.ts'
@@ -15,6 +16,8 @@ export interface RunningSites {
   /** Lead a browser and the client's own requests to the stand-ins; all other hosts are unknown. */
   switches: readonly string[]
   faults: SiteFaults
+  /** What all pages are full of from now on. */
+  clutter: Set<Clutter>
   requests: RequestLog
   close: () => Promise<void>
 }
@@ -33,6 +36,7 @@ export async function startSites(
       .flatMap((site) => site.hosts.map((host) => [host, site] as const)),
   )
   const faults = new SiteFaults()
+  const clutter = new Set<Clutter>()
   const requests = new RequestLog()
   const answer = getRequestListener(
     async (request, env) => {
@@ -40,7 +44,7 @@ export async function startSites(
         if (logged) await requests.add(request)
         const site = byHost.get(new URL(request.url).hostname)
         if (!site) return new Response('No such site', { status: 404 })
-        return await faults.answer(request, site)
+        return await withClutter(await faults.answer(request, site), clutter)
       } catch (error) {
         const bindings = env as HttpBindings
         if (error instanceof ConnectionReset) reset(bindings.incoming.socket.remotePort)
@@ -72,6 +76,7 @@ export async function startSites(
       '--ignore-certificate-errors',
     ],
     faults,
+    clutter,
     requests,
     async close() {
       const closed = new Promise((resolve) => {

@@ -8,7 +8,13 @@ import { renderMarkdown } from './markdown.ts'
 const { editorHost, articleHost } = CSDN
 const IMAGE_HOST = 'i-blog.csdnimg.cn'
 
-const VARIANTS = ['real-name-required', 'template-dialog', 'tag-category-first', 'opens-article']
+const VARIANTS = [
+  'real-name-required',
+  'template-dialog',
+  'tag-category-first',
+  'opens-article',
+  'keeps-draft',
+]
 
 /** The blog: its Markdown editor and public articles. A post keeps its source in `fields`. */
 export function addArticles(site: PlatformSite, model: PlatformModel): void {

@@ -105,7 +105,15 @@ export function addWorks(site: PlatformSite, model: PlatformModel): void {
 }
 
 const workId = ({ id }: Post) => ID_PREFIX + id
-const fieldsOf = ({ fields }: Writing) => fields as WorkFields
+const NO_FIELDS: WorkFields = {
+  kind: 'image',
+  caption: '',
+  gallery: [],
+  video: '',
+  cover: '',
+  music: '',
+}
+const fieldsOf = ({ fields }: Writing): WorkFields => ({ ...NO_FIELDS, ...fields })
 
 function toPost(writing: Writing): Writing {
   const { gallery, caption } = fieldsOf(writing)

@@ -3,6 +3,7 @@ import type { Verification, Writing } from './editor-contract.ts'
 import { readBody, type PostBody } from './post-body.ts'
 
 export const SHORTEST_UPLOAD_ID = 21
+const OLDER_MS = 40 * 24 * 60 * 60 * 1000
 
 export interface Draft extends Writing {
   /** Digits only. */
@@ -66,6 +67,9 @@ export class PlatformContent {
   /** The post goes out, but its editor never hears of it. */
   losesPublishAnswer = false
 
+  /** Titles of what every account wrote long ago. Only management lists show these posts. */
+  readonly olderTitles: string[] = []
+
   private readonly clock: () => number
   private lastId = 700_000_000
 
@@ -105,7 +109,19 @@ export class PlatformContent {
 
   /** Newest first, as management lists show them. */
   postsOf(accountId: string): Post[] {
-    return this.posts.filter((post) => post.accountId === accountId).toReversed()
+    const publishedAt = new Date(this.clock() - OLDER_MS)
+    const older = this.olderTitles.map((title, index): Post => {
+      const body = `<p>${title}</p>`
+      return {
+        id: String(600_000_000 + index),
+        accountId,
+        title,
+        body,
+        publishedAt,
+        review: 'passed',
+      }
+    })
+    return [...this.posts.filter((post) => post.accountId === accountId).toReversed(), ...older]
   }
 
   /** An upload's addresses hold its id, or as much of it as the platform has room for. */

@@ -49,6 +49,13 @@ export interface TestTask {
   readonly link: string
 }
 
+/** What a platform may say to its authors, here said by the author to the readers. */
+const PLATFORMS_WORDS = [
+  '请先完成实名认证后再使用净水器的远程控制功能。',
+  '登录时请按顺序点击图中文字，再输入验证码。',
+  '小区管理员提醒业主：扫码即可预约上门换芯。',
+]
+
 /** Gives the service a new article, with headings, lists, a link and emoji, and a task for it. */
 export function addTask(
   { store }: DemoService,
@@ -85,7 +92,7 @@ export function addTask(
     `<p>水硬的地方选<strong>反渗透</strong> 💧，详见<a href="${link}">选购指南</a>。</p>`,
     '<ul><li>滤芯半年一换</li><li>出水要快</li></ul>',
     ...pictures.map(({ url, text }) => `<p>${text}</p><img src="${url}" alt="">`),
-    '<p>祝你喝上好水。</p>',
+    ...PLATFORMS_WORDS.map((text) => `<p>${text}</p>`),
   ]
   const content = wish.untidy ? `<article>\n${blocks.join('\n')}\n</article>\n` : blocks.join('')
   const reading = [
@@ -95,7 +102,7 @@ export function addTask(
     '滤芯半年一换',
     '出水要快',
     ...pictures.flatMap(({ digest, text }) => [text, digest]),
-    '祝你喝上好水。',
+    ...PLATFORMS_WORDS,
   ]
 
   const now = store.now().toISOString()
@@ -105,7 +112,8 @@ export function addTask(
   const article = {
     ...model,
     id: randomUUID(),
-    title,
+    // As it was typed. Platforms get it without the blank.
+    title: `${title} `,
     content,
     imageUrls: pictures.map(({ url }) => url),
     via: 'manual' as const,

@@ -1,6 +1,7 @@
 /** The same roads on every platform. What happened is read from the site's model, never from a page. */
 import { PUBLISHING_PLATFORMS } from '../../desktop/electron/publishing/publishing-platforms.ts'
 import type { PlatformContent, Post } from '../../sites/kit/platform-content.ts'
+import { CLUTTER, type Clutter } from '../../sites/kit/clutter.ts'
 import { bindAccount } from '../client/accounts.ts'
 import { expect, test } from '../client/fixtures.ts'
 import {
@@ -16,6 +17,8 @@ import { PLATFORM_ROWS, type Scenario } from './platform-rows.ts'
 
 test.describe.configure({ mode: 'parallel', timeout: 360_000 })
 
+const CLUTTER_KINDS = (process.env['CLUTTER']?.split(',') as Clutter[] | undefined) ?? CLUTTER
+
 for (const row of PLATFORM_ROWS) {
   const { platformKey, fewestImages = 0 } = row
   const rowName = row.kind?.name ?? platformKey
@@ -23,7 +26,10 @@ for (const row of PLATFORM_ROWS) {
 
   const onPlatform = test.extend<{ site: PlatformContent; newTask: (wish?: TaskWish) => TestTask }>(
     {
-      site: ({ sites }, use) => use(sites.platforms[platformKey].content),
+      site: ({ sites }, use) => {
+        sites.clutterUp(...CLUTTER_KINDS)
+        return use(sites.platforms[platformKey].content)
+      },
       newTask: async ({ signedIn, service }, use) => {
         const account = await bindAccount(signedIn, platformKey)
         await use((wish) =>

@@ -5,9 +5,19 @@ export function compact(text: string | null | undefined): string {
   return (text ?? '').replace(/\s/gu, '')
 }
 
-/** The compact text of a node and all that lies in it, shown or not. */
-export function textOf(node: Node | null | undefined): string {
-  return compact(node?.textContent)
+/**
+ * What a page says in an element: nothing that is hidden in it, no style or script, no icon's title.
+ * `textContent` has all of these. Use it only for what is in an element whether it shows or not.
+ */
+export function shownText(element: Element | null | undefined): string {
+  return (
+    (element as Partial<HTMLElement> | null | undefined)?.innerText ?? element?.textContent ?? ''
+  )
+}
+
+/** The compact shown text of an element. */
+export function textOf(element: Element | null | undefined): string {
+  return compact(shownText(element))
 }
 
 /** Without white space, and without the zero-width characters that editors leave behind. */

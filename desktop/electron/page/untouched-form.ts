@@ -10,9 +10,17 @@ export function isFormUntouched(root: Document, rule: VisibilityRule): boolean {
 
 function isUntouchedInput(input: HTMLInputElement): boolean {
   if (input.type === 'password' || input.type === 'file') return false
-  return input.value === input.defaultValue && input.checked === input.defaultChecked
+  // The value of a box that is ticked says nothing, and "on" where the page gives none.
+  if (input.type === 'checkbox' || input.type === 'radio') {
+    return input.checked === input.defaultChecked
+  }
+  return input.value === input.defaultValue
 }
 
-function isUntouchedSelect({ options }: HTMLSelectElement): boolean {
-  return [...options].every((option) => option.selected === option.defaultSelected)
+function isUntouchedSelect({ multiple, options }: HTMLSelectElement): boolean {
+  const choices = [...options]
+  const isMarked = choices.some((option) => option.defaultSelected)
+  // A list that marks no choice begins with the first that can be made.
+  const first = multiple || isMarked ? undefined : choices.find((option) => !option.disabled)
+  return choices.every((option) => option.selected === (option.defaultSelected || option === first))
 }

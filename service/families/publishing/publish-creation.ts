@@ -101,7 +101,7 @@ export function newTask(
       douyinMusic: options.douyinMusic,
     }),
     ...(platformKey === 'xiaohongshu' && {
-      title: options.platformTitles.get(article.id)?.title.trim() ?? article.title,
+      title: (options.platformTitles.get(article.id)?.title ?? article.title).trim(),
       sourceTitle: article.title,
       publicationProtocol: 1,
     }),

@@ -48,6 +48,9 @@ const REAL_NAME_DIALOG = `<div role="dialog" class="el-dialog">
 </div>`
 
 const { draft } = editorData()
+let isPublished = false
+
+if (hasVariant('keeps-draft')) keepDraft()
 
 openEditor(() => {
   document.body.append(make(PAGE))
@@ -63,6 +66,7 @@ openEditor(() => {
       read: () => draft,
       append: (text) => source.replace([source.text.length, source.text.length], text),
       published(url) {
+        isPublished = true
         if (hasVariant('opens-article')) location.assign(url)
         else showSuccess(draft.title, url, 'success-modal-btn')
       },
@@ -71,6 +75,14 @@ openEditor(() => {
   if (hasVariant('real-name-required')) document.body.append(make(REAL_NAME_DIALOG))
   if (hasVariant('template-dialog')) showClosable(make(TEMPLATE_DIALOG))
 })
+
+/** Whoever loads the page again finds what they had written, unless they know that it was published. */
+function keepDraft(): void {
+  Object.assign(draft, JSON.parse(sessionStorage.getItem('draft') ?? '{}'))
+  addEventListener('pagehide', () => {
+    sessionStorage.setItem('draft', JSON.stringify(isPublished ? {} : draft))
+  })
+}
 
 /** The title is only a text until it is clicked. */
 function addTitle(): void {

@@ -27,7 +27,6 @@ export const BILIBILI_CHECKPOINTS = new CheckpointFormat<BilibiliReceiptCandidat
     imageKeys: (keys) => Array.isArray(keys) && keys.length <= 32 && keys.every(isImageKey),
     contentHash: isSha256,
   },
-  trimsTitle: true,
   describes: ({ title, text, imageKeys }, prepared) =>
     title === prepared.title &&
     text === prepared.text &&

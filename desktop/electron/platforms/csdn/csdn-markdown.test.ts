@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest'
+import { renderMarkdown } from '../../../../sites/csdn/markdown.ts'
+import { readBody } from '../../../../sites/kit/post-body.ts'
 import { mentionsArticle, publicCsdnUrl } from './csdn-addresses.ts'
 import { csdnMarkdownFromHtml } from './csdn-markdown.ts'
 
@@ -15,7 +17,7 @@ test.each([
   ['links', '<p><a href="https://a.cn/">甲</a><a>乙</a></p>', '[甲](https://a.cn/)乙'],
   ['a quote of two lines', '<blockquote>甲 <br>乙</blockquote>', '> 甲\n> 乙'],
   ['an empty item, and a short second line', '<ol><li></li><li>甲<br>乙</li></ol>', '2. 甲\n乙'],
-  ['a marker before digits', `<ul><li><p>${MARKER}</p>2024</li></ul>`, `- ${MARKER} 2024`],
+  ['a marker before digits', `<ul><li><p>${MARKER}</p>2024</li></ul>`, `- ${MARKER}\n2024`],
   [
     'text that looks like a tag',
     '<p>List&lt;String> a &lt; b <code>&lt;i></code></p>',
@@ -24,6 +26,25 @@ test.each([
   ['code', '<pre><code>&lt;b>\n  x\n</code></pre>', '```\n<b>\n  x\n```'],
 ])('Markdown of %s', (_what, html, markdown) => {
   expect(csdnMarkdownFromHtml(html)).toBe(markdown)
+})
+
+test.each([
+  ['a lead-in with a colon', '<p><b>注意：</b>先看水质</p>'],
+  ['quoted words', '<p>请<b>“先看”</b>水质，<i>（再买）</i>滤芯</p>'],
+  ['a picture sign', '<p>好水<b>💧</b>好茶</p>'],
+  ['neighbours', '<p><b>甲</b><b>乙</b><i>丙</i>丁</p>'],
+  ['one in the other', '<p>看<b>水质<i>硬度</i></b>，<i><b>滤芯</b></i></p>'],
+  ['signs in the other', '<p>看<b><i>硬度：</i></b>甲</p>'],
+  ['at either end', '<p><b>（一）</b></p>'],
+  ['a link behind an exclamation mark', '<p>快看!<a href="https://a.cn/">这里</a></p>'],
+  ['two paragraphs in a quote', '<blockquote><p>甲</p><p>乙</p></blockquote>'],
+  ['a list in a list', '<ul><li>甲<ul><li>乙</li><li>丙</li></ul></li></ul>'],
+])('readers see %s as it was written', (_what, html) => {
+  const shown = renderMarkdown(csdnMarkdownFromHtml(html))
+  const [post, article] = [readBody(shown, String), readBody(html, String)]
+  expect(post.formats).toEqual(article.formats)
+  expect(post.text.split('\n')).toEqual(article.text.split('\n'))
+  expect(post.images).toEqual([])
 })
 
 test.each([

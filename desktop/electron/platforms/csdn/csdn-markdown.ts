@@ -5,10 +5,19 @@ import {
   type HtmlElement,
   type HtmlNode,
 } from '../../publishing/content/inert-html.ts'
-import { isMarker } from '../../page/markers.ts'
 
 const CONTAINERS = tagSet('figure div article section')
+const BLOCKS = tagSet('p div li ul ol blockquote pre h1 h2 h3 h4 h5 h6')
+const EMPHASIS = tagSet('strong b em i')
+const SIGN = /[\p{P}\p{S}]$/u
+const LETTER = /[^\s\p{P}\p{S}]/u
 const FENCE = '```'
+
+/** The signs next to a piece of text, empty at the beginning and at the end. */
+interface Neighbours {
+  before: string
+  after: string
+}
 
 /** Prepared HTML for an editor that takes Markdown. Markup that has no form there leaves its text. */
 export function csdnMarkdownFromHtml(html: string): string {
@@ -52,16 +61,36 @@ function inlineText(element: HtmlElement): string {
     .trim()
 }
 
-function inlinePieces({ children }: HtmlElement, inCode: boolean): string {
-  return children.map((node) => inlinePiece(node, inCode)).join('')
+function inlinePieces(element: HtmlElement, inCode: boolean, after = ''): string {
+  const { children } = element
+  let text = ''
+  let isAfterBlock = false
+  for (const [index, node] of children.entries()) {
+    const next = children[index + 1]
+    const isBlock = node.kind === 'element' && BLOCKS.has(node.tag)
+    const piece = inlinePiece(node, inCode, {
+      before: text.at(-1) ?? '',
+      after: next ? firstSign(next) : after,
+    })
+    if (!piece) continue
+    // Without a break of their own, the sentences of two blocks would run together.
+    const isApart = text === '' || text.endsWith('\n') || piece.startsWith('\n')
+    if ((isBlock || isAfterBlock) && !isApart) text = `${text.trimEnd()}\n`
+    isAfterBlock = isBlock
+    // A link behind an exclamation mark would be an image.
+    text = piece.startsWith('[') ? text.replace(/!$/u, '&#33;') : text
+    text += piece
+  }
+  return text
 }
 
-function inlinePiece(node: HtmlNode, inCode: boolean): string {
+function inlinePiece(node: HtmlNode, inCode: boolean, beside: Neighbours): string {
   if (node.kind !== 'element') {
     const text = textContent(node).replaceAll(/\s+/gu, ' ')
     return inCode ? text : escapeTags(text)
   }
-  const content = inlinePieces(node, inCode || node.tag === 'code')
+  const isMarked = EMPHASIS.has(node.tag)
+  const content = inlinePieces(node, inCode || node.tag === 'code', isMarked ? '*' : beside.after)
   const core = content.trim()
   const href = node.attributes.get('href')
   switch (node.tag) {
@@ -69,18 +98,44 @@ function inlinePiece(node: HtmlNode, inCode: boolean): string {
       return '\n'
     case 'strong':
     case 'b':
-      return core ? `**${core}**` : content
+      return core ? emphasized(core, '**', 'strong', beside) : content
     case 'em':
     case 'i':
-      return core ? `*${core}*` : content
+      return core ? emphasized(core, '*', 'em', beside) : content
     case 'code':
       return `\`${core}\``
     case 'a':
       return href ? `[${core}](${href})` : content
     default:
-      // A marker ends in a number, which digits right behind it would make another.
-      return node.tag === 'p' && isMarker(content) ? `${content} ` : content
+      return content
   }
+}
+
+/**
+ * Asterisks between a letter and a sign of punctuation, as in `**注意：**先看`, stay asterisks for the
+ * reader, and so do those of two neighbours. There a tag says the same.
+ */
+function emphasized(
+  text: string,
+  mark: string,
+  tag: string,
+  { before, after }: Neighbours,
+): string {
+  const isRead =
+    before !== '*' &&
+    after !== '*' &&
+    !(SIGN.test(text[0] ?? '') && LETTER.test(before)) &&
+    !(SIGN.test(text.at(-1) ?? '') && LETTER.test(after))
+  return isRead ? `${mark}${text}${mark}` : `<${tag}>${text}</${tag}>`
+}
+
+/** What a node's Markdown begins with, as far as emphasis before it needs to know. */
+function firstSign(node: HtmlNode): string {
+  if (node.kind !== 'element') return textContent(node)[0] ?? ''
+  if (node.tag === 'br' || BLOCKS.has(node.tag)) return '\n'
+  if (EMPHASIS.has(node.tag)) return '*'
+  if (node.tag === 'a' || node.tag === 'code') return '['
+  return node.children[0] ? firstSign(node.children[0]) : ''
 }
 
 /** Markdown takes `List<String>` for markup, and the post would show only "List". */

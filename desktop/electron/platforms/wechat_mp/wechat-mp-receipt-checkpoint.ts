@@ -37,7 +37,6 @@ export const WECHAT_MP_CHECKPOINTS = new CheckpointFormat<WechatMpReceiptCandida
   },
   isConsistent: ({ markers, imageKeys }) =>
     markers.length === imageKeys.length && areDistinct(markers),
-  trimsTitle: true,
   describes({ title, text, html, markers }, prepared) {
     const preparedMarkers = prepared.images.map(({ marker }) => marker)
     const isSameText = title === prepared.title && text === prepared.text && html === prepared.html

@@ -41,8 +41,6 @@ export interface CheckpointRules<Candidate extends CandidateFields, Prepared> {
   isConsistent?: (candidate: Candidate) => boolean
   /** What else of a candidate the claim decides, besides title and content. */
   fitsClaim?: (candidate: Candidate, claim: Claim) => boolean
-  /** A task's title may have outer blanks, which the platform was never given. */
-  trimsTitle?: boolean
   /** Whether the candidate describes the content that was prepared. */
   describes: (candidate: Candidate, prepared: Prepared) => boolean
   /** What the lease signs. Stored checkpoints depend on it: never changed for a version in use. */
@@ -107,11 +105,12 @@ export class CheckpointFormat<Candidate extends CandidateFields, Prepared> {
   }
 
   private bind(candidate: Candidate, given: PublishingJournalRecord): Checkpoint<Candidate> | null {
-    const { version, platformKey, trimsTitle, signed } = this.rules
+    const { version, platformKey, signed } = this.rules
     const record = { ...given, imagePolicy: given.imagePolicy ?? 'require-images' }
     if (!isBindable(record, platformKey)) return null
     const { task, article, attempt, leaseToken } = record.claim
-    const title = trimsTitle && typeof task.title === 'string' ? task.title.trim() : task.title
+    // The prepared title, which the platform has, is a trimmed one.
+    const title = typeof task.title === 'string' ? task.title.trim() : task.title
     if (candidate.contentHash !== article.contentHash || candidate.title !== title) return null
     if (this.rules.fitsClaim?.(candidate, record.claim) === false) return null
     const checkpoint = Object.freeze({

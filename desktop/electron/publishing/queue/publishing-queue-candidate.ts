@@ -4,6 +4,7 @@ import { CredentialPreflightError } from '../manager/task-credentials.ts'
 import { isInterruptedRequeue, type TaskRow } from '../manager/task-row.ts'
 import { holds, takeScanScope } from '../manager/task-scan.ts'
 import { errorText, type QueueOwnerState } from './queue-owner-state.ts'
+import { rowStamp } from './quiet-records.ts'
 import { checkUser, assessTasks, type ScannedRow } from './queue-scan.ts'
 
 export interface Candidate {
@@ -57,6 +58,7 @@ async function chooseAmong(
     if (isPassedOver(state, row)) continue
     const local = isAbsent(row.id) ? {} : await readLocalTask(state, row)
     if (!local || isSettledElsewhere(row, local)) continue
+    if (isTurnedDown(state, row, local)) continue
     if (needsRecovery(row, local)) return { row, kind: 'recovery' }
     if (awaitsReceiptRead(state, row, local)) receiptRecovery ??= { row, kind: 'receipt-recovery' }
     // The walk goes on, as a later row may still need a recovery.
@@ -105,6 +107,18 @@ function isSettledElsewhere(row: TaskRow, local: LocalTask): boolean {
   const { pendingCloudResult, observingManualReceipt, phase } = local
   if (pendingCloudResult && (row.status === 'running' || isInterruptedRequeue(row))) return true
   return observingManualReceipt === true && phase !== 'receipt' && row.status !== 'queued'
+}
+
+/** The service would refuse the same receipt again, until somebody has changed the task. */
+function isTurnedDown(
+  { turnedDown }: QueueOwnerState,
+  row: TaskRow,
+  { phase, cloudResultConflict }: LocalTask,
+): boolean {
+  if (phase !== 'receipt' || !cloudResultConflict) return false
+  const [before, stamp] = [turnedDown.get(row.id), rowStamp(row)]
+  turnedDown.set(row.id, stamp)
+  return before === undefined || before === stamp
 }
 
 function needsRecovery(row: TaskRow, { phase }: LocalTask): boolean {

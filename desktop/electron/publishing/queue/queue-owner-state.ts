@@ -64,6 +64,8 @@ export class QueueOwnerState {
   readonly quiet: QuietRecords
   /** The attempts whose receipt the queue has tried to read back. It tries once. */
   readonly receiptReads = new Set<string>()
+  /** The tasks whose receipt the service has turned down, by id, each as it stood when last seen. */
+  readonly turnedDown = new Map<string, string>()
 
   constructor(services: QueueServices, context: PublishingContext, holds: QueueHolds) {
     this.services = services

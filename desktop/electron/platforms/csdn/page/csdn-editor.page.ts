@@ -7,7 +7,7 @@ import { demandsRealName } from './csdn-dialogs.ts'
 import { checkDraft, fillDraft, inspectEditor, saveDraft } from './csdn-draft.ts'
 import { CSDN_GUARD, openPublishDialog, submitTarget } from './csdn-guard.ts'
 import { confirmImage, openImageEntry } from './csdn-images.ts'
-import { checkPublicPage, resultLink, resultTarget } from './csdn-public.ts'
+import { checkPublicPage, noteOtherPosts, resultLink, resultTarget } from './csdn-public.ts'
 
 export default function csdnEditorCommand(command: string, input?: object): unknown {
   const isOn = (host: string) => location.origin === `https://${host}`
@@ -34,7 +34,10 @@ const HANDLERS: CommandHandlers<CsdnCommands> = {
   'image-confirm': confirmImage,
   'save-draft': saveDraft,
   ai: declareAi,
-  guard: (input) => installGuard(CSDN_GUARD, input),
+  guard(input) {
+    if (!readClickIntent(CSDN_GUARD)?.nonce) noteOtherPosts()
+    return installGuard(CSDN_GUARD, input)
+  },
   'open-publish-dialog': openPublishDialog,
   'submit-target': submitTarget,
 }

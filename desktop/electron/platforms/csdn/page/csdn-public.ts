@@ -5,13 +5,23 @@ import type { PublicCheck } from '../../kit/common-commands.ts'
 import { sameList } from '../../kit/lists.ts'
 import { clickTarget } from '../../kit/page/controls.ts'
 import { sourceOf } from '../../kit/page/images.ts'
-import { SHOWN } from '../../kit/page/page-basics.ts'
+import { documentMarks, SHOWN } from '../../kit/page/page-basics.ts'
 import { readable, textMatch } from '../../kit/page/text-match.ts'
 import { publicCsdnUrl } from '../csdn-addresses.ts'
 import type { CsdnCommands, CsdnSpec } from '../csdn-commands.ts'
 import { imageKeysOf } from './csdn-images.ts'
 
 const ARTICLE_LINK = 'a[href*="/article/details/"]'
+
+/** By address: what the page linked to before anything went out leads to others' posts, or older ones. */
+interface Marks {
+  __vyrCsdnOtherPosts: Set<string | null>
+}
+
+export function noteOtherPosts(): void {
+  const links = allVisible<HTMLAnchorElement>(document, ARTICLE_LINK, SHOWN)
+  documentMarks<Marks>().__vyrCsdnOtherPosts = new Set(links.map(articleOf))
+}
 
 export function resultLink(): { url: string | null } {
   const addresses = new Set(resultLinks().map(articleOf))
@@ -48,7 +58,9 @@ export function checkPublicPage(spec: Omit<CsdnSpec, 'markdown'>, address: strin
 function resultLinks(): HTMLAnchorElement[] {
   const links = allVisible<HTMLAnchorElement>(document, ARTICLE_LINK, SHOWN)
   const ofSuccessDialog = only(links.filter((link) => link.matches('.success-modal-btn')))
-  return ofSuccessDialog ? [ofSuccessDialog] : links.filter(articleOf)
+  if (ofSuccessDialog) return [ofSuccessDialog]
+  const others = documentMarks<Marks>().__vyrCsdnOtherPosts
+  return links.filter((link) => articleOf(link) && !others?.has(articleOf(link)))
 }
 
 /** The platform's own links carry tracking keys, of which none is handed on. */

@@ -1,8 +1,7 @@
 /** The area for the cover: its mode, its slots, and the pictures that it shows. */
 import { ancestorsOf, innermost } from '../../../page/elements.ts'
 import { allVisible } from '../../../page/visibility.ts'
-import { labelled } from '../../kit/page/controls.ts'
-import { documentMarks, SHOWN, wordsOf } from '../../kit/page/page-basics.ts'
+import { allWordsOf, documentMarks, SHOWN, wordsOf } from '../../kit/page/page-basics.ts'
 import type { CoverSlots } from '../dayu-commands.ts'
 import { DAYU_DRAFT } from './dayu-fields.ts'
 import { IMAGE_DIALOG, picturesIn, PRESSABLE } from './dayu-uploads.ts'
@@ -66,7 +65,11 @@ function readMode(leaf: HTMLElement): { control: HTMLElement; selected?: boolean
 }
 
 function exactLeaves(label: string): HTMLElement[] {
-  return innermost(labelled(allVisible(document, `${PRESSABLE},label,span,div`, SHOWN), label))
+  return innermost(
+    allVisible(document, `${PRESSABLE},label,span,div`, SHOWN).filter(
+      (leaf) => allWordsOf(leaf) === label,
+    ),
+  )
 }
 
 /** Neither in the article nor in one of these. */

@@ -1,7 +1,7 @@
 /** The dialog that takes a video's own cover, and the confirmations that follow it. */
 import { innermost, only, outermost } from '../../../page/elements.ts'
 import { BUTTONS, isEnabled } from '../../kit/page/controls.ts'
-import { wordsOf } from '../../kit/page/page-basics.ts'
+import { allWordsOf } from '../../kit/page/page-basics.ts'
 import type { CoverState, DouyinCommands, TargetAnswer } from '../douyin-commands.ts'
 import { memory } from './douyin-memory.ts'
 import {
@@ -79,7 +79,7 @@ export function coverConfirmTarget(): TargetAnswer {
 
 function findCoverModal(): HTMLElement | undefined {
   const modals = findDialogs(`${MODAL},${DIALOG}`).filter(
-    (dialog) => COVER_WORDS.test(wordsOf(dialog)) && !isConfirmation(dialog),
+    (dialog) => COVER_WORDS.test(allWordsOf(dialog)) && !isConfirmation(dialog),
   )
   return outermost(modals)[0]
 }
@@ -97,7 +97,7 @@ function findConfirmations(modal: HTMLElement | undefined): HTMLElement[] {
 
 /** Never the declaration's, whose "确定" would declare something. */
 function findDialogs(selector: string): HTMLElement[] {
-  return find(selector).filter((dialog) => !wordsOf(dialog).includes(DECLARATION_TITLE))
+  return find(selector).filter((dialog) => !allWordsOf(dialog).includes(DECLARATION_TITLE))
 }
 
 function isConfirmation(dialog: HTMLElement): boolean {
@@ -105,7 +105,7 @@ function isConfirmation(dialog: HTMLElement): boolean {
     dialog.closest(CONFIRM_WRAPPER) !== null ||
     dialog.querySelector(`${CONFIRM_WRAPPER}-content`) !== null ||
     /DualCoverModal/iu.test(classOf(dialog)) ||
-    CONFIRM_WORDS.test(wordsOf(dialog))
+    CONFIRM_WORDS.test(allWordsOf(dialog))
   )
 }
 

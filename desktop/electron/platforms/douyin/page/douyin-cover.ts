@@ -2,7 +2,7 @@
 import { EDITABLE } from '../../../page/editing.ts'
 import { all, innermost } from '../../../page/elements.ts'
 import { BUTTONS, isEnabled } from '../../kit/page/controls.ts'
-import { wordsOf } from '../../kit/page/page-basics.ts'
+import { allWordsOf } from '../../kit/page/page-basics.ts'
 import { forgetClicks } from '../../kit/page/single-use-guard.ts'
 import type { DouyinCommands, TargetAnswer } from '../douyin-commands.ts'
 import { findForm } from './douyin-fields.ts'
@@ -85,7 +85,7 @@ function openersIn(within: HTMLElement): HTMLElement[] {
  * the work's own words in the description and its preview.
  */
 function findCoverPrompts(): Element[] {
-  const holders = all(document.body, '*').filter((one) => wordsOf(one).includes(COVER_PROMPT))
+  const holders = all(document.body, '*').filter((one) => allWordsOf(one).includes(COVER_PROMPT))
   const ownWords = `${EDITABLE},textarea,${classWith('phone-screen')}`
   return innermost(holders).filter((prompt) => isShown(prompt) && !prompt.closest(ownWords))
 }

@@ -1,7 +1,7 @@
 /** The declaration that AI had a hand in the work. Accounts are shown it in several forms. */
 import { all, isLeaf, only } from '../../../page/elements.ts'
 import { BUTTONS, isEnabled } from '../../kit/page/controls.ts'
-import { wordsOf } from '../../kit/page/page-basics.ts'
+import { allWordsOf } from '../../kit/page/page-basics.ts'
 import type { DeclarationStep, DouyinCommands, TargetAnswer } from '../douyin-commands.ts'
 import {
   actionTarget,
@@ -68,7 +68,7 @@ function inBox(): Declaration | undefined {
 }
 
 function inSelect(): Declaration | undefined {
-  const isAi = (option: Element) => AI_OPTION.test(wordsOf(option))
+  const isAi = (option: Element) => AI_OPTION.test(allWordsOf(option))
   const lists = find<HTMLSelectElement>('select')
   const select = only(lists.filter(({ options }) => [...options].some(isAi)))
   if (!select) return undefined
@@ -99,7 +99,7 @@ function inInput(): Declaration | undefined {
 function isLabelledAi({ parentElement }: HTMLInputElement): boolean {
   const labels = `label,${classWith('checkbox', 'radio', 'declare', 'statement')}`
   const label = parentElement?.closest(labels) ?? parentElement
-  return label !== null && isShown(label) && AI_CHOICE.test(wordsOf(label))
+  return label !== null && isShown(label) && AI_CHOICE.test(allWordsOf(label))
 }
 
 function inRole(): Declaration | undefined {

@@ -1,5 +1,6 @@
 import type { Expected } from '../../kit/common-commands.ts'
-import { controlLabel, findControls } from '../../kit/page/controls.ts'
+import { controlLabel, findControls, guardedLabel } from '../../kit/page/controls.ts'
+import { PASSED_NOTICE } from '../../kit/page/review-notice.ts'
 import { installSingleUseGuard, type SingleUseGuard } from '../../kit/page/single-use-guard.ts'
 import {
   kindLabel,
@@ -31,10 +32,12 @@ const NOT_THE_FORM = [
 
 type Verdict = WorkCheck & { declared: boolean; holds: boolean }
 
+const LABELS = ['发布', '立即发布', '确认发布']
+
 const DOUYIN_GUARD: SingleUseGuard<DouyinSpec, Verdict> = {
   global: GUARD_GLOBAL,
-  labels: ['发布', '立即发布', '确认发布'],
-  labelOf: (control) => (control.closest(NOT_THE_FORM) ? '' : controlLabel(control)),
+  labels: LABELS,
+  labelOf: (control) => (control.closest(NOT_THE_FORM) ? '' : guardedLabel(control, LABELS)),
   coversForm: () => true,
   judge,
   notice: blockedNotice,
@@ -75,7 +78,10 @@ function judge(expected: Expected<DouyinSpec>): Verdict {
   return { ...check, declared, holds: check.matches && declared }
 }
 
-function blockedNotice({ mediaKind }: DouyinSpec, verdict: Verdict): string {
+function blockedNotice(
+  { mediaKind }: DouyinSpec,
+  verdict: Verdict & { consumed: boolean },
+): string {
   const label = kindLabel(mediaKind)
   if (!verdict.ready) return `${label}编辑页未就绪，本次发布已拦截。`
   if (!verdict.titleMatches) return `${label}标题与任务快照不一致，本次发布已拦截。`
@@ -87,5 +93,6 @@ function blockedNotice({ mediaKind }: DouyinSpec, verdict: Verdict): string {
   }
   if (!verdict.musicMatches) return '抖音图文背景音乐尚未挂载完成，本次发布已拦截。'
   if (!verdict.declared) return '此任务要求勾选 AI 生成内容声明，请先完成声明再发布。'
+  if (verdict.consumed) return PASSED_NOTICE
   return '当前尚未开放最终发布确认，请查看 VYR 客户端中的任务状态。'
 }

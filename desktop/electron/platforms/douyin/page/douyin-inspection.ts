@@ -1,5 +1,5 @@
 import { BUTTONS, isEnabled } from '../../kit/page/controls.ts'
-import { wordsOf } from '../../kit/page/page-basics.ts'
+import { allWordsOf } from '../../kit/page/page-basics.ts'
 import type { Inspection, MediaKind, OfKind } from '../douyin-commands.ts'
 import { findFields, findForm, valueOf } from './douyin-fields.ts'
 import { classWith, find, MODAL, SHEET_CONTENT } from './douyin-search.ts'
@@ -46,7 +46,7 @@ export function dismissGuidePopovers(): void {
 
 function asksForLogin(): boolean {
   return find('div,span,p,h1,h2,button', { saying: /扫码登录|验证码登录|手机号登录|请登录/u }).some(
-    (prompt) => wordsOf(prompt).length <= MAX_PROMPT_LENGTH,
+    (prompt) => allWordsOf(prompt).length <= MAX_PROMPT_LENGTH,
   )
 }
 

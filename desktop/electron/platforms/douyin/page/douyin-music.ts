@@ -2,7 +2,7 @@
 import { all, innermost, isLeaf, only, outermost } from '../../../page/elements.ts'
 import { canonicalText } from '../../../page/page-text.ts'
 import { BUTTONS, isEnabled } from '../../kit/page/controls.ts'
-import { wordsOf } from '../../kit/page/page-basics.ts'
+import { allWordsOf } from '../../kit/page/page-basics.ts'
 import type { DouyinCommands, MusicState, TargetAnswer } from '../douyin-commands.ts'
 import { isWritable } from './douyin-fields.ts'
 import { memory } from './douyin-memory.ts'
@@ -34,7 +34,7 @@ export function readMusic(): MusicState {
     sheetOpen: sheet !== undefined,
     searchReady: sheet !== undefined && sheetInputs(sheet).length === 1,
     cardCount,
-    noResult: sheet !== undefined && cardCount === 0 && NO_RESULT.test(wordsOf(sheet)),
+    noResult: sheet !== undefined && cardCount === 0 && NO_RESULT.test(allWordsOf(sheet)),
     ...selectedMusic(),
   }
 }
@@ -42,7 +42,7 @@ export function readMusic(): MusicState {
 export function selectedMusic(): Pick<MusicState, 'selected' | 'selectedName'> {
   const [shown] = find(SELECTIONS, { outside: SIDE_SHEET })
   if (shown) {
-    const name = shown.dataset.songName || wordsOf(shown)
+    const name = shown.dataset.songName || allWordsOf(shown)
     return { selected: true, selectedName: name.slice(0, MAX_NAME_LENGTH) }
   }
   const chosen = memory().__vyrDouyinMusicSelected
@@ -143,6 +143,6 @@ function showsSong(songName: string): boolean {
   const name = canonicalText(songName)
   // Whatever lies around the open sheet has all its songs in its text.
   const isShowing = (element: HTMLElement) =>
-    wordsOf(element).includes(name) && !element.querySelector(SIDE_SHEET)
+    allWordsOf(element).includes(name) && !element.querySelector(SIDE_SHEET)
   return name !== '' && find('span,div,p', { outside: SIDE_SHEET }).some(isShowing)
 }

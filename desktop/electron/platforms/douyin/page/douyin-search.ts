@@ -1,9 +1,8 @@
 /** How things are found in Douyin's pages, whose class names end in hashes that change with each release. */
 import { all } from '../../../page/elements.ts'
 import { boxOf, scrollToCentre } from '../../../page/hit-test.ts'
-import { canonicalText } from '../../../page/page-text.ts'
 import { CONCEALED, HANDOFF_NOTICE, isVisible } from '../../../page/visibility.ts'
-import { wordsOf } from '../../kit/page/page-basics.ts'
+import { allWordsOf, wordsOf } from '../../kit/page/page-basics.ts'
 import type { TargetAnswer } from '../douyin-commands.ts'
 
 export const MODAL = '.semi-modal-content,div.dy-creator-content-modal'
@@ -39,7 +38,7 @@ export function find<Found extends HTMLElement = HTMLElement>(
   return all<Found>(within, selector).filter(
     (element) =>
       (!labels || hasLabel(element, labels)) &&
-      (!saying || saying.test(wordsOf(element))) &&
+      (!saying || saying.test(allWordsOf(element))) &&
       !(outside && element.closest(outside)) &&
       isShown(element),
   )
@@ -58,8 +57,12 @@ export function classOf(element: Element): string {
   return element.getAttribute('class') ?? ''
 }
 
-export function hasLabel({ textContent }: Element, labels: readonly string[]): boolean {
-  return textContent.length <= MAX_LABEL_SOURCE && labels.includes(canonicalText(textContent))
+/** A tip or an icon's title in a control is no part of its label. */
+export function hasLabel(element: Element, labels: readonly string[]): boolean {
+  return (
+    element.textContent.length <= MAX_LABEL_SOURCE &&
+    (labels.includes(allWordsOf(element)) || labels.includes(wordsOf(element)))
+  )
 }
 
 /** Scrolls to the control and tells the host where to click. */

@@ -2,7 +2,7 @@
 import { all, innermost, isLeaf, only } from '../../../page/elements.ts'
 import { BUTTONS } from '../../kit/page/controls.ts'
 import { sourceOf } from '../../kit/page/images.ts'
-import { wordsOf } from '../../kit/page/page-basics.ts'
+import { allWordsOf } from '../../kit/page/page-basics.ts'
 import { douyinImageKey } from '../douyin-addresses.ts'
 import type { ImageUploads, VideoUpload } from '../douyin-commands.ts'
 import { classOf, classWith, find, MODAL, SHEET_CONTENT } from './douyin-search.ts'
@@ -37,7 +37,7 @@ export function uploadedVideo(): VideoUpload {
 
   const progress = `${classWith('progress-div', 'upload-progress', 'progress-bar')},${PROGRESS_BAR}`
   const pending = find(progress, { outside: MODAL }).some(
-    (bar) => bar.matches(PROGRESS_BAR) || /取消上传|上传中|正在上传|\d%/u.test(wordsOf(bar)),
+    (bar) => bar.matches(PROGRESS_BAR) || /取消上传|上传中|正在上传|\d%/u.test(allWordsOf(bar)),
   )
   const offersReplacing = find(`[class*="long-card"] *,${BUTTONS},span,div`, {
     outside: `${MODAL},${SHEET_CONTENT}`,
@@ -77,7 +77,7 @@ function uploadCards(): Place[] {
 }
 
 function readCard(card: Element): Place[] {
-  const [names, text] = [classOf(card), wordsOf(card)]
+  const [names, text] = [classOf(card), allWordsOf(card)]
   if (/error|fail/iu.test(names) || /上传失败|重试/u.test(text)) return ['failed']
   const showsProgress = card.querySelector(`${PROGRESS_BAR},${classWith('loading')}`) !== null
   if (names.includes('loading') || text.includes('上传中') || showsProgress) return ['pending']

@@ -1,6 +1,7 @@
 /** For editors whose entry for the body's images stands among those for a cover and an avatar. */
 import { all } from '../../../page/elements.ts'
 import { canonicalText } from '../../../page/page-text.ts'
+import { labelIn } from './controls.ts'
 
 const PICKER_MARK = 'data-vyr-image-picker'
 const COVER_OR_AVATAR = '[class*="cover"],[id*="cover"],[aria-label*="封面"],[class*="avatar"]'
@@ -11,7 +12,7 @@ export function isForBody(element: Element): boolean {
 
 /** Many entries are icons, which only name themselves. */
 export function entryLabel(control: HTMLElement): string {
-  return canonicalText(control.ariaLabel || control.title || control.textContent)
+  return canonicalText(control.ariaLabel || control.title || labelIn(control))
 }
 
 /** The host answers only a file chooser whose input lies in the marked element. */

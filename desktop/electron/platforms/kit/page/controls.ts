@@ -1,6 +1,6 @@
 import { all, only } from '../../../page/elements.ts'
 import { scrollToCentre, uncoveredBox } from '../../../page/hit-test.ts'
-import { canonicalText } from '../../../page/page-text.ts'
+import { canonicalText, shownText } from '../../../page/page-text.ts'
 import { allVisible, type VisibilityRule } from '../../../page/visibility.ts'
 import type { PageClickTarget } from '../../../publishing/window/command-contract.ts'
 import type { Refusal } from '../common-commands.ts'
@@ -9,10 +9,27 @@ export const BUTTONS = 'button,[role="button"]'
 
 const CONTROLS = 'button,[role="button"],input[type="submit"]'
 
+/** A control may hold a tip or an icon besides. Reading what whole sections show would take too long. */
+const MAX_LABEL_SOURCE = 1000
+
 export function controlLabel(control: Element): string {
   return canonicalText(
-    control.localName === 'input' ? (control as HTMLInputElement).value : control.textContent,
+    control.localName === 'input' ? (control as HTMLInputElement).value : shownText(control),
   )
+}
+
+/** What a control says, or else what the icon in it is called. */
+export function labelIn(control: Element): string {
+  return shownText(control) || control.textContent
+}
+
+/**
+ * What a guard calls a control: one of the labels if either its shown text or all its text is that.
+ * A click that slips past a guard can't be taken back.
+ */
+export function guardedLabel(control: Element, labels: readonly string[]): string {
+  const whole = canonicalText(control.textContent)
+  return labels.includes(whole) ? whole : controlLabel(control)
 }
 
 /** The control that a click or a form's submission comes from. */
@@ -35,7 +52,7 @@ export function findControls(
   visible: (element: Element) => boolean,
 ): HTMLElement[] {
   return all(scope, CONTROLS).filter(
-    (control) => labels.includes(controlLabel(control)) && isEnabled(control) && visible(control),
+    (control) => hasLabel(control, labels) && isEnabled(control) && visible(control),
   )
 }
 
@@ -53,7 +70,11 @@ export function labelled<Found extends Element>(
   elements: readonly Found[],
   ...labels: string[]
 ): Found[] {
-  return elements.filter((element) => labels.includes(controlLabel(element)))
+  return elements.filter((element) => hasLabel(element, labels))
+}
+
+export function hasLabel(element: Element, labels: readonly string[]): boolean {
+  return element.textContent.length <= MAX_LABEL_SOURCE && labels.includes(controlLabel(element))
 }
 
 /** Clicks the one candidate from within the page. Of several none is clicked. */

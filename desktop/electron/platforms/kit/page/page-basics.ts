@@ -1,12 +1,17 @@
 /** What the page code of most platforms builds on. */
-import { canonicalText } from '../../../page/page-text.ts'
+import { canonicalText, shownText } from '../../../page/page-text.ts'
 import type { Refusal } from '../common-commands.ts'
 
 /** The usual rule of visibility: what is fully transparent is hidden too. */
 export const SHOWN = { opacity: true }
 
-/** The text of an element and all in it, in the form for comparing. */
+/** What an element says, in the form for comparing. */
 export function wordsOf(element: Element | null | undefined): string {
+  return canonicalText(shownText(element))
+}
+
+/** The same with all that is hidden in it, for the few rules that count that too. */
+export function allWordsOf(element: Element | null | undefined): string {
   return canonicalText(element?.textContent)
 }
 

@@ -1,7 +1,7 @@
 import { innermost, only } from '../../../page/elements.ts'
 import { canonicalText } from '../../../page/page-text.ts'
 import type { Expected } from '../../kit/common-commands.ts'
-import { actionTarget, controlLabel, findControls } from '../../kit/page/controls.ts'
+import { actionTarget, controlLabel, findControls, guardedLabel } from '../../kit/page/controls.ts'
 import { PlatformQuestion } from '../../kit/page/platform-question.ts'
 import { findReview } from '../../kit/page/review-state.ts'
 import { installSingleUseGuard, type SingleUseInput } from '../../kit/page/single-use-guard.ts'
@@ -16,6 +16,7 @@ import { records, REVIEW_GLOBAL } from './toutiao-records.ts'
 
 const PREVIEW = '预览并发布'
 const PUBLISH_LABELS = ['发布', '确认发布', '确认并发布', '提交审核']
+const GUARDED_LABELS = [PREVIEW, ...PUBLISH_LABELS, '发表', '确定']
 const PREVIEW_SURFACES = '[class*="preview"],[class*="drawer"],[role="dialog"]'
 
 type Target = ToutiaoCommands['submit-target']['answer']
@@ -27,7 +28,7 @@ export function installToutiaoGuard(input: ToutiaoCommands['guard']['input']): {
   const editor = findEditor()
   // Without the editor a permission can always be withdrawn, but given only under the article's preview.
   const mayRenew = findReview(REVIEW_GLOBAL) && (!input.allowConfirm || showsPreview(input))
-  if (!editor && !mayRenew) return { installed: false }
+  if (!editor && !mayRenew && !input.awaitsEditor) return { installed: false }
   return installSingleUseGuard<ToutiaoSpec, Verdict>(
     {
       global: REVIEW_GLOBAL,
@@ -37,7 +38,8 @@ export function installToutiaoGuard(input: ToutiaoCommands['guard']['input']): {
       isOpener: (control) => labelOf(control) === PREVIEW || confirmsNoAds(control),
       newQuestion: () => new NoAdQuestion(REVIEW_GLOBAL, []),
       confirmsInDialog: true,
-      coversForm: (form) => Object.values(editor ?? {}).some((field) => form.contains(field)),
+      coversForm: (form) =>
+        Object.values(editor ?? findEditor() ?? {}).some((field) => form.contains(field)),
       judge(expected) {
         const verdict = judgeForm(expected)
         return { ...verdict, holds: verdict.holds || previewStandsIn(expected) }
@@ -146,5 +148,5 @@ function stepOf(control: Element): string {
 }
 
 function labelOf(control: Element): string {
-  return controlLabel(control) || canonicalText(control.ariaLabel)
+  return guardedLabel(control, GUARDED_LABELS) || canonicalText(control.ariaLabel)
 }

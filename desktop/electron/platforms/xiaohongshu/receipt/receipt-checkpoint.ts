@@ -45,7 +45,6 @@ export const XIAOHONGSHU_CHECKPOINTS = new CheckpointFormat<
   isConsistent: ({ url, noteId }) => url === `${NOTE_ORIGIN}/explore/${noteId}`,
   fitsClaim: ({ declareAI }, { task, article }) =>
     declareAI === task.declareAI && task.title === article.title,
-  trimsTitle: true,
   describes,
   signed: (record, { nonce, url, noteId, title, caption, declareAI, postedIds, contentHash }) => {
     const { task } = record.claim

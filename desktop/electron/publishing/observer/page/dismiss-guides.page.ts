@@ -15,7 +15,7 @@ import {
 } from '../../../core/settings/platforms.ts'
 import { all } from '../../../page/elements.ts'
 import { isHitAtCentre } from '../../../page/hit-test.ts'
-import { withoutBlanks } from '../../../page/page-text.ts'
+import { shownText, withoutBlanks } from '../../../page/page-text.ts'
 import {
   allVisible,
   CONCEALED,
@@ -106,11 +106,11 @@ function isGuideHost(platformKey = ''): boolean {
 }
 
 function acknowledges(control: Element): boolean {
-  return ACKNOWLEDGE_LABEL.test(withoutBlanks(control.textContent))
+  return ACKNOWLEDGE_LABEL.test(withoutBlanks(shownText(control)))
 }
 
 function closes(control: Element): boolean {
-  const label = control.getAttribute('aria-label') || control.textContent
+  const label = control.getAttribute('aria-label') || shownText(control)
   return control.matches(CLOSE_CONTROLS) || CLOSE_LABEL.test(withoutBlanks(label))
 }
 
@@ -125,7 +125,7 @@ function endsGuide(control: Element): boolean {
   const scope = guide ?? control.closest(DIALOGS)
   if (!scope || !isVisible(scope, SHOWN) || scope.querySelector(MORE_THAN_WORDS)) return false
 
-  const text = withoutBlanks(scope.textContent)
+  const text = withoutBlanks(shownText(scope))
   if (text.length > MAX_GUIDE_LENGTH || REFUSAL_WORDS.test(text)) return false
   if (!guide && !GUIDE_WORDING.some((wording) => wording.test(text))) return false
   // With any other button the dialog offers a choice.

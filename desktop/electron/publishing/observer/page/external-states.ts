@@ -1,7 +1,7 @@
 import { parseSecureAddress } from '../../../core/outside-address.ts'
 import { CHALLENGE_FRAME_HOST } from '../../../core/settings/outside-services.ts'
 import { addressIn } from '../../../page/elements.ts'
-import { compact, textOf } from '../../../page/page-text.ts'
+import { compact } from '../../../page/page-text.ts'
 import { allVisible } from '../../../page/visibility.ts'
 import type { RuntimeStateResult } from '../observer-contract.ts'
 import { EDITORS, PLATFORMS_OWN, type ObservedPage } from './observed-page.ts'
@@ -39,28 +39,27 @@ export function findExternalState(
   const accountState = reader.findAccountState?.(page)
   if (accountState) return accountState
   if (!rowsOutrankRequirement && hasAccountRequirement(page)) return { state: 'account-action' }
-  if (showsAdminScan()) return { state: 'admin-scan' }
+  if (showsAdminScan(page)) return { state: 'admin-scan' }
   // Editors advertise their apps in the same words.
-  const asksForScan = page.messages.some((message) => APP_SCAN_LOGIN.test(message))
+  const asksForScan = page.says((message) => APP_SCAN_LOGIN.test(message))
   return asksForScan && !document.querySelector(EDITORS) ? { state: 'login' } : undefined
 }
 
-export function hasAccountRequirement({ messages }: ObservedPage): boolean {
-  return messages.some((message) => ACCOUNT_REQUIREMENTS.some((words) => words.test(message)))
+export function hasAccountRequirement(page: ObservedPage): boolean {
+  return page.says((message) => ACCOUNT_REQUIREMENTS.some((words) => words.test(message)))
 }
 
 function showsChallenge(page: ObservedPage, reader: PlatformReader): boolean {
   const panels = page.path === undefined ? undefined : reader.challengePanels
   return (
-    page.texts.some(isChallengeInstruction) ||
-    own(TOASTS).map(textOf).some(isChallengeToast) ||
+    page.says(isChallengeInstruction, MAX_INSTRUCTION_LENGTH) ||
+    own(TOASTS).map(page.wordsIn).some(isChallengeToast) ||
     (panels !== undefined && own(panels).length > 0) ||
     own('iframe').some((frame) => isChallengeFrame(frame, page, reader))
   )
 }
 
 function isChallengeInstruction(text: string): boolean {
-  if (text.length > MAX_INSTRUCTION_LENGTH) return false
   return CHALLENGE_INSTRUCTION.test(text) && CHALLENGE_SUBJECT.test(text)
 }
 
@@ -77,9 +76,9 @@ function isChallengeFrame(frame: HTMLElement, page: ObservedPage, reader: Platfo
   return reader.isChallengeFrame?.(source) ?? false
 }
 
-function showsAdminScan(): boolean {
+function showsAdminScan(page: ObservedPage): boolean {
   return own(DIALOGS).some(
-    (dialog) => ADMIN_SCAN.test(textOf(dialog)) && dialog.querySelector(SCAN_CODES),
+    (dialog) => ADMIN_SCAN.test(page.wordsIn(dialog)) && dialog.querySelector(SCAN_CODES),
   )
 }
 

@@ -8,6 +8,7 @@ import {
   type VisibilityRule,
 } from '../../../page/visibility.ts'
 import type { RuntimeStateInput } from '../observer-contract.ts'
+import { platformWordsReader, shownTextReader } from './platform-words.ts'
 
 const MAX_MESSAGE_LENGTH = 240
 const READABLE = 'a, h1, h2, h3, p, div, span, section, [role="dialog"], [role="alert"]'
@@ -32,10 +33,10 @@ export interface ObservedPage {
   /** Not finite when the host gave no time. */
   now: number
   nonce: string
-  /** What the platform itself says, element by element. */
-  texts: string[]
-  /** The short ones among them. */
-  messages: string[]
+  /** Whether the platform itself says this, in an element of not too many characters. */
+  says: (isMeant: (text: string) => boolean, maxLength?: number) => boolean
+  /** What the platform itself says in an element. */
+  wordsIn: (element: Element) => string
   /** The innermost elements that carry the whole title. */
   titleNodes: HTMLElement[]
 }
@@ -43,19 +44,27 @@ export interface ObservedPage {
 export function observePage(input: RuntimeStateInput, creatorHost?: string): ObservedPage {
   const address = new URL(document.URL)
   const title = compact(input.title)
+  const textIn = shownTextReader()
   const readable = allVisible(document, READABLE, PLATFORMS_OWN)
     .filter((element) => !element.querySelector(ARTICLE_HOLDERS))
-    .map((element) => ({ element, text: textOf(element) }))
+    .map((element) => ({ element, text: textIn(element) }))
     .filter(({ text }) => text !== '')
-  const texts = readable.map(({ text }) => text)
+  // Hardly any text is ever in question, so what the users wrote is sought only then.
+  let platformWords: ((element: Element) => string) | undefined
+  const wordsIn = (element: Element) =>
+    (platformWords ??= platformWordsReader(input.title ?? ''))(element)
   return {
     address,
     path: address.origin === `https://${creatorHost}` ? address.pathname : undefined,
     title,
     now: input.now ?? Number.NaN,
     nonce: input.nonce ?? '',
-    texts,
-    messages: texts.filter((text) => text.length <= MAX_MESSAGE_LENGTH),
+    says: (isMeant, maxLength = MAX_MESSAGE_LENGTH) =>
+      readable.some(
+        ({ element, text }) =>
+          text.length <= maxLength && isMeant(text) && isMeant(wordsIn(element)),
+      ),
+    wordsIn,
     titleNodes: readable
       .filter(({ element, text }) => text === title && isInnermostText(element, title))
       .map(({ element }) => element),

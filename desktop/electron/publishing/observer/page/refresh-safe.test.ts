@@ -30,7 +30,13 @@ test.each([
 test.each<[string, string, (field: HTMLInputElement) => unknown]>([
   ['typed', '<input>', (field) => (field.value = '字')],
   ['ticked', '<input type="checkbox" value="1">', (field) => (field.checked = true)],
+  ['ticked', '<input type="radio">', (field) => (field.checked = true)],
   ['chosen', '<select><option selected>1<option>2</select>', (field) => (field.value = '2')],
+  [
+    'chosen',
+    '<select><option disabled>1<option>2<option>3</select>',
+    (field) => (field.value = '3'),
+  ],
   ['focused', '<button>字</button>', (field) => field.focus()],
 ])('what the user has %s is not reloaded away', async (_what, html, touch) => {
   await showPage(SHELL, html)

@@ -125,6 +125,57 @@ describe('what a page waits for', () => {
   })
 })
 
+describe('what the platform says by itself', () => {
+  const WORDS = '买家请先阅读说明书。请先完成实名认证后再使用远程控制。'
+  const REQUIREMENT_LINE = '请先完成实名认证后再使用远程控制。'
+  const editor = (html: string) => `<div contenteditable="true">${html}</div>`
+
+  test.each([
+    ['a tip that waits in a title bar', `<div>发布<div hidden>${SLIDER}</div></div>`, 'normal'],
+    [
+      'a dialog with a style',
+      `<div>${SLIDER}<style>${'.a{}'.repeat(200)}</style></div>`,
+      'verification',
+    ],
+    ["a script's words", `<div>发布<script>'请先完成实名认证后发布'</script></div>`, 'normal'],
+    ["an icon's title", `<div><svg><title>安全验证</title></svg>请按顺序点击图标</div>`, 'normal'],
+    [
+      'a toast with a waiting part',
+      '<div role="alert">已保存<b style="display:none">请输入验证码</b></div>',
+      'normal',
+    ],
+    [
+      'a preview of the article',
+      `${editor(`<p>${WORDS}</p><p>${REQUIREMENT_LINE}</p>`)}<aside><p>${WORDS}</p><p>${REQUIREMENT_LINE}</p></aside>`,
+      'normal',
+    ],
+    [
+      'a preview of its Markdown',
+      `<textarea>**请先完成实名认证后**[再使用](https://a.example/1)远程控制。</textarea>
+       <div><p><b>请先完成实名认证后</b><a>再使用</a>远程控制。</p></div>`,
+      'normal',
+    ],
+    [
+      'a preview of a text in which administrators scan',
+      `${editor('<p>小区管理员提醒业主：扫码即可预约。</p>')}
+       <div role="dialog">预览<p>小区管理员提醒业主：扫码即可预约。</p><img><button>发布</button></div>`,
+      'normal',
+    ],
+    [
+      'a demand beside such a preview',
+      `${editor(`<p>${REQUIREMENT_LINE}</p>`)}<p>${REQUIREMENT_LINE}</p><p>请先完成实名认证后发布</p>`,
+      'account-action',
+    ],
+    [
+      "an older work's title",
+      '<div class="note-card"><a>请先完成实名认证再预约安装</a> 今天 10:20</div>',
+      'normal',
+    ],
+  ])('%s', async (_what, html, state) => {
+    expect(await observe('zhihu', html)).toEqual({ state })
+  })
+})
+
 const TOUTIAO = 'toutiao /profile_v4/graphic/articles'
 const wrapped = (outer: string, header: string, time: string) =>
   `<div class="${outer}"><div class="${header}"><a>${TITLE}</a><i>${time}</i></div><i>已发布</i></div>`

@@ -65,8 +65,9 @@ test.each<[string, Partial<PublishTask>]>([
 })
 
 test('a receipt that the service turns down is kept, and not sent again', async () => {
-  const { faults, steps, sync, record } = await afterCrashAt('send complete')
-  faults.add('POST /api/desktop/publish-queue/:id/complete', refused('PUBLISH_RECEIPT_CONFLICT'))
+  const { scene, task, faults, steps, sync, tick, queue, context, record } =
+    await afterCrashAt('send complete')
+  faults.add('POST /api/desktop/publish-queue/:id/complete', refused('PUBLISH_RECEIPT_CONFLICT'), 2)
   await sync()
   await sync()
   expect(steps.count('send complete')).toBe(1)
@@ -74,6 +75,18 @@ test('a receipt that the service turns down is kept, and not sent again', async 
     phase: 'receipt',
     terminalDeliveryConflict: 'PUBLISH_RECEIPT_CONFLICT',
   })
+
+  scene.advance(LEASE_MS)
+  await queue.start(context, AUTOMATIC)
+  for (let minute = 0; minute < 5; minute += 1) {
+    await tick()
+    scene.advance(60_000)
+  }
+  expect(steps.count('send complete')).toBe(1)
+  // Somebody has looked after the task since.
+  task.updatedAt = scene.service.store.now().toISOString()
+  await tick()
+  expect(steps.count('send complete')).toBe(2)
 })
 
 test('an older service gets the report again without code and stage', async () => {

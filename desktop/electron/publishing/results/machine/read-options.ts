@@ -1,6 +1,11 @@
 import type { BrowserWindow } from 'electron'
 import type { BrowserCookie } from '../../../accounts/outside-windows/browser-cookie.ts'
-import type { ClaimedArticle, TaskPageScripts, WindowReport } from '../../adapter-contract.ts'
+import type {
+  ClaimedArticle,
+  ImagePolicy,
+  TaskPageScripts,
+  WindowReport,
+} from '../../adapter-contract.ts'
 import type { FailureDetails } from '../../publishing-error.ts'
 import type {
   PublishingWindow,
@@ -15,6 +20,7 @@ export interface ResultReadOptions {
   /** The claimed article, and the addresses that the journal knows for it. */
   record: {
     claim: { article: ClaimedArticle }
+    imagePolicy?: ImagePolicy
     receipt?: { url: string }
     receiptCheckpoint?: { url: string }
   }

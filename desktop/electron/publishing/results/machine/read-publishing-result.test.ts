@@ -1,4 +1,4 @@
-import { describe, expect, test } from 'vitest'
+import { describe, expect, test, vi } from 'vitest'
 import { publishFail } from '../../publishing-error.ts'
 import type { ResultState } from '../../window/window-contract.ts'
 import type { ListedWork } from '../recheck-row.ts'
@@ -51,6 +51,25 @@ describe('a known address', () => {
   test('whose text has changed is unconfirmed, though the reader of lists finds nothing there', async () => {
     const window = new PaperWindow({ [POST]: { state: 'not-found' } })
     expect((await read(window, KNOWN)).answer).toEqual(pending('content-unconfirmed'))
+  })
+
+  test('whose page shows no article at all is unconfirmed too', async () => {
+    const window = new PaperWindow({ [POST]: { state: 'normal' } })
+    expect((await read(window, KNOWN)).answer).toEqual(pending('content-unconfirmed'))
+  })
+
+  test('of a post that went out without its images is compared without them', async () => {
+    const window = new PaperWindow({})
+    const command = vi.spyOn(window, 'command').mockResolvedValue({ matches: true })
+    const content = { title: '标题', images: [{ marker: 'm' }] }
+    const row = { ...listedPlatform(), prepare: () => ({ content }) }
+    const { record } = window.options()
+    await read(window, KNOWN, row)
+    await read(window, { ...KNOWN, record: { ...record, imagePolicy: 'text-only' } }, row)
+    expect(command.mock.calls).toMatchObject([
+      ['public', { images: content.images }],
+      ['public', { images: [] }],
+    ])
   })
 
   test('gives no receipt when the window has left it during the comparison', async () => {

@@ -28,10 +28,15 @@ export async function readPublishingResult(
 ): Promise<Receipt | PendingResult> {
   const { record, task, verify, signal, onWindowReady, now = Date.now } = options
   const deadline = now() + (options.timeoutMs ?? PUBLISHING_EXTERNAL_WAIT_MS)
+  const { article } = record.claim
+  const sought = row.prepare(article)
+  // What went out without its images is looked for without them.
+  const isTextOnly = (article.imagePolicy ?? record.imagePolicy) === 'text-only'
   const post = {
     name: row.pages.name,
     publicUrl: row.publicUrl,
-    ...row.prepare(record.claim.article),
+    ...sought,
+    content: { ...sought.content, ...(isTextOnly && { images: [] }) },
   }
   const { publicUrl } = post
   const knownAddress = task.publishedUrl || record.receipt?.url || record.receiptCheckpoint?.url

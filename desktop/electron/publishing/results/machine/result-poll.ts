@@ -85,8 +85,9 @@ export class ResultPoll {
     if (matches === true) return reading.receipt(url)
     const page = await browser.readResultState(reading.query())
     if (!page) return 'wait'
-    // A list's reader finds no row on a public page. That must not pass for a post that is gone.
-    reading.observe(page.state === 'not-found' ? 'content-unconfirmed' : page.state)
+    // A page that shows no such text, and wants nothing, doesn't prove that the post is gone.
+    const isUnconfirmed = page.state === 'not-found' || page.state === 'normal'
+    reading.observe(isUnconfirmed ? 'content-unconfirmed' : page.state)
     return 'open'
   }
 

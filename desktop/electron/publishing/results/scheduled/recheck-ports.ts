@@ -132,6 +132,7 @@ async function readingScripts(
   { context, record: { taskId, claim } }: Look,
 ): Promise<TaskPageScripts> {
   return withRuntimeContext(await packStore.resolveForTask(claim.task.platformKey), {
+    accountId: claim.task.accountId,
     taskId,
     title: claim.article.title,
     aiAssistRequest: (body) => context.request('/desktop/ai-assist', { method: 'POST', body }),

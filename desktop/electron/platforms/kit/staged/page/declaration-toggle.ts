@@ -3,7 +3,7 @@ import { all, innermost, only } from '../../../../page/elements.ts'
 import { canonicalText } from '../../../../page/page-text.ts'
 import { isVisible } from '../../../../page/visibility.ts'
 import { isEnabled } from '../../page/controls.ts'
-import { SHOWN, wordsOf } from '../../page/page-basics.ts'
+import { SHOWN, allWordsOf } from '../../page/page-basics.ts'
 import type { ToggleState } from '../staged-commands.ts'
 
 const TOGGLES = 'input[type="checkbox"],[role="checkbox"],[role="switch"],[aria-checked]'
@@ -43,7 +43,7 @@ function declares(toggle: HTMLElement, rules: ToggleRules): boolean {
   for (let depth = 0; level && depth < MAX_LEVELS; depth++, level = level.parentElement) {
     // Words around several toggles may belong to any of them.
     if (depth > 0 && togglesIn(level, rules).length > 1) return false
-    const text = canonicalText(level.ariaLabel) + wordsOf(level)
+    const text = canonicalText(level.ariaLabel) + allWordsOf(level)
     if (LOOK_ALIKES.test(text) || rules.lookAlikes?.test(text)) return false
     if (text.length <= 160 && (DECLARES.test(text) || rules.declares?.test(text))) {
       return isVisible(level, SHOWN)

@@ -1,9 +1,9 @@
 /** The controls that may publish, and which step of a publication each of them is. */
 import { all, innermost } from '../../../../page/elements.ts'
 import { scrollToCentre, uncoveredBox, type Box } from '../../../../page/hit-test.ts'
-import { canonicalText } from '../../../../page/page-text.ts'
+import { canonicalText, shownText } from '../../../../page/page-text.ts'
 import { allVisible } from '../../../../page/visibility.ts'
-import { isEnabled } from '../../page/controls.ts'
+import { guardedLabel, isEnabled } from '../../page/controls.ts'
 import { SHOWN, wordsOf } from '../../page/page-basics.ts'
 
 export const BUTTON_LIKE = 'button,[role="button"],a,input[type="submit"],input[type="button"]'
@@ -26,7 +26,7 @@ export interface PublishControls {
 }
 
 export function publishLabel(control: Element): string {
-  const shown = control instanceof HTMLInputElement ? control.value : control.textContent
+  const shown = control instanceof HTMLInputElement ? control.value : shownText(control)
   return canonicalText(control.getAttribute('aria-label') || shown)
 }
 
@@ -35,7 +35,9 @@ export function publishControlOf({ labels }: PublishControls, event: Event): Ele
   const target = event.target as Element
   const origin = event.type === 'submit' ? (event as SubmitEvent).submitter : target
   const controls = origin ? [origin.closest?.(BUTTON_LIKE)] : all(target, FORM_BUTTONS)
-  return controls.find((control) => control && labels.includes(publishLabel(control))) ?? undefined
+  const publishes = (control: Element) =>
+    labels.includes(publishLabel(control)) || labels.includes(guardedLabel(control, labels))
+  return controls.find((control) => control && publishes(control)) ?? undefined
 }
 
 /** One that the assistance has clicked has had its turn, under whatever name. */

@@ -2,7 +2,7 @@
 import { innermost } from '../../../../page/elements.ts'
 import { canonicalText } from '../../../../page/page-text.ts'
 import { allVisible } from '../../../../page/visibility.ts'
-import { findPressable } from '../../page/controls.ts'
+import { findPressable, labelIn } from '../../page/controls.ts'
 import { isLoaded, sourceOf } from '../../page/images.ts'
 import { SHOWN } from '../../page/page-basics.ts'
 import type { ImageAnswer } from '../staged-commands.ts'
@@ -45,5 +45,5 @@ export function previewsIn(picker: Element): HTMLImageElement[] {
 }
 
 function uploadLabel(entry: HTMLElement): string {
-  return canonicalText(entry.ariaLabel || entry.title || entry.dataset.tooltip || entry.textContent)
+  return canonicalText(entry.ariaLabel || entry.title || entry.dataset.tooltip || labelIn(entry))
 }

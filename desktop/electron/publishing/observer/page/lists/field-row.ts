@@ -1,6 +1,6 @@
 import { DATED_TIME, readBeijingTime, RECENT_TIME } from '../../../../page/beijing-time.ts'
 import { ancestorsOf, only } from '../../../../page/elements.ts'
-import { attributeText, textOf } from '../../../../page/page-text.ts'
+import { attributeText, compact, textOf } from '../../../../page/page-text.ts'
 import { allVisible, isVisible } from '../../../../page/visibility.ts'
 import { EDITORS, PLATFORMS_OWN, VISIBLE, type ObservedPage } from '../observed-page.ts'
 
@@ -64,6 +64,6 @@ function fieldsOf(element: Element, title: Element): string[] {
   if (element.matches(CONTROLS) && CONTROL_LABEL.test(textOf(element))) return []
   return [...element.childNodes].flatMap((child) => {
     if (child instanceof Element) return fieldsOf(child, title)
-    return child instanceof Text && textOf(child) ? [textOf(child)] : []
+    return child instanceof Text && compact(child.data) ? [compact(child.data)] : []
   })
 }

@@ -62,8 +62,8 @@ function findSubmission(page: ObservedPage): RuntimeStateResult | undefined {
   return submittedAt === undefined ? undefined : matchingRow('pending-review', submittedAt)
 }
 
-function showsAcceptance({ texts }: ObservedPage): boolean {
-  if (!texts.some((text) => ACCEPTED.test(text))) return false
+function showsAcceptance(page: ObservedPage): boolean {
+  if (!page.says((text) => ACCEPTED.test(text), Number.POSITIVE_INFINITY)) return false
   const controls = allVisible(document, 'a, button, [role="button"]', VISIBLE)
   return controls.some((control) => ONWARD_LABELS.includes(textOf(control)))
 }

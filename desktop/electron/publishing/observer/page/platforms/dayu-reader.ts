@@ -17,7 +17,7 @@ export const dayuReader: PlatformReader = {
   findAccountState(page) {
     const isUnderReview =
       page.path === ARTICLE_ENTRY &&
-      page.messages.some((message) => ADMISSION_REVIEW.test(message)) &&
+      page.says((message) => ADMISSION_REVIEW.test(message)) &&
       allVisible(document, `${EDITORS}, [role="textbox"]`, VISIBLE).length === 0
     if (!isUnderReview) return undefined
     return { state: 'account-action', evidence: 'account-review', refreshable: true }

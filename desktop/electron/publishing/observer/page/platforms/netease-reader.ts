@@ -41,11 +41,11 @@ export const neteaseReader: PlatformReader = {
   creatorHost: NETEASE.creatorHost,
   recheckVersions: { neteaseRecheckVersion: 1 },
 
-  findAccountState({ path, address, messages }) {
+  findAccountState({ path, address, says }) {
     const isRegistering =
       path === APPLICATION &&
       REGISTRATION_ROUTE.test(address.hash) &&
-      REGISTRATION_STEPS.every((step) => messages.includes(step))
+      REGISTRATION_STEPS.every((step) => says((message) => message === step))
     return isRegistering ? { state: 'account-action' } : undefined
   },
 

@@ -42,7 +42,7 @@ export const sohuReader: PlatformReader = {
   findAccountState(page) {
     if (page.path === undefined) return undefined
     const isIncomplete =
-      page.messages.some((message) => REAL_NAME_MESSAGES.includes(message)) ||
+      page.says((message) => REAL_NAME_MESSAGES.includes(message)) ||
       (REGISTRATION.test(page.path) && showsRegistration()) ||
       offersDynamicsOnly(page)
     return isIncomplete ? { state: 'account-action' } : undefined

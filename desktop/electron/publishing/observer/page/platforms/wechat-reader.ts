@@ -39,11 +39,11 @@ const STATUS_WORDS: StatusWords = {
 export const wechatReader: PlatformReader = {
   creatorHost: WECHAT_MP.creatorHost,
 
-  findAccountState({ path = '', messages }) {
+  findAccountState({ path = '', says }) {
     const asksForLogin =
       LOGIN_PAGES.includes(path) &&
-      messages.includes('登录') &&
-      LOGIN_WAYS.some((way) => messages.includes(way))
+      says((message) => message === '登录') &&
+      says((message) => LOGIN_WAYS.includes(message))
     return asksForLogin && !showsEditor(VISIBLE) ? { state: 'login' } : undefined
   },
 

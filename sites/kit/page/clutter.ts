@@ -1,0 +1,111 @@
+/**
+ * Puts into a page what real pages are full of. The site's own scripts know nothing of it, and none
+ * of it is a title, a body or a dialog of the site's.
+ */
+import type { Clutter } from '../clutter.ts'
+import { make, part } from './widgets.ts'
+
+const kinds = new Set((document.currentScript?.dataset['clutter'] ?? '').split(' ') as Clutter[])
+
+/** What people write in, with what lies in it. A framework's own markup in there is left alone. */
+const EDITABLE = '[contenteditable], textarea, .CodeMirror'
+const CONTROLS = 'button, [role="button"]'
+const READ_PLACES = '[role="dialog"], .floating, .field, .brand, fieldset'
+
+const ICON = '<svg width="1" height="1"><title>图标</title><path d="M0 0h1v1z"/></svg>'
+const TIP = '<span style="display: none">请先上传封面</span>'
+const ERROR_LINES = `<div>
+  <span hidden>重新上传</span><span style="display: none">上传失败，请上传封面</span>
+  <span style="display: none">上传中</span><span style="position: absolute; visibility: hidden">保存失败</span>
+  <span style="display: none">安全验证：拖动滑块完成拼图</span>
+</div>`
+const EMBEDDED = `<div><style>.tip::after { content: '发布失败' }</style>
+  <script>const words = '保存失败，请完成下方验证后继续操作'</script></div>`
+const WAITING_DIALOGS = `<div>
+  <div role="dialog" style="display: none"><h2>安全验证</h2>请完成下方验证后继续操作</div>
+  <div style="display: none">请先完成实名认证后再发布文章</div>
+  <div role="alert" hidden>操作频繁，请输入验证码</div>
+  <div role="dialog" style="display: none">管理员请用手机扫码确认<img alt=""></div>
+</div>`
+const FIELDS = `<form>
+  <label><input type="checkbox"> 仅看原创</label> <label><input type="radio" name="order"> 按时间</label>
+  <select><option>全部</option><option>已归档</option></select>
+  <input placeholder="问问创作助手">
+</form>`
+/** Works of others. Among them is one of the platform's own, whichever it is. */
+const WORKS = [
+  'https://zhuanlan.zhihu.com/p/600000001',
+  'https://blog.csdn.net/others/article/details/600000001',
+  'https://www.163.com/dy/article/ABCDEFGH01234567.html',
+  'https://www.sohu.com/a/600000001_100000001',
+  'https://baijiahao.baidu.com/s?id=1600000000000000001',
+  'https://www.bilibili.com/opus/600000000000000001',
+  'https://www.toutiao.com/article/7000000000000000001/',
+  'https://www.douyin.com/note/7000000000000000001',
+  'https://mp.weixin.qq.com/s/AbCdEfGhIjKlMnOpQrStUv',
+  'https://www.xiaohongshu.com/explore/600000000000000000000001',
+]
+const LINKS = `<p>大家在看 ${WORKS.map((work) => `<a href="${work}">滤芯多久换一次</a>`).join(' ')}</p>`
+
+const seen = new WeakSet<Element>()
+
+/** Each place gets its clutter once; what a framework draws anew gets it again. */
+function clutter(): void {
+  for (const control of fresh(CONTROLS)) {
+    if (kinds.has('icons')) control.prepend(make(ICON))
+    if (kinds.has('hidden-words')) control.append(make(TIP))
+  }
+  for (const place of fresh(READ_PLACES)) {
+    if (kinds.has('icons')) place.append(make(EMBEDDED))
+    if (kinds.has('hidden-words')) place.append(make(ERROR_LINES))
+  }
+}
+
+function fresh(selector: string): Element[] {
+  const found = [...document.querySelectorAll(selector)].filter(
+    (element) => !seen.has(element) && !element.closest(EDITABLE),
+  )
+  for (const element of found) seen.add(element)
+  return found
+}
+
+/** The phone shows what the page's largest editor holds, a moment later. */
+function showPreview(): void {
+  const preview = make('<aside><h4></h4><section></section></aside>')
+  setInterval(() => {
+    const title = document.querySelector<HTMLInputElement>('[placeholder*="标题"]')
+    const [body] = editors().toSorted((one, other) => other.innerHTML.length - one.innerHTML.length)
+    if (!title || !body) return preview.remove()
+    part(preview, 'h4').textContent = title.value ?? title.textContent
+    const copy = body.cloneNode(true) as HTMLElement
+    for (const element of copy.querySelectorAll('*')) {
+      for (const name of element.getAttributeNames()) {
+        if (name !== 'src') element.removeAttribute(name)
+      }
+    }
+    if (part(preview, 'section').innerHTML !== copy.innerHTML) {
+      part(preview, 'section').innerHTML = copy.innerHTML
+    }
+    if (!preview.isConnected) document.body.append(preview)
+  }, 300)
+}
+
+function editors(): HTMLElement[] {
+  const frames = [...document.querySelectorAll('iframe')].map((frame) => frame.contentDocument)
+  return [document, ...frames].flatMap((root) => [
+    ...(root?.querySelectorAll<HTMLElement>('[contenteditable="true"]') ?? []),
+  ])
+}
+
+/** A page that stays blank has nothing else on it either. */
+function begin(): void {
+  if (!document.body.innerText.trim()) return void setTimeout(begin, 50)
+  if (kinds.has('hidden-words')) document.body.append(make(WAITING_DIALOGS))
+  if (kinds.has('fields')) document.body.append(make(FIELDS))
+  if (kinds.has('links')) document.body.append(make(LINKS))
+  if (kinds.has('preview')) showPreview()
+  clutter()
+  new MutationObserver(clutter).observe(document.body, { childList: true, subtree: true })
+}
+
+begin()
