@@ -49,6 +49,8 @@ test.each<[string, AssistIdentity['channel'], Partial<AiAssistNode>, followed: b
   ['dismiss-modal', 'publishing', { text: '确定', inDialog: true }, true],
   ['locate-declaration', 'publishing', { ariaLabel: '发布' }, false],
   ['locate-upload', 'publishing', { text: '发布' }, false],
+  ['locate-upload', 'publishing', { text: '高清发布' }, true],
+  ['dismiss-modal', 'publishing', { text: '高清发布', inDialog: true }, false],
   ['monitor-submit', 'monitor', { text: '预览' }, true],
   ['probe-login-state', 'probe', { text: '跳过' }, true],
   ['probe-login-state', 'probe', { text: '其他方式登录' }, false],

@@ -20,7 +20,7 @@ async function openLogin(body: string, service: ReturnType<typeof scriptedServic
       observePage: () => ({ snapshot: () => ({}) }),
       assistance: ASSISTANCE_TOOLS,
     },
-    { platformKey: 'csdn', partition: crypto.randomUUID(), aiAssistTaskId: 'check', ...service },
+    { platformKey: 'csdn', aiAssistTaskId: 'check', ...service },
   )
   const page = BrowserWindow.getAllWindows()[0]!.webContents
   await vi.waitFor(() => {

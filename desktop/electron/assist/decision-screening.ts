@@ -8,6 +8,7 @@ import {
   isRetryText,
   isSignInText,
   isSubmitLikeAiTargetText,
+  isUploadEntryText,
 } from './label-rules.ts'
 
 export const SUBMIT_STAGES = ['locate-submit', 'monitor-submit']
@@ -46,7 +47,9 @@ export function isSafeToFollow(occasion: Occasion, advice: Advice): boolean {
   const { decision, primaryNode: node, secondaryNode } = advice
   if (!node || isHazardous(node)) return false
   if (occasion.channel === 'probe' && !suitsLoginCheck(node, decision)) return false
-  if (PREPARING_STAGES.includes(occasion.stage) && isSubmitLike(node)) return false
+  const isUploadEntry = occasion.stage === 'locate-upload' && isUploadEntryText(nameOf(node))
+  if (PREPARING_STAGES.includes(occasion.stage) && isSubmitLike(node) && !isUploadEntry)
+    return false
   if (occasion.stage === 'dismiss-modal' && mayBeSubmitStep(node, occasion)) return false
   if (SUBMIT_STAGES.includes(occasion.stage) && !couldSubmit(node, occasion)) return false
   if (decision.action !== 'fill-editor-pair') return true

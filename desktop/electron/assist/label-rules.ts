@@ -21,6 +21,11 @@ export function isSubmitLikeAiTargetText(text: string): boolean {
   return SUBMIT_LIKE.test(compact(text))
 }
 
+/** On Douyin's upload page, which has no form yet, this button takes a video. Elsewhere it publishes. */
+export function isUploadEntryText(text: string): boolean {
+  return compact(text) === '高清发布'
+}
+
 /** Stands near a publish button and publishes nothing. */
 export function isNavigationOnlyAiTargetText(text: string): boolean {
   return NAVIGATION_ONLY.test(compact(text))

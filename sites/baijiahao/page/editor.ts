@@ -27,6 +27,7 @@ const PAGE = `<main>
   </div>
   <div class="field"><span>创作声明</span><label><input type="checkbox"> 采用AI生成内容</label></div>
   <div class="aiHelper-box field"><span>AI 助手</span><input placeholder="输入关键词，一键生成标题"></div>
+  <div class="field"><div contenteditable="true"><p>输入关键词，一键生成</p></div></div>
   <div class="action-bar"><button id="publish" class="primary">发布</button></div>
 </main>`
 

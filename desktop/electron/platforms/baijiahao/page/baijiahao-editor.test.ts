@@ -26,7 +26,8 @@ test.each([
 test('the writing assistant is no editor, but an article may use its words', () => {
   showEditor(
     `<p>数据分析</p><p>${marker(10)}</p><p>${marker(2)}</p><p>3</p>`,
-    '<div><textarea class="title"></textarea>热点灵感</div>',
+    `<div><textarea class="title"></textarea>热点灵感</div>
+    <div><div contenteditable="true"><p>输入关键词，一键生成</p></div></div>`,
   )
   const images = [1, 2, 10].map((index) => ({ marker: marker(index) }))
   expect(readDraft(BAIJIAHAO_DRAFT, { images })).toMatchObject({

@@ -18,6 +18,7 @@ const ASSISTANT_WORDS =
 const FRAME_BODY = `body.view.news-editor-pc${EDITABLE}`
 const IMAGE_TOOL = 'span.bjh-image-helper.bjh-clear-at-out-put[contenteditable="false"]'
 const CAPTION = 'p.bjh-image-caption.ue_t[data-bjh-caption-for]'
+const MAX_HINT_LENGTH = 40
 const CAPTION_HINT = '请点击输入图片描述（最多18字）'
 
 export const BAIJIAHAO_DRAFT: DraftRules = {
@@ -45,10 +46,19 @@ function fields() {
   )
     .flatMap((frame) => readableDocument(frame)?.body ?? [])
     .filter((body) => body.matches(EDITABLE) && isVisible(body, SHOWN) && !isAssistant(body))
+  const bodies = [...inPage, ...inFrames]
+  const others = bodies.filter((body) => inFrames.includes(body) || !namesAssistant(body))
   return {
     titles: candidates(`${EDITABLE},textarea,input`).filter(isTitleLike),
-    bodies: [...inPage, ...inFrames],
+    // An article may speak of 数据分析 itself. Such words tell only which of several fields is no body.
+    bodies: others.length > 0 ? others : bodies,
   }
+}
+
+/** Some assistants are named by nothing but the few words that wait in their field. */
+function namesAssistant(field: HTMLElement): boolean {
+  const text = canonicalText(fieldText(field))
+  return text.length <= MAX_HINT_LENGTH && ASSISTANT_WORDS.test(text)
 }
 
 function isTitleLike(field: HTMLElement): boolean {

@@ -172,17 +172,20 @@ test('an upload entry behind an overlay is clicked once that is gone', async () 
   await expectClicks(['知道了', '选图'])
 })
 
-test("Douyin's changed upload entry is clicked in its zone", async () => {
-  const { browser, poll, expectClicks } = await openAssisted(
-    '<button>选图<input id="file" type="file" hidden></button>',
-    { 'locate-upload': clicks('input#file') },
-    { platformKey: 'douyin', address: 'https://creator.douyin.com/creator-micro/content/upload' },
-  )
-  expect(await poll(8, 'inspect')).toMatchObject({ uploadReady: true, formReady: false })
-  expect(await browser.command('guard', { nonce: 'n' })).toEqual({ installed: true })
-  expect(await browser.clickCommand('douyin-upload-target')).toMatchObject({ clicked: true })
-  await expectClicks(['选图'])
-})
+test.each(['选图', '高清发布'])(
+  "Douyin's changed upload entry %s is clicked in its zone",
+  async (label) => {
+    const { browser, poll, expectClicks } = await openAssisted(
+      `<button>${label}<input id="file" type="file" hidden></button>`,
+      { 'locate-upload': clicks('input#file') },
+      { platformKey: 'douyin', address: 'https://creator.douyin.com/creator-micro/content/upload' },
+    )
+    expect(await poll(8, 'inspect')).toMatchObject({ uploadReady: true, formReady: false })
+    expect(await browser.command('guard', { nonce: 'n' })).toEqual({ installed: true })
+    expect(await browser.clickCommand('douyin-upload-target')).toMatchObject({ clicked: true })
+    await expectClicks([label])
+  },
+)
 
 test('a wall that the service sees ends the command, and closes a window of no use', async () => {
   const { poll } = await openAssisted(fields(), {

@@ -1,10 +1,12 @@
 import {
   isHazardousAiTargetText,
   isSubmitLikeAiTargetText,
+  isUploadEntryText,
 } from '../../../../assist/label-rules.ts'
 import { findRole } from '../../../../assist/page/bound-editor.ts'
 import { hitAtCentre, resolveHitPoint } from '../../../../assist/page/hit-point.ts'
 import { findNode, labelsOf } from '../../../../assist/page/marked-nodes.ts'
+import { DOUYIN } from '../../../../core/settings/platforms.ts'
 import { boxOf } from '../../../../page/hit-test.ts'
 import { CONTROLS, noteUse, wasUsed } from './used-controls.ts'
 
@@ -57,8 +59,15 @@ export function isHarmless(control: HTMLElement): boolean {
   const isNamedForSubmit = heldNodes().__vyrAiSubmitControl?.control.contains(control)
   if (isNamedForSubmit || wasUsed(control, ['offered', 'submitted'])) return false
   return !labelsOf(control).some(
-    (label) => isSubmitLikeAiTargetText(label) || isHazardousAiTargetText(label),
+    (label) =>
+      isHazardousAiTargetText(label) ||
+      (isSubmitLikeAiTargetText(label) && !(isUploadEntryText(label) && isUploadPage())),
   )
+}
+
+function isUploadPage(): boolean {
+  const { origin, pathname } = new URL(document.URL)
+  return `${origin}${pathname}` === `https://${DOUYIN.creatorHost}/creator-micro/content/upload`
 }
 
 /** A harmless-looking box may have the publish button at its centre. */
