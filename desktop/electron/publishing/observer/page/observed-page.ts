@@ -18,11 +18,10 @@ export const EDITORS = '[contenteditable="true"], textarea'
 
 export const VISIBLE: VisibilityRule = { outside: `${CONCEALED}, ${HOST_NOTICES}`, opacity: true }
 
+const OTHERS_PLACES = `${CONCEALED}, ${HOST_NOTICES}, ${ARTICLE_HOLDERS}, .ProseMirror`
+
 /** An article may say anything, a challenge's instructions too: only the platform's words count. */
-export const PLATFORMS_OWN: VisibilityRule = {
-  outside: `${CONCEALED}, ${HOST_NOTICES}, ${ARTICLE_HOLDERS}, .ProseMirror`,
-  opacity: true,
-}
+export const PLATFORMS_OWN: VisibilityRule = { outside: OTHERS_PLACES, opacity: true }
 
 /** The page as one call finds it, and what the host asked about it. All texts are compact. */
 export interface ObservedPage {
@@ -45,11 +44,13 @@ export function observePage(input: RuntimeStateInput, creatorHost?: string): Obs
   const address = new URL(document.URL)
   const title = compact(input.title)
   const textIn = shownTextReader()
-  const readable = allVisible(document, READABLE, PLATFORMS_OWN)
-    .filter((element) => !element.querySelector(ARTICLE_HOLDERS))
+  const texts = all(document, READABLE)
+    .filter((element) => !element.closest(OTHERS_PLACES))
     .map((element) => ({ element, text: textIn(element) }))
     .filter(({ text }) => text !== '')
-  // Hardly any text is ever in question, so what the users wrote is sought only then.
+  // A long page has thousands of texts, of which hardly one is ever in question.
+  const isReadable = (element: Element) =>
+    isVisible(element, PLATFORMS_OWN) && !element.querySelector(ARTICLE_HOLDERS)
   let platformWords: ((element: Element) => string) | undefined
   const wordsIn = (element: Element) =>
     (platformWords ??= platformWordsReader(input.title ?? ''))(element)
@@ -60,14 +61,18 @@ export function observePage(input: RuntimeStateInput, creatorHost?: string): Obs
     now: input.now ?? Number.NaN,
     nonce: input.nonce ?? '',
     says: (isMeant, maxLength = MAX_MESSAGE_LENGTH) =>
-      readable.some(
+      texts.some(
         ({ element, text }) =>
-          text.length <= maxLength && isMeant(text) && isMeant(wordsIn(element)),
+          text.length <= maxLength &&
+          isMeant(text) &&
+          isReadable(element) &&
+          isMeant(wordsIn(element)),
       ),
     wordsIn,
-    titleNodes: readable
+    titleNodes: texts
       .filter(({ element, text }) => text === title && isInnermostText(element, title))
-      .map(({ element }) => element),
+      .map(({ element }) => element)
+      .filter(isReadable),
   }
 }
 

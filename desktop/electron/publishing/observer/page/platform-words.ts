@@ -39,9 +39,9 @@ export function shownTextReader(
     const { display, visibility } = getComputedStyle(element)
     if (display === 'none') return ''
     let text = ''
-    for (const child of element.childNodes) {
+    for (let child = element.firstChild; child; child = child.nextSibling) {
       if (child instanceof Element) text += read(child)
-      else if (child instanceof Text && visibility === 'visible') text += compact(child.data)
+      else if (visibility === 'visible' && child instanceof Text) text += compact(child.data)
     }
     return text
   }
