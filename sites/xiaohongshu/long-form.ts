@@ -14,6 +14,7 @@ import {
   PERMIT_PATH,
   TEMPLATES_PATH,
   type CardArticle,
+  textOfInline,
   type CardNode,
   type NoteRequest,
 } from './page/note-contract.ts'
@@ -111,5 +112,5 @@ export function addLongForm(site: PlatformSite, model: PlatformModel): void {
 function toHtml(node: CardNode): string {
   return node.type === 'image'
     ? `<img src="${escapeHtml(node.attrs.imgs[0].src)}">`
-    : `<p>${escapeHtml(node.content[0].text)}</p>`
+    : `<p>${escapeHtml(textOfInline(node.content))}</p>`
 }

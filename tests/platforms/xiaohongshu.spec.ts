@@ -192,11 +192,13 @@ test('a whole note is laid out, generated and published once, and one by hand ho
   })
 
   variants.add('scrolled').add('filled-template').add('image-guide').add('leaves-at-once')
-  const lead = '春天换滤芯 💧\n三步就好 #净水器 #家居好物'
+  // A topic that is named again stays in its line, behind which the editor would make one of it.
+  const lead = '春天换滤芯 💧<br>三步就好 #净水器 选 #净水器<br>家里有娃更要换 #家居好物'
   const task = addTask(service, account, { images: 12, declareAI: true, lead })
   await loseQuestionsAboutTheClick(client)
   await publish(client, task)
-  const fields = { caption: '春天换滤芯 💧\n三步就好', topics: ['净水器', '家居好物'] }
+  const caption = '春天换滤芯 💧\n三步就好 选 #净水器\n家里有娃更要换'
+  const fields = { caption, topics: ['净水器', '家居好物'] }
   expect(content.published()).toMatchObject([
     {
       title: task.title,

@@ -23,8 +23,17 @@ const schema = new Schema({
   },
 })
 
-/** Enter after "#name" makes a topic of it, and no new line. */
+/** The document in which the suggestions for the last "#" were closed. */
+let closedFor: unknown
+
+const closeSuggestions: Command = ({ doc }) => {
+  closedFor = doc
+  return true
+}
+
+/** Behind "#name" suggestions are open. Enter then makes a topic of it, and no new line. */
 const makeTopic: Command = (state, dispatch) => {
+  if (state.doc === closedFor) return false
   const { nodeBefore, pos: end } = state.selection.$from
   const name = nodeBefore?.marks.length === 0 && /#([^#]+)$/u.exec(nodeBefore.text ?? '')?.[1]
   if (!name) return false
@@ -36,7 +45,7 @@ export class CaptionEditor {
   private readonly view: EditorView
 
   constructor(holder: HTMLElement) {
-    const plugins = [keymap({ Enter: makeTopic }), keymap(baseKeymap)]
+    const plugins = [keymap({ Enter: makeTopic, Escape: closeSuggestions }), keymap(baseKeymap)]
     const state = EditorState.create({ schema, plugins })
     this.view = new EditorView(holder, { state, attributes: { class: 'tiptap' } })
   }

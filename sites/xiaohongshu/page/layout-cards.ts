@@ -1,7 +1,7 @@
 import { escapeHtml } from '../../kit/escape-html.ts'
 import { hasVariant } from '../../kit/page/editor-kit.ts'
 import { make } from '../../kit/page/widgets.ts'
-import type { CardNode } from './note-contract.ts'
+import { textOfInline, type CardNode, type InlineNode } from './note-contract.ts'
 
 export const PLAIN_TEMPLATE = '优雅几何'
 export const DECORATED_TEMPLATE = '清新简约'
@@ -24,7 +24,9 @@ export function paginate(source: CardNode[], linesOfCard: number): CardNode[][] 
   let room = 0
   for (const node of withTroubles(source)) {
     const lines =
-      node.type === 'image' ? IMAGE_LINES : Math.ceil(node.content[0].text.length / LINE_LENGTH)
+      node.type === 'image'
+        ? IMAGE_LINES
+        : Math.ceil(textOfInline(node.content).length / LINE_LENGTH)
     if (lines > room) {
       cards.push([])
       room = linesOfCard
@@ -43,9 +45,9 @@ function withTroubles(nodes: CardNode[]): CardNode[] {
   }
   if (!hasVariant('paragraph-changed')) return nodes
   const first = nodes.find((node) => node.type === 'paragraph')
-  const text = `${first?.content[0].text}（精选）`
+  const addition: InlineNode = { type: 'text', text: '（精选）' }
   return nodes.map((node) =>
-    node === first ? { type: 'paragraph', content: [{ type: 'text', text }] } : node,
+    node === first ? { ...node, content: [...node.content, addition] } : node,
   )
 }
 
@@ -87,12 +89,30 @@ function cover({ title, template, hasCoverImage, coverTexts }: Layout): string {
 
 function item(node: CardNode): string {
   if (node.type === 'paragraph') {
-    const text = escapeHtml(node.content[0].text)
-    return `<div data-node-view-wrapper data-dom-type="text"><div data-node-view-content data-dom-type="paragraph">${text}</div></div>`
+    const content = node.content.map(inline).join('')
+    return `<div data-node-view-wrapper data-dom-type="text"><div data-node-view-content data-dom-type="paragraph">${content}</div></div>`
   }
   return `<div data-node-view-wrapper data-dom-type="image" contenteditable="false">
     <div data-dom-type="img-wrapper"><div class="resizable-image-container">
       <img data-dom-type="img" class="resizable-image" src="${escapeHtml(node.attrs.imgs[0].src)}">
     </div></div>
   </div>`
+}
+
+/** As the editor beneath a card draws its marks. */
+const MARK_TAGS: Record<string, string> = {
+  bold: 'strong',
+  italic: 'em',
+  underline: 'u',
+  strike: 's',
+  code: 'code',
+  link: 'a',
+}
+
+function inline(node: InlineNode): string {
+  if (node.type === 'hardBreak') return '<br>'
+  return (node.marks ?? []).reduce((content, { type }) => {
+    const tag = MARK_TAGS[type] ?? 'span'
+    return `<${tag}>${content}</${tag}>`
+  }, escapeHtml(node.text))
 }

@@ -9,7 +9,7 @@ import {
   PLAIN_TEMPLATE,
   type Layout,
 } from './layout-cards.ts'
-import { TEMPLATES_PATH, type CardArticle } from './note-contract.ts'
+import { TEMPLATES_PATH, type CardArticle, type CardNode } from './note-contract.ts'
 import { send } from './requests.ts'
 import type { Source } from './source-editor.ts'
 
@@ -144,6 +144,16 @@ function toArticle({ title, hasCoverImage, coverTexts, cards }: Layout): CardArt
   }
   return {
     config: { cover, themeId: 7 },
-    cards: cards.map((content) => ({ type: 'doc', content })),
+    cards: cards.map((nodes) => ({ type: 'doc', content: nodes.map(withoutLinks) })),
   }
+}
+
+/** A picture has no links, so the platform isn't told of them. */
+function withoutLinks(node: CardNode): CardNode {
+  if (node.type === 'image') return node
+  const content = node.content.map((piece) => {
+    if (piece.type !== 'text' || !piece.marks) return piece
+    return { ...piece, marks: piece.marks.filter(({ type }) => type !== 'link') }
+  })
+  return { ...node, content }
 }

@@ -18,9 +18,14 @@ export const ADDRESSES = {
   heartbeat: `https://${apiHost}/api/heartbeat`,
 } as const
 
+/** A piece of a paragraph. Cards show links, but the request for their pictures names none. */
+export type InlineNode =
+  | { type: 'text'; text: string; marks?: { type: string }[] }
+  | { type: 'hardBreak' }
+
 /** What a card holds, as the request for its picture says it. */
 export type CardNode =
-  | { type: 'paragraph'; content: [{ type: 'text'; text: string }] }
+  | { type: 'paragraph'; content: InlineNode[] }
   | { type: 'image'; attrs: { imgs: [{ src: string; percent: number }] } }
 
 export interface CardArticle {
@@ -43,3 +48,7 @@ export const AI_BINDS = JSON.stringify({ userDeclarationBind: { origin: 2 } })
 
 /** The platform's word for "pass a challenge first". */
 export const CHALLENGED = -9059
+
+export function textOfInline(nodes: readonly InlineNode[]): string {
+  return nodes.map((node) => (node.type === 'text' ? node.text : '\n')).join('')
+}

@@ -3,7 +3,7 @@ import StarterKit from '@tiptap/starter-kit'
 import { editorData, hasVariant, publishesOrAsks } from '../../kit/page/editor-kit.ts'
 import { onTrusted } from '../../kit/page/page-kit.ts'
 import { chooseFileOnce, make, part, showSuccess, showToast } from '../../kit/page/widgets.ts'
-import type { CardNode } from './note-contract.ts'
+import type { CardNode, InlineNode } from './note-contract.ts'
 import { insertImage, pictureOf, SourceImage } from './source-images.ts'
 
 export interface Source {
@@ -57,14 +57,21 @@ export function showSourceEditor(view: HTMLElement, layOut: (source: Source) => 
   })
 }
 
-/** Cards know paragraphs and images, and no other form. */
+/** Cards know paragraphs and images, and no other form. What is marked in a paragraph stays so. */
 function cardNodes(editor: Editor): CardNode[] {
   const nodes: CardNode[] = []
   editor.state.doc.descendants((node) => {
     if (node.type.name === 'image')
       nodes.push({ type: 'image', attrs: { imgs: [pictureOf(node)] } })
-    const text = node.isTextblock ? node.textBetween(0, node.content.size, '', '\n') : ''
-    if (text.trim()) nodes.push({ type: 'paragraph', content: [{ type: 'text', text }] })
+    if (!node.isTextblock || !node.textContent.trim()) return
+    const { content } = node.toJSON() as { content: InlineNode[] }
+    nodes.push({ type: 'paragraph', content: content.map(withoutAttributes) })
   })
   return nodes
+}
+
+function withoutAttributes(node: InlineNode): InlineNode {
+  if (node.type !== 'text') return { type: node.type }
+  const { type, text, marks } = node
+  return { type, text, ...(marks && { marks: marks.map((mark) => ({ type: mark.type })) }) }
 }

@@ -121,7 +121,8 @@ function escapeMarkup(text: string): string {
     .replaceAll('\u00A0', '&nbsp;')
 }
 
-function preformattedText(node: HtmlNode): string {
+/** All text as it is written, with each `br` as a line break. */
+export function preformattedText(node: HtmlNode): string {
   if (node.kind !== 'element') return textContent(node)
   return node.tag === 'br' ? '\n' : node.children.map(preformattedText).join('')
 }

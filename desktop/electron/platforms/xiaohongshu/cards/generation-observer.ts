@@ -79,7 +79,7 @@ class GenerationObserver implements XiaohongshuGenerationObserver {
     this.now = () => readClock(options.now ?? (() => performance.now()))
     try {
       if (contents.isDestroyed() || !contents.debugger.isAttached()) return
-      this.subscribe(contents, limitedMs(options.commandTimeoutMs, 1500, 10_000))
+      this.subscribe(contents, limitedMs(options.commandTimeoutMs, 5000, 10_000))
       this.state = 'attached'
     } catch {
       this.unsubscribe()

@@ -110,20 +110,25 @@ class FieldAttempt {
 
   /** Line by line: a text with a break in it leaves the editor's caret before its last character. */
   private async typeCaption(caption: string, topics: readonly string[]): Promise<void> {
-    const [first = '', ...lines] = caption.split(/\r\n?|\n/u)
-    await this.type(first)
-    for (const line of lines) {
-      await this.press('Enter')
-      await this.confirmGuard()
+    const lines = caption.split(/\r\n?|\n/u)
+    for (const [index, line] of lines.entries()) {
+      if (index > 0) await this.confirmGuard()
       await this.type(line)
+      const isLast = index === lines.length - 1
+      if (!isLast || (caption !== '' && topics.length > 0)) await this.endLine(line)
     }
-    if (caption !== '' && topics.length > 0) await this.press('Enter')
     for (const topic of topics) {
       await this.confirmGuard()
       await this.type(`#${topic}`)
       // The editor makes a topic of it, and no new line.
       await this.press('Enter')
     }
+  }
+
+  /** After "#" and "@" the editor suggests something, which Enter would take in place of a new line. */
+  private async endLine(line: string): Promise<void> {
+    if (/[#@]/u.test(line)) await this.press('Escape')
+    await this.press('Enter')
   }
 
   private async type(text: string): Promise<void> {

@@ -18,18 +18,19 @@ test.each([
   expect(parseXiaohongshuCaptionTopics(text)).toEqual({ caption, topics })
 })
 
-test.each([
+test.each<[string, string, string, string[]?]>([
   [
     'the first paragraph with text',
     '<h2>题</h2><p> </p><p>图_0</p><p>甲<b>乙</b></p><p>丙</p>',
     '甲乙',
   ],
+  ['read line by line', '<p>甲 #话题<br>乙</p>', '甲\n乙', ['话题']],
   ['empty when that one is too long', `<p>${'长'.repeat(1001)}</p><p>短</p>`, ''],
   ['empty without a paragraph', '<h2>题</h2>', ''],
-])('the caption is %s', (_behaviour, html, caption) => {
+])('the caption is %s', (_behaviour, html, caption, topics: string[] = []) => {
   const prepared = { title: ' 标题 ', html, images: [{ marker: '图_0' }] }
   const fields = deriveXiaohongshuFinalFields(prepared, true)
-  expect(fields).toEqual({ title: ' 标题 ', caption, topics: [], declareAI: true })
+  expect(fields).toEqual({ title: ' 标题 ', caption, topics, declareAI: true })
 })
 
 test('a declaration that is no flag is refused', () => {

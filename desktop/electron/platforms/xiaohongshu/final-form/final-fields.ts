@@ -1,5 +1,9 @@
 import { isWellFormedText } from '#bridge/shapes.ts'
-import { findElements, parseHtml, textContent } from '../../../publishing/content/inert-html.ts'
+import {
+  findElements,
+  parseHtml,
+  preformattedText,
+} from '../../../publishing/content/inert-html.ts'
 import { publishFail } from '../../../publishing/publishing-error.ts'
 import { frozen } from '../shared/plain-data.ts'
 import { splitTopics } from '../shared/topic-tokens.ts'
@@ -26,7 +30,7 @@ export function deriveXiaohongshuFinalFields(
   }
   const markers = new Set(images.map(({ marker }) => marker))
   const paragraph = findElements(parseHtml(html), 'p')
-    .map((element) => textContent(element).trim())
+    .map((element) => preformattedText(element).trim())
     .find((text) => text !== '' && !markers.has(text))
   // A caption is a whole paragraph or nothing: a cut one could say something else.
   const source = isWellFormedText(paragraph, FINAL_LIMITS.typedCaption) ? paragraph : ''

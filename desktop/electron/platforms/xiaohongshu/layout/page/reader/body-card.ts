@@ -15,7 +15,6 @@ import {
   isTextOrComment,
   mustHaveNoGeneratedContent,
   mustHaveNoStrayText,
-  plainText,
   UNKNOWN_NODE,
   type Totals,
 } from './painted-content.ts'
@@ -26,6 +25,9 @@ const THEME_WRAPPED = [
   'div.node-wrapper-paragraph > div.layout.paragraph-container[data-dom-type="text"]',
   'div[contenteditable="false"] > div.img-container.count-1:is(.layout, .wrapmode-none)[data-dom-type="image"]',
 ].join()
+
+/** What the editor draws for bold, italic, underlined, struck, coded, coloured and linked text. */
+const MARKS = 'strong, b, em, i, u, s, code, span, a'
 
 type Item = TextItem | ObservedImage
 
@@ -68,20 +70,40 @@ function readText(item: Element, semantic: Element, totals: Totals): TextItem {
   return { kind: 'text', text }
 }
 
-/** The only element that a paragraph may hold is the break that keeps an empty one open. */
+/** An empty paragraph holds nothing but the break that keeps it open. */
 function paragraphText(paragraph: Element): string {
-  const [lineBreak] = paragraph.children
-  if (!lineBreak) return plainText(paragraph)
-  const isEmptyParagraph =
-    lineBreak.matches('br[class="ProseMirror-trailingBreak"]') &&
-    lineBreak.attributes.length === 1 &&
-    !lineBreak.hasChildNodes() &&
-    isBlank(paragraph) &&
-    [...paragraph.childNodes].every((node) => node === lineBreak || isTextOrComment(node))
-  must(isEmptyParagraph, UNKNOWN_NODE)
+  const [lineBreak, another] = paragraph.children
+  const isKeptOpen = lineBreak && !another && isBlank(paragraph) && isTrailingBreak(lineBreak)
+  if (!isKeptOpen) return markedText(paragraph)
+  must(
+    [...paragraph.childNodes].every((node) => node === lineBreak || isTextOrComment(node)),
+    UNKNOWN_NODE,
+  )
   mustHaveNoGeneratedContent(paragraph)
   mustHaveNoGeneratedContent(lineBreak)
   return ''
+}
+
+/** The text with its line breaks, where nothing but the editor's own marks stands around parts of it. */
+function markedText(element: Element): string {
+  const isDrawn = shown(element, { box: false })
+  if (isDrawn) mustHaveNoGeneratedContent(element)
+  const pieces = [...element.childNodes].map((node) => {
+    if (isTextOrComment(node)) return node instanceof Text ? node.data : ''
+    must(node instanceof Element && isDrawn && shown(node, { box: false }), UNKNOWN_NODE)
+    if (node.localName !== 'br') {
+      must(node.matches(MARKS), UNKNOWN_NODE)
+      return markedText(node)
+    }
+    mustHaveNoGeneratedContent(node)
+    must(!node.hasChildNodes(), UNKNOWN_NODE)
+    return isTrailingBreak(node) ? '' : '\n'
+  })
+  return pieces.join('')
+}
+
+function isTrailingBreak(element: Element): boolean {
+  return element.matches('br[class="ProseMirror-trailingBreak"]') && element.attributes.length === 1
 }
 
 function readImage(item: Element, semantic: Element, totals: Totals): ObservedImage {

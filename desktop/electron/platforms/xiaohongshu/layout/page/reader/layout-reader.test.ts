@@ -37,6 +37,14 @@ test('cards are read whole, in plain items and in those that a theme has wrapped
   })
 })
 
+test('what is marked, linked or broken in a paragraph is read as its text', () => {
+  const marked =
+    '<b>乙<em>丙</em></b><br><a href="https://a.cn">丁</a><br class="ProseMirror-trailingBreak">'
+  expect(readWith(PARAGRAPH, marked)).toMatchObject({
+    cards: [{ kind: 'cover' }, { items: [{ text: '甲 乙丙\n丁' }, { kind: 'image' }] }],
+  })
+})
+
 test.each([
   ['a transparent element with text', '<p style="opacity: 0">作者</p>'],
   [
@@ -91,7 +99,9 @@ test.each([
     `<style>${PARAGRAPH}::after { content: '推广' }</style>`,
     'unknown-semantic-node',
   ],
-  ['an element inside a paragraph', PARAGRAPH, '<b>推广</b>', 'unknown-semantic-node'],
+  ['a button inside a paragraph', PARAGRAPH, '<button>推广</button>', 'unknown-semantic-node'],
+  ['hidden bold text', PARAGRAPH, '<b style="opacity: 0">推广</b>', 'unknown-semantic-node'],
+  ['bold text with a picture', PARAGRAPH, '<b><img></b>', 'unknown-semantic-node'],
   ['text beside a paragraph', '[data-dom-type="text"]', '推广', 'unknown-semantic-node'],
   ['text between the items', EDITOR, '推广', 'unknown-semantic-node'],
   [
