@@ -29,7 +29,7 @@ const DESKTOPS: [string, (client: Client) => Promise<void>][] = [
 ]
 
 for (const [kind, prepare] of DESKTOPS) {
-  test(`on ${kind}, the client does its work and takes no key from its user @long`, async ({
+  test(`on ${kind}, the client does its work and takes no key from its user`, async ({
     signedIn: client,
     service,
     sites,

@@ -7,7 +7,7 @@
 import type { PlatformKey } from '../../bridge/platforms.ts'
 import type { PlatformContent } from '../../sites/kit/platform-content.ts'
 import { bindAccount } from '../client/accounts.ts'
-import { HOUR, MINUTE, SECOND } from '../client/clock.ts'
+import { MINUTE, SECOND } from '../client/clock.ts'
 import { expect, test } from '../client/fixtures.ts'
 import {
   addTask,
@@ -27,6 +27,8 @@ import { Person, type Step } from './person.ts'
 const LIMIT_MS = 150_000
 /** Leases are renewed in every step, and the connection to the service outlasts them. */
 const IN_STEPS = { stepMs: 30 * SECOND }
+/** More than the active time of a whole run, which must stand still meanwhile. */
+const LONG_WAIT = 25 * MINUTE
 const NOTICE = '#vyr-publishing-review-notice'
 const UPLOADS = 'POST */api/editor/image'
 
@@ -54,6 +56,8 @@ interface Stage {
   occupySlot: () => Promise<() => Promise<unknown>>
   /** Posts since the scenario began, and clicks that the page took for publishing. */
   outcome: () => { posts: number; clicks: number }
+  /** They click all the way to the post, at a time when none of that may lead anywhere. */
+  clickInVain: (person: Person) => Promise<void>
   scenario: (name: PersonScenario, play: () => Promise<void>) => Promise<void>
 }
 
@@ -74,6 +78,10 @@ for (const row of PERSON_ROWS) {
       const executions: Execution[] = []
       const count = () => ({ posts: site.posts.length, clicks: site.publishClicks })
       let before = count()
+      const outcome = () => {
+        const { posts, clicks } = count()
+        return { posts: posts - before.posts, clicks: clicks - before.clicks }
+      }
 
       const newTask = (wish?: TaskWish) =>
         addTask(service, account, { images: fewestImages, ...row.kind?.wish, ...wish })
@@ -122,9 +130,11 @@ for (const row of PERSON_ROWS) {
             return other.until({ phase: 'done' })
           }
         },
-        outcome() {
-          const { posts, clicks } = count()
-          return { posts: posts - before.posts, clicks: clicks - before.clicks }
+        outcome,
+        async clickInVain(person) {
+          await person.clickThrough(steps)
+          // A click that did arrive may be counted later, and then spoils the scenario's end.
+          expect(outcome()).toEqual({ posts: 0, clicks: 0 })
         },
         async scenario(scenario, play) {
           if (row.lacksByHand?.[scenario] || (wanted && !wanted.includes(scenario))) return
@@ -173,7 +183,7 @@ for (const row of PERSON_ROWS) {
   }
 
   onPlatform(
-    `${name}: a person takes their time and holds nobody up @long`,
+    `${name}: a person takes their time and holds nobody up`,
     async ({ signedIn: client, clock, stage }) => {
       const { variants, newTask, start, called, ask, publishOther, outcome, scenario } = stage
 
@@ -181,7 +191,7 @@ for (const row of PERSON_ROWS) {
         const turn = await ask()
         const endWatch = await watchWait(client, turn)
         await publishOther({ images: 12 })
-        await clock.advance(HOUR, IN_STEPS)
+        await clock.advance(LONG_WAIT, IN_STEPS)
         await endWatch()
         await finish(turn, stage)
         await expectOnePost(turn, stage)
@@ -195,8 +205,7 @@ for (const row of PERSON_ROWS) {
         await publishOther()
         await clock.advance(10 * MINUTE, IN_STEPS)
         await endWatch()
-        await person.clickThrough(steps)
-        expect(outcome()).toEqual({ posts: 0, clicks: 0 })
+        await stage.clickInVain(person)
         await person.backOut(steps)
         await person.window.type(row.title, task.title)
         await finish(turn, stage)
@@ -216,8 +225,8 @@ for (const row of PERSON_ROWS) {
           const furthest = await person.findFurthest(steps)
           if (furthest) await person.window.clickAt(furthest.place)
         }
-        const seen = { ...outcome(), hasGoneOn: await hasGoneOn() }
-        expect(seen).toEqual({ posts: 1, clicks: 1, hasGoneOn: true })
+        await expect.poll(outcome).toEqual({ posts: 1, clicks: 1 })
+        expect(await hasGoneOn()).toBe(true)
         await letGo()
         if (postLink) await person.window.click(postLink)
         await expectOnePost(turn, stage)
@@ -248,7 +257,7 @@ for (const row of PERSON_ROWS) {
   )
 
   onPlatform(
-    `${name}: a person clicks too early, changes their mind and signs in @long`,
+    `${name}: a person clicks too early, changes their mind and signs in`,
     async ({ signedIn: client, service, sites, clock, stage }) => {
       const { site, variants, newTask, start, called, ask, outcome, scenario } = stage
 
@@ -263,8 +272,7 @@ for (const row of PERSON_ROWS) {
         if (row.alwaysOwnPart) await ownPart?.play?.(await called(execution))
         await execution.until({ phase: 'submit-intent' })
         const person = new Person(client, await shownPlatformWindow(client))
-        await person.clickThrough(steps)
-        expect(outcome()).toEqual({ posts: 0, clicks: 0 })
+        await stage.clickInVain(person)
         grant()
         return { task, execution, person }
       }

@@ -7,6 +7,8 @@ import { inTime, waitFor } from '../client/wait.ts'
 import type { ClientWindow } from '../client/window.ts'
 
 const LOOK_MS = 3_000
+/** The client puts another node there for each click that it has stopped. */
+const NOTICE_TEXT = `document.querySelector('#vyr-publishing-review-notice')?.firstChild`
 /** How long people watch a page that doesn't answer before they click again. */
 const PATIENCE_MS = 1_500
 
@@ -89,13 +91,14 @@ export class Person {
     )
   }
 
-  /** Clicks each of these that the page offers, whatever comes of it. */
+  /** Clicks each of these that the page offers, and sees that it goes or that the client objects. */
   async clickThrough(steps: readonly Step[]): Promise<void> {
     for (const step of steps) {
       const place = await this.reach(step)
       if (!place) continue
+      await this.window.page(`void (window.oldNotice = ${NOTICE_TEXT})`)
       await this.window.clickAt(place)
-      await this.soon(async () => !(await this.reach(step)))
+      await this.soon(async () => (await this.hasNewNotice()) || !(await this.reach(step)))
     }
   }
 
@@ -144,6 +147,11 @@ export class Person {
       await sleep(50)
     } while (performance.now() < end)
     return false
+  }
+
+  private async hasNewNotice(): Promise<boolean> {
+    const look = this.window.page<boolean>(`![undefined, oldNotice].includes(${NOTICE_TEXT})`)
+    return inTime('a look', look, LOOK_MS).catch(() => false)
   }
 
   private async find(target: Target): Promise<Point | undefined> {

@@ -35,7 +35,9 @@ test('a person is asked for the declaration once its dialog is open, and is only
     if (writes.push(write) === 5) stop.abort()
     return { available: writes.length > 2, verified: writes.length > 3 }
   }
-  const { log, request, options } = scriptedRun('csdn', { ...EDITOR, ai })
+  // Before their click every link is another post's.
+  const answers = { ...EDITOR, ai, 'result-link': () => stop.abort() }
+  const { log, request, options } = scriptedRun('csdn', answers)
   const onStage = (stage: string) => log.includes('open') && stages.push(stage)
   const task = { ...request.task, declareAI: true }
   const manual = { ...request, task, onStage, automatic: false, signal: stop.signal }

@@ -49,7 +49,7 @@ export class CsdnRoad implements Road {
   }
 
   async allowNavigation(address: string): Promise<boolean> {
-    this.submission.noteDeparture({ isSubmitted: await confirmIntent(this.run) })
+    this.submission.document.noteDeparture({ isSubmitted: await confirmIntent(this.run) })
     const article = publicCsdnUrl(address)
     if (article === null) return true
     if (!pinArticle(this.run, article)) return false
@@ -72,6 +72,7 @@ export class CsdnRoad implements Road {
     const shown = publicCsdnUrl(run.browser.url())
     if (shown) return (await readPublicPage(run, shown, FOREIGN_POST)) ?? this.awaitReview(shown)
     const isSubmitted = await confirmIntent(run)
+    await this.submission.document.follow()
     if (isSubmitted) run.stage('result-link')
     // Before a person's click there is no result, and a link that the editor shows is another post's.
     if (!run.resultUrl && (isSubmitted || run.options.automatic)) await this.readResultLink()

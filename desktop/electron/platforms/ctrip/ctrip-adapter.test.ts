@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { CTRIP_EDITOR } from '../../accounts/login-rules/platform-editors.ts'
 import { sha256 } from '../../core/digest.ts'
 import { canonicalJson } from '../../publishing/content/content-hash.ts'
 import type { PublishingMaterials } from '../../publishing/content/publishing-materials.ts'
@@ -36,6 +37,17 @@ test('an editor that is not empty when it has the caret gets no text', async () 
   const { request, options } = scriptedRun('ctrip', answers)
   const done = new CtripPublishingAdapter({ ...options, diagnosticOnly: true }).execute(request)
   await expect(done).rejects.toMatchObject({ code: 'CTRIP_FILL_FAILED' })
+})
+
+test('on a sign-in page the run only looks', async () => {
+  const looks = [{ login: true }, { login: true }]
+  const { request, options } = scriptedRun('ctrip', {
+    ...EDITOR,
+    inspect: () => looks.shift() ?? { ready: true, empty: false },
+    openComposer: () => expect.unreachable(),
+  })
+  const done = new CtripPublishingAdapter({ ...options, diagnosticOnly: true }).execute(request)
+  await expect(done).rejects.toMatchObject({ code: 'CTRIP_DRAFT_NOT_EMPTY' })
 })
 
 /** An article with its facts, as a note without pictures. */
@@ -85,4 +97,22 @@ test.each([
   await expect(done).rejects.toMatchObject({ code: 'EXECUTION_STOPPED' })
   const boundaries = log.filter((event) => event === 'boundary')
   expect([clicks, boundaries.length]).toEqual([clickCount, clickCount])
+})
+
+test('by hand nothing passes in an editor that was loaded anew', async () => {
+  const stop = new AbortController()
+  const permissions: unknown[] = []
+  const answers = {
+    ...EDITOR,
+    intent: () => (log.includes('open') ? { nonce: '', isUnguarded: true } : {}),
+    guard({ allowConfirm }: Record<string, unknown>) {
+      if (permissions.push(allowConfirm) === 4) stop.abort()
+      return { installed: true }
+    },
+  }
+  const { log, request, options } = scriptedRun('ctrip', answers, { url: () => CTRIP_EDITOR })
+  const byHand = { ...request, ...publishableNote(), automatic: false, signal: stop.signal }
+  const done = new CtripPublishingAdapter(options).execute(byHand)
+  await expect(done).rejects.toMatchObject({ code: 'EXECUTION_STOPPED' })
+  expect(permissions.slice(0, 4)).toEqual([false, false, true, false])
 })

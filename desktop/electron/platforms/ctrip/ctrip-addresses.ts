@@ -1,3 +1,4 @@
+import { CTRIP_EDITOR } from '../../accounts/login-rules/platform-editors.ts'
 import { parseSecureAddress } from '../../core/outside-address.ts'
 import { CTRIP } from '../../core/settings/platforms.ts'
 import { publicAddress } from '../kit/article-address.ts'
@@ -5,6 +6,7 @@ import { publicAddress } from '../kit/article-address.ts'
 export const PUBLIC_HOSTS: readonly string[] = [CTRIP.noteHost, CTRIP.mobileHost]
 export const CTRIP_LIST = `https://${CTRIP.creatorHost}/publish/contentManagement`
 
+const EDITOR_PATH = new URL(CTRIP_EDITOR).pathname
 const TRAVEL_NOTE_PATH = /^\/travels\/[a-z\d-]+\/\d+\.html$/u
 const MOBILE_NOTE = `https://${CTRIP.mobileHost}/webapp/you/community/detail`
 
@@ -25,6 +27,11 @@ export function ctripResultDetail(address: string): string | null {
   }
   const isNote = url.searchParams.size === 2 && url.searchParams.get('articleType') === '1'
   return isNote ? mobileNoteUrl(url) : null
+}
+
+export function isCtripEditor(address: string): boolean {
+  const url = parseSecureAddress(address)
+  return url?.hostname === CTRIP.creatorHost && url.pathname.startsWith(EDITOR_PATH)
 }
 
 export function isCtripList(address: string): boolean {

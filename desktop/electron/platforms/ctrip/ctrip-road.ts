@@ -3,7 +3,7 @@ import { ListedResult } from '../kit/listed-result.ts'
 import { pinArticle, readPublicPage, waitForReceipt } from '../kit/result-steps.ts'
 import type { Road } from '../kit/run-adapter.ts'
 import { Submission } from '../kit/submission.ts'
-import { isCtripList, PUBLIC_HOSTS, publicCtripUrl } from './ctrip-addresses.ts'
+import { isCtripEditor, isCtripList, PUBLIC_HOSTS, publicCtripUrl } from './ctrip-addresses.ts'
 import { CtripDraft } from './ctrip-draft-steps.ts'
 import { CTRIP_RECHECK } from './ctrip-recheck.ts'
 import type { CtripRun } from './ctrip-run.ts'
@@ -52,7 +52,7 @@ export class CtripRoad implements Road {
   }
 
   async allowNavigation(address: string): Promise<boolean> {
-    this.submission.noteDeparture({ isSubmitted: await this.listed.confirm() })
+    this.submission.document.noteDeparture({ isSubmitted: await this.listed.confirm() })
     if (!PUBLIC_HOSTS.includes(new URL(address).hostname)) return true
     if (!pinArticle(this.run, publicCtripUrl(address))) return false
     this.run.stage('verifying')
@@ -67,7 +67,9 @@ export class CtripRoad implements Road {
     const { run } = this
     const shown = publicCtripUrl(run.browser.url())
     if (shown) return readPublicPage(run, shown, FOREIGN_POST)
-    if (await this.listed.confirm()) return this.followResult()
+    const isSubmitted = await this.listed.confirm()
+    if (isCtripEditor(run.browser.url())) await this.submission.document.follow()
+    if (isSubmitted) return this.followResult()
     await this.submission.proceed(await this.completeForm())
     return undefined
   }

@@ -2,11 +2,9 @@ import { CTRIP_EDITOR } from '../../accounts/login-rules/platform-editors.ts'
 import { CTRIP } from '../../core/settings/platforms.ts'
 import { openEditorWindow, type EditorWindow } from '../kit/platform-window.ts'
 import type { PlatformWindowInput } from '../kit/run-adapter.ts'
-import { PUBLIC_HOSTS } from './ctrip-addresses.ts'
+import { isCtripEditor, PUBLIC_HOSTS } from './ctrip-addresses.ts'
 import { CTRIP_TRAITS, type CtripCommands } from './ctrip-commands.ts'
 import ctripEditorCommand from './page/ctrip-editor.page.ts?page'
-
-const EDITOR_PATH = new URL(CTRIP_EDITOR).pathname
 
 export const CTRIP_PAGES = {
   platformKey: 'ctrip',
@@ -27,9 +25,9 @@ export async function createCtripPublishingWindow(
   const browser = await openEditorWindow<CtripCommands>(input, {
     ...CTRIP_PAGES,
     editorUrl: CTRIP_EDITOR,
-    gates: ({ hostname, pathname }, { armed }) =>
+    gates: ({ hostname, href }, { armed }) =>
       hostname === CTRIP.creatorHost
-        ? armed && !pathname.startsWith(EDITOR_PATH)
+        ? armed && !isCtripEditor(href)
         : PUBLIC_HOSTS.includes(hostname),
   })
   return {

@@ -90,6 +90,21 @@ test('a link to a work does not keep the run from its confirmation', async () =>
   expect(log.slice(0, -2)).toEqual(['publish', 'confirm'].flatMap(granted))
 })
 
+test('by hand nothing passes in a form that was loaded anew', async () => {
+  const stop = new AbortController()
+  const permissions: unknown[] = []
+  const { log, adapter, request } = videoRun({
+    intent: () => (log.includes('open') ? { nonce: '', isUnguarded: true } : {}),
+    guard({ allowConfirm }) {
+      if (permissions.push(allowConfirm) === 4) stop.abort()
+      return { installed: true }
+    },
+  })
+  const done = adapter().execute({ ...request, automatic: false, signal: stop.signal })
+  await expect(done).rejects.toMatchObject({ code: 'EXECUTION_STOPPED' })
+  expect(permissions.slice(0, 4)).toEqual([false, false, true, false])
+})
+
 test("a link on the list of works is not taken for this work's", async () => {
   const outer = new AbortController()
   const { page, log, adapter, request } = videoRun({

@@ -13,7 +13,7 @@ import {
 } from '../kit/result-steps.ts'
 import type { Observation, Road } from '../kit/run-adapter.ts'
 import { Submission } from '../kit/submission.ts'
-import { isDouyinManager, publicDouyinUrl } from './douyin-addresses.ts'
+import { hasLeftUpload, isDouyinManager, publicDouyinUrl } from './douyin-addresses.ts'
 import { kindLabel, type DouyinSpec } from './douyin-commands.ts'
 import { ensureAiDeclared, isAiDeclared, prepareDouyinDraft } from './douyin-draft-steps.ts'
 import { DOUYIN_RECHECK } from './douyin-recheck.ts'
@@ -51,7 +51,7 @@ export class DouyinRoad implements Road {
   }
 
   async allowNavigation(address: string): Promise<boolean> {
-    await this.listed.confirm()
+    this.submission.document.noteDeparture({ isSubmitted: await this.listed.confirm() })
     if (isInCreatorCentre(address)) return true
     if (!pinArticle(this.run, this.canonical(address))) return false
     this.run.stage('verifying')
@@ -70,7 +70,9 @@ export class DouyinRoad implements Road {
     const { run } = this
     const shown = this.canonical(run.browser.url())
     if (shown) return readPublicPage(run, shown, workFailures(run.spec.mediaKind).foreignWork[1])
-    if (await this.listed.confirm()) return this.followClick()
+    const isSubmitted = await this.listed.confirm()
+    if (!hasLeftUpload(run.browser.url())) await this.submission.document.follow()
+    if (isSubmitted) return this.followClick()
 
     await this.submission.proceed(await this.stageOfForm())
     return undefined

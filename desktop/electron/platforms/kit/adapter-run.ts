@@ -12,7 +12,7 @@ import {
   type StepOf,
 } from '../../publishing/scripts/publishing-workflow.ts'
 import type { PublishingWindow } from '../../publishing/window/window-contract.ts'
-import type { CommonCommands, Expected, GuardFlags } from './common-commands.ts'
+import type { CommonCommands, Expected, GuardFlags, Intent } from './common-commands.ts'
 import type { RunTexts } from './run-texts.ts'
 
 /** A failure of a platform's step: its code without the platform's prefix, and its message. */
@@ -24,13 +24,19 @@ export interface RunTiming {
   pollMs: number
 }
 
+/** How often a page is looked at in which a person works, unless they press something. */
+const PERSON_POLL_MS = 1000
+
 /** The types in which the runs of two platforms differ. */
 export interface RunShape {
   key: PlatformKey
   content: { title: string }
   spec: object
   /** A publishing window, with whatever the platform adds to it. */
-  browser: Pick<PublishingWindow, 'window' | 'focus' | 'callUser' | 'diagnostic' | 'retainedOpen'>
+  browser: Pick<
+    PublishingWindow,
+    'window' | 'focus' | 'callUser' | 'stopCalling' | 'awaitStir' | 'diagnostic' | 'retainedOpen'
+  >
 }
 
 export interface RunStart<Shape extends RunShape> {
@@ -62,6 +68,8 @@ export class AdapterRun<Shape extends RunShape> {
   spec: Shape['spec']
   /** The page's guard has let a publish click of this run pass. */
   confirmed = false
+  /** The page's last word on that, read on every poll. */
+  intent: Partial<Intent> = {}
   /** The one public address that this run accepts. Set once. */
   resultUrl: string | undefined
 
@@ -108,6 +116,7 @@ export class AdapterRun<Shape extends RunShape> {
     const isByHand = !this.options.automatic
     const awaited = awaitedInStage(stage, { isByHand })
     if (awaited === 'person' && this.awaited !== 'person') this.browser.callUser()
+    if (awaited !== 'person' && this.awaited === 'person') this.browser.stopCalling()
     this.awaited = awaited
   }
 
@@ -126,6 +135,7 @@ export class AdapterRun<Shape extends RunShape> {
       this.signal.throwIfAborted()
       const answer = await test()
       if (answer) return answer
+      if (this.awaited === 'person') await this.browser.awaitStir(PERSON_POLL_MS - pollMs)
       await this.sleep(pollMs)
     }
     return undefined

@@ -30,6 +30,8 @@ export interface GuardFlags {
   automatic?: boolean
   /** The permission went with an earlier document, and nobody knows what that has sent. */
   isSpent?: boolean
+  /** The document may still be on its way to the editor, before which there is nothing to guard. */
+  awaitsEditor?: true
 }
 
 /** Proves that a publish control passed the guard of the run with this nonce. */

@@ -58,7 +58,7 @@ export class ListedRoad implements Road {
 
   async allowNavigation(address: string): Promise<boolean> {
     const { isAmongArticles, row } = this.platform
-    this.submission.noteDeparture({ isSubmitted: await this.listed.confirm() })
+    this.submission.document.noteDeparture({ isSubmitted: await this.listed.confirm() })
     return !isAmongArticles(new URL(address)) || pinArticle(this.run, row.publicUrl(address))
   }
 
@@ -78,7 +78,9 @@ export class ListedRoad implements Road {
     const { run, page, platform } = this
     const shown = platform.row.publicUrl(page.url())
     if (shown) return readPublicPage(run, shown, platform.foreignPost)
-    if (await this.listed.confirm()) {
+    const isSubmitted = await this.listed.confirm()
+    await this.submission.document.follow()
+    if (isSubmitted) {
       run.stage('result-link')
       await this.readResultLink()
       if (platform.isList(page.url())) return this.readList()

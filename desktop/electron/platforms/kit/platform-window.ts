@@ -100,6 +100,8 @@ export function qualificationEditor(
 ): ArticleEditor {
   return {
     address,
-    openWindow: (options) => open({ ...options, pageScripts: builtinPageScripts(platformKey) }),
+    openWindow({ accountId, ...options }) {
+      return open({ ...options, pageScripts: { ...builtinPageScripts(platformKey), accountId } })
+    },
   }
 }

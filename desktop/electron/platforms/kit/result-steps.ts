@@ -22,13 +22,12 @@ export function waitForReceipt(
  * read on every poll and before every navigation. An input with the nonce tells the window too.
  */
 export async function confirmIntent(run: AnyRun, input: { nonce?: string } = {}): Promise<boolean> {
+  run.intent = await run.page.command('intent', input)
+  const { nonce, withdrawn } = run.intent
   // A person may leave the question that their click has brought up, and nothing was sent.
   const mayBeLeft = !run.options.automatic && !run.resultUrl
-  if (!run.confirmed || mayBeLeft) {
-    const { nonce, withdrawn } = await run.page.command('intent', input)
-    if (nonce === run.nonce) run.confirmed = true
-    else if (withdrawn === run.nonce) run.confirmed = false
-  }
+  if (nonce === run.nonce) run.confirmed = true
+  else if (withdrawn === run.nonce && mayBeLeft) run.confirmed = false
   return run.confirmed
 }
 

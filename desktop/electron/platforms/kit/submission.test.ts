@@ -2,8 +2,22 @@ import { expect, test } from 'vitest'
 import type { ExecuteOptions } from '../../publishing/adapter-contract.ts'
 import { builtinPageScripts } from '../../publishing/scripts/page-scripts.ts'
 import { AdapterRun, type RunShape, type RunStart } from './adapter-run.ts'
+import { confirmIntent } from './result-steps.ts'
 import type { RunTexts } from './run-texts.ts'
-import { Submission } from './submission.ts'
+import { Submission, type SubmissionOptions } from './submission.ts'
+
+function runIn(browser: object, options: object): AdapterRun<RunShape> {
+  const task = { declareAI: false }
+  const pageScripts = builtinPageScripts('csdn')
+  return new AdapterRun<RunShape>({
+    platformKey: 'csdn',
+    options: { task, pageScripts, onStage: () => {}, ...options } as unknown as ExecuteOptions,
+    timing: { timeoutMs: 1000, pollMs: 1 },
+    texts: {} as RunTexts,
+    deadline: { signal: new AbortController().signal, now: () => performance.now() },
+    browser,
+  } as unknown as RunStart<RunShape>)
+}
 
 const READY = { ready: true, step: 'publish' }
 
@@ -20,20 +34,10 @@ async function advanceTwice(given: { takesInput?: boolean[]; clicked?: boolean[]
     prepareNativeInput: async () => takesInput.shift() ?? true,
     clickCommand: async () => ({ clicked: log.push('click') > 0 && (clicked.shift() ?? true) }),
   }
-  const options = {
+  const run = runIn(browser, {
     automatic: true,
-    task: { declareAI: false },
-    pageScripts: builtinPageScripts('csdn'),
     beforeSubmit: async () => void log.push('boundary'),
-  }
-  const run = new AdapterRun<RunShape>({
-    platformKey: 'csdn',
-    options: options as unknown as ExecuteOptions,
-    timing: { timeoutMs: 1000, pollMs: 1 },
-    texts: {} as RunTexts,
-    deadline: { signal: new AbortController().signal, now: () => performance.now() },
-    browser,
-  } as unknown as RunStart<RunShape>)
+  })
   const submission = new Submission(run)
   await submission.advance()
   log.push('next look')
@@ -60,4 +64,56 @@ test.each([
   ],
 ])('%s', async (_behaviour, given, log) => {
   expect(await advanceTwice(given)).toEqual(log)
+})
+
+/** What the guard says in the end to a person who does these things in an editor with their permission. */
+async function guardAfter(
+  events: readonly ('publishes' | 'cancels' | 'leaves' | 'reloads')[],
+  options?: SubmissionOptions,
+) {
+  let guard: 'missing' | 'closed' | 'spent' | 'open' = 'closed'
+  let nonce: string | undefined
+  let withdrawn: string | undefined
+  const browser = {
+    callUser() {},
+    async command(name: string, { allowConfirm = false, isSpent = false } = {}) {
+      if (name === 'intent')
+        return guard === 'missing' ? { nonce: '', isUnguarded: true } : { nonce, withdrawn }
+      guard = allowConfirm ? 'open' : isSpent ? 'spent' : 'closed'
+      return { installed: true }
+    },
+  }
+  const run = runIn(browser, { automatic: false, beforeSubmit: async () => {} })
+  const submission = new Submission(run, options)
+  const poll = async () => {
+    await confirmIntent(run)
+    await submission.document.follow()
+    await submission.proceed('platform-review')
+  }
+  await poll()
+  for (const event of events) {
+    if (event === 'publishes') nonce = run.nonce
+    if (event === 'cancels') [nonce, withdrawn] = ['', run.nonce]
+    if (event === 'leaves') {
+      submission.document.noteDeparture({ isSubmitted: await confirmIntent(run) })
+    }
+    if (event === 'leaves' || event === 'reloads') [guard, nonce] = ['missing', undefined]
+    await poll()
+  }
+  return guard
+}
+
+test.each([
+  ['leave the editor and come back', ['leaves', 'leaves'], 'open'],
+  ['load it anew, unseen', ['reloads'], 'spent'],
+  ['load it anew, leave it and come back', ['reloads', 'leaves', 'leaves'], 'spent'],
+  ['publish and come back', ['publishes', 'leaves', 'leaves'], 'spent'],
+  ['cancel their publication, leave and come back', ['publishes', 'cancels', 'leaves'], 'open'],
+  ['publish and load it anew', ['publishes', 'reloads'], 'spent'],
+] as const)('the editor of people who %s', async (_what, events, guard) => {
+  expect(await guardAfter(events)).toBe(guard)
+})
+
+test('where a draft only updates its post, an editor that was loaded anew is open again', async () => {
+  expect(await guardAfter(['reloads'], { updatesPost: true })).toBe('open')
 })

@@ -1,20 +1,17 @@
 import type { PublishingStage } from '#bridge/publishing-snapshot.ts'
 import { publishFail } from '../../publishing/publishing-error.ts'
 import type { AnyRun } from './adapter-run.ts'
+import { DocumentGuard, type DocumentGuardOptions } from './document-guard.ts'
 import { confirmIntent } from './result-steps.ts'
 
 const MAX_STEPS = 3
 const CLICK_LIMIT_MS = 5000
 
-export interface SubmissionOptions {
-  /** What the guard and the target command get besides the expected content. */
-  expectations?: object
+export interface SubmissionOptions extends DocumentGuardOptions {
   /** The guard uses a permission up by its own rule, and isn't told that the click is automatic. */
   singleUse?: boolean
   /** Clicks a step that only opens a dialog and answers true; false for any step that may publish. */
   clickOpener?: (step: string) => Promise<boolean>
-  /** A draft that is published again only updates its post, so it can't go out twice. */
-  updatesPost?: boolean
   /** How many different steps the platform has at most. */
   maxSteps?: number
   /** After each grant of the submit boundary. */
@@ -28,18 +25,17 @@ export interface SubmissionOptions {
 export class Submission {
   /** The page's guard has been opened. */
   guarded = false
+  readonly document: DocumentGuard
 
   private readonly run: AnyRun
   private readonly options: SubmissionOptions
   private readonly clickedSteps = new Set<string>()
   private manualAuthorized = false
-  private hasLeftUnsent = false
-  /** Nobody knows whether the editor has sent the draft, so the person can't publish it here. */
-  private isSpent = false
 
   constructor(run: AnyRun, options: SubmissionOptions = {}) {
     this.run = run
     this.options = options
+    this.document = new DocumentGuard(run, options)
   }
 
   /**
@@ -50,7 +46,7 @@ export class Submission {
     const { run } = this
     const isByHand = !run.options.automatic
     if (isByHand && isFinished) await this.advance()
-    if (!run.confirmed) run.stage(this.isSpent ? 'content-changed' : stage)
+    if (!run.confirmed) run.stage(this.document.isSpent ? 'content-changed' : stage)
     if (!isByHand && isFinished) await this.advance()
   }
 
@@ -80,35 +76,15 @@ export class Submission {
     }
   }
 
-  /** Called while the editor's document is still there, though another is about to take its place. */
-  noteDeparture({ isSubmitted }: { isSubmitted: boolean }): void {
-    this.hasLeftUnsent = !isSubmitted
-  }
-
   private async permitPerson(): Promise<void> {
-    const { run } = this
+    const { document } = this
     if (!this.manualAuthorized) {
       await this.crossBoundary()
       this.manualAuthorized = true
     }
-    if (run.confirmed) return
-    // A page that was loading has missed its permission, and the person's click would stay blocked.
-    if (!this.guarded) return this.openGuard({})
-    const { nonce, isUnguarded } = await run.page.command('intent', {})
-    if (isUnguarded) await this.guardNewDocument()
-    // The document has stayed after all, and a later click in it may go unseen.
-    else if (nonce !== undefined) this.hasLeftUnsent = false
-  }
-
-  /**
-   * A person may look at other pages and come back to publish. What an editor has sent that was just loaded
-   * anew isn't known, so nothing may pass in it.
-   */
-  private async guardNewDocument(): Promise<void> {
-    const allowConfirm = this.hasLeftUnsent || this.options.updatesPost === true
-    this.hasLeftUnsent = false
-    this.isSpent = !allowConfirm
-    await this.run.guard({ ...this.options.expectations, allowConfirm, isSpent: this.isSpent })
+    if (this.run.confirmed || document.isOpen || document.isSpent) return
+    // A page that is loading misses its permission, and the next poll gives it again.
+    document.isOpen = await this.openGuard({})
   }
 
   private async clickNextStep(onlyStep: string | undefined): Promise<void> {
@@ -125,8 +101,8 @@ export class Submission {
       // What may still fail does so before the permission is spent. The next poll tries again.
       if (!(await run.page.prepareNativeInput())) return
       await this.crossBoundary()
-      await this.openGuard(singleUse ? {} : { automatic: true })
-      if (!this.guarded) run.fail(['REVIEW_UNAVAILABLE', run.texts.finalGuard])
+      const flags = singleUse ? {} : { automatic: true as const }
+      if (!(await this.openGuard(flags))) run.fail(['REVIEW_UNAVAILABLE', run.texts.finalGuard])
       await this.click(step)
     }
     clickedSteps.add(step)
@@ -138,12 +114,11 @@ export class Submission {
     this.options.onGranted?.()
   }
 
-  private async openGuard(flags: { automatic?: true }): Promise<void> {
-    this.guarded = await this.run.guard({
-      ...this.options.expectations,
-      ...flags,
-      allowConfirm: true,
-    })
+  private async openGuard(flags: { automatic?: true }): Promise<boolean> {
+    const permission = { ...this.options.expectations, ...flags, allowConfirm: true }
+    const isOpen = await this.run.guard(permission)
+    this.guarded ||= isOpen
+    return isOpen
   }
 }
 

@@ -25,6 +25,8 @@ export function scriptedRun(
   const browser = {
     window: { webContents, isMinimized: () => false, getContentSize: () => [1200, 900] },
     callUser: () => {},
+    stopCalling: () => {},
+    awaitStir: ignore,
     async command(name: string, input: Record<string, unknown> = {}) {
       if (name === 'guard' && input.allowConfirm) log.push('open')
       const answer = answers[name] ?? (name === 'guard' ? { installed: true } : { ready: false })

@@ -1,7 +1,9 @@
-import { expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { impatientScripts, scriptedRun } from '../kit/testing.ts'
 import { NeteasePublishingAdapter } from './netease-adapter.ts'
 import { NETEASE_LIST } from './netease-addresses.ts'
+
+afterEach(() => void vi.restoreAllMocks())
 
 test('a page that stays blank is reloaded once', async () => {
   let reloads = 0
@@ -89,4 +91,29 @@ test('a post that the list shows rejected is left to the follow-up, and not sent
     receiptFollowup: true,
   })
   expect(clicks).toBe(1)
+})
+
+test('only posts since the click of a person are theirs, however long ago it was permitted', async () => {
+  const stop = new AbortController()
+  const started = Date.now()
+  let minutes = 0
+  vi.spyOn(Date, 'now').mockImplementation(() => started + minutes * 60_000)
+  let nonce: unknown
+  let submittedAt: unknown
+  const { log, request, options } = scriptedRun('netease', {
+    inspect: { ready: true, empty: true },
+    fill: { filled: true },
+    check: { ready: true, matches: true, titleMatches: true, markers: [], imageKeys: [] },
+    cover: { ready: true },
+    fields: { ready: true },
+    guard: (input) => ({ installed: Boolean((nonce = input.nonce)) }),
+    intent: () => (log.includes('open') && ++minutes > 5 ? { nonce } : {}),
+    'result-link'(input) {
+      submittedAt = input.submittedAt
+      stop.abort()
+    },
+  })
+  const byHand = { ...request, automatic: false, signal: stop.signal }
+  await new NeteasePublishingAdapter(options).execute(byHand).catch(() => {})
+  expect(submittedAt).toBe(started + 6 * 60_000)
 })

@@ -101,7 +101,7 @@ export interface ToutiaoCommands extends Pick<CommonCommands, 'inspect' | 'inten
   options: Command<RevenueOptions & { write?: boolean }, OptionsAnswer>
 
   guard: Command<
-    GuardInput<ToutiaoSpec> & { allowPreview?: boolean; singleUse?: boolean; isSpent?: boolean },
+    GuardInput<ToutiaoSpec> & { allowPreview?: boolean; singleUse?: boolean },
     { installed: boolean }
   >
   'preview-target': Command<StepInput, PageClickTarget | Refusal>

@@ -50,7 +50,7 @@ export class ToutiaoRoad implements Road {
   }
 
   async allowNavigation(address: string): Promise<boolean> {
-    this.submission.noteDeparture({ isSubmitted: await this.confirm() })
+    this.submission.document.noteDeparture({ isSubmitted: await this.confirm() })
     if (!PUBLIC_HOSTS.includes(new URL(address).hostname)) return true
     return pinArticle(this.run, publicToutiaoUrl(address))
   }
@@ -88,18 +88,17 @@ export class ToutiaoRoad implements Road {
     const post = publicToutiaoUrl(address)
     if (post) return this.readPost(address, post)
     const confirmed = await this.confirm()
-    if (await this.isSpent()) run.stage(confirmed ? 'result-link' : 'content-changed')
+    if (await this.isSpent(address)) run.stage(confirmed ? 'result-link' : 'content-changed')
     else await (confirmed ? this.followResult() : this.submitDraft())
     return undefined
   }
 
-  /** Whether a person has loaded the editor anew, and may have sent the draft before. */
-  private async isSpent(): Promise<boolean> {
-    const { run, submission } = this
-    if (!submission.isPersonPermitted || !isToutiaoEditor(run.browser.url())) return false
-    const { isUnguarded } = await run.browser.command('intent', {})
-    if (isUnguarded) await submission.guardNewDocument()
-    return submission.isSpent
+  /** Whether it shows an editor that was loaded anew, and the draft may have been sent before. */
+  private async isSpent(address: string): Promise<boolean> {
+    const { document } = this.submission
+    if (!isToutiaoEditor(address)) return false
+    await document.follow()
+    return document.isSpent
   }
 
   private async submitDraft(): Promise<void> {

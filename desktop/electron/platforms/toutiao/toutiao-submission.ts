@@ -1,3 +1,4 @@
+import { DocumentGuard } from '../kit/document-guard.ts'
 import { clickSubmitTarget, permitPublishClick } from '../kit/submission.ts'
 import type { ToutiaoRun } from './toutiao-run.ts'
 
@@ -9,17 +10,17 @@ import type { ToutiaoRun } from './toutiao-run.ts'
 export class ToutiaoSubmission {
   /** A person publishes. From then on the page is only looked at. */
   isPersonPermitted = false
-  /** Their permission went with the document that had it. */
-  isSpent = false
+  readonly document: DocumentGuard
 
   private readonly run: ToutiaoRun
   private readonly clickedSteps = new Set<string>()
   private previewClicked = false
-  private hasLeftUnsent = false
-  private isGuardMissing = false
 
   constructor(run: ToutiaoRun) {
     this.run = run
+    const { automatic } = run.options
+    const expectations = { allowPreview: automatic, singleUse: automatic }
+    this.document = new DocumentGuard(run, { expectations })
   }
 
   async clickNextStep(): Promise<void> {
@@ -41,25 +42,16 @@ export class ToutiaoSubmission {
     }
   }
 
-  /** Once for all that a person clicks on their way to the post. */
+  /** Once for all that a person clicks on their way to the post, in whichever document. */
   async permitPerson(): Promise<void> {
-    if (this.isPersonPermitted) return
-    await permitPublishClick(this.run, { allowPreview: true })
-    this.isPersonPermitted = true
-  }
-
-  /** For an editor that a person has loaded anew. The guard may have to wait for the input slot. */
-  async guardNewDocument(): Promise<void> {
-    this.isGuardMissing = true
-    const isSpent = !this.hasLeftUnsent
-    const permission = { allowConfirm: true, allowPreview: true, singleUse: false, isSpent }
-    if (!(await this.run.guard(permission))) return
-    this.isSpent = isSpent
-    this.isGuardMissing = this.hasLeftUnsent = false
-  }
-
-  /** Called while the editor's document is still there, though another is about to take its place. */
-  noteDeparture({ isSubmitted }: { isSubmitted: boolean }): void {
-    this.hasLeftUnsent = !isSubmitted && !this.isGuardMissing
+    const { document, run } = this
+    if (document.isOpen || document.isSpent) return
+    if (this.isPersonPermitted) {
+      const permission = { allowConfirm: true, allowPreview: true, singleUse: false }
+      document.isOpen = await run.guard(permission)
+    } else {
+      await permitPublishClick(run, { allowPreview: true })
+      document.isOpen = this.isPersonPermitted = true
+    }
   }
 }

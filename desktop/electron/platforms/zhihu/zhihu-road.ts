@@ -127,7 +127,8 @@ export class ZhihuRoad implements Road {
     const { run, submission, watch } = this
     // The address first: the click that has changed it may be younger than an intent read before.
     const showsArticle = zhihuArticleId(run.browser.url()) !== undefined
-    if (submission.guarded) await this.rememberSubmitted()
+    await this.rememberSubmitted()
+    await submission.document.follow()
     if (showsArticle) return this.readArticlePage()
     if (watch.receipt) return watch.receipt
     if (run.confirmed) run.stage('verifying')

@@ -1,6 +1,5 @@
 import { CTRIP } from '../../../core/settings/platforms.ts'
 import { answerCommand, type CommandHandlers } from '../../kit/page/editor-command.ts'
-import { findReview, UNGUARDED } from '../../kit/page/review-state.ts'
 import { readHandIntent } from '../../kit/page/single-use-guard.ts'
 import { PUBLIC_HOSTS } from '../ctrip-addresses.ts'
 import type { CtripCommands } from '../ctrip-commands.ts'
@@ -47,7 +46,7 @@ const HANDLERS: CommandHandlers<CtripCommands> = {
   'field-filled': noteFieldFilled,
   'field-release': releaseField,
   guard: installCtripGuard,
-  intent: () => (findReview(REVIEW_GLOBAL) ? readHandIntent(REVIEW_GLOBAL) : UNGUARDED),
+  intent: () => readHandIntent(REVIEW_GLOBAL),
   'submit-target': submitTarget,
   'result-target': resultTarget,
 }

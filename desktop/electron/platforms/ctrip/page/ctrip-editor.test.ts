@@ -96,6 +96,12 @@ test.each([
     true,
   ],
   [
+    'the same in short',
+    { publicationLocation: { ...CITY, source: 'article' } },
+    [['杭州·浙江']],
+    true,
+  ],
+  [
     'a company’s city',
     { publicationLocation: { ...CITY, source: 'company-profile' } },
     [['杭州市·浙江省']],

@@ -63,7 +63,7 @@ export function isResultFor(wanted: PublicationPlace, result: Element): boolean 
   const [name, address] = [canonicalText(found.name), canonicalText(found.address)]
   const city = cityLabel(wanted)
   // A whole city is listed without an address.
-  if (city) return name === city && !address && result.matches(':has(.address-c)')
+  if (city) return shortName(name) === city && !address && result.matches(':has(.address-c)')
   const wantedAddress = canonicalText(wanted.address)
   return (
     name === canonicalText(wanted.name) &&
@@ -77,12 +77,17 @@ export function pressMouse(element: Element): void {
   element.dispatchEvent(new MouseEvent('mousedown', { bubbles: true, cancelable: true, button: 0 }))
 }
 
-/** How the platform lists the place, if the article names a whole city. */
+/** How the platform lists the place, in short, if the article names a whole city. */
 function cityLabel({ source, name, address }: PublicationPlace): string | undefined {
   const [, province, city] = CITY_ADDRESS.exec(canonicalText(address)) ?? []
   if (source !== 'article' || !city) return undefined
-  const label = `${city}·${province}`
-  return [city, label].includes(canonicalText(name)) ? label : undefined
+  const label = shortName(`${city}·${province}`)
+  return [shortName(city), label].includes(shortName(canonicalText(name))) ? label : undefined
+}
+
+/** Cities and provinces are written with their last sign and without it. */
+function shortName(place: string): string {
+  return place.replaceAll(/[省市](?=·|$)/gu, '')
 }
 
 function isHeadedBy({ previousElementSibling: heading }: Element, text: string): boolean {

@@ -6,7 +6,6 @@ import {
   readClickIntent,
   type ControlGuard,
 } from './control-guard.ts'
-import { readIntent } from './review-state.ts'
 
 const MANUAL_MODE = '__vyrPublishingManualMode'
 
@@ -56,16 +55,34 @@ test('without permission only the publish control is stopped, and the person is 
   arm({ allowConfirm: false })
   click('publish')
   click('settings')
-  expect([reached, notice(), readIntent(guard.global)]).toEqual([['settings'], '请等待', null])
+  expect([reached, notice(), readClickIntent(guard)]).toEqual([['settings'], '请等待', null])
   arm()
   expect(notice()).toBeUndefined()
+})
+
+test('the notice lies over nothing that a person could press', () => {
+  arm({ allowConfirm: false })
+  click('publish')
+  const box = document.getElementById('vyr-publishing-review-notice')?.getBoundingClientRect()
+  const { x = 0, y = 0, width = 0, height = 0 } = box ?? {}
+  const hit = document.elementFromPoint(x + width / 2, y + height / 2)
+  expect([width > 0, hit?.closest('aside')]).toEqual([true, null])
+})
+
+test('a page on its way to the editor is free until that has come', () => {
+  editor.ready = false
+  expect([arm(), arm({ allowConfirm: false, awaitsEditor: true })]).toEqual([false, true])
+  click('publish')
+  editor.ready = true
+  click('publish')
+  expect([reached, notice()]).toEqual([['publish', 'form'], '请等待'])
 })
 
 test('a changed article is stopped although the permission stands, until it is mended', async () => {
   arm()
   editor.holds = false
   click('publish')
-  expect([reached, notice(), readIntent(guard.global)]).toEqual([[], '已变化', null])
+  expect([reached, notice(), readClickIntent(guard)]).toEqual([[], '已变化', null])
   editor.holds = true
   await expect.poll(notice, { timeout: 5000 }).toBeUndefined()
   click('publish')
@@ -86,7 +103,7 @@ test('an automatic click passes with its form and uses the permission up', async
   click('confirm')
   await new Promise((resolve) => setTimeout(resolve))
   document.forms[0]?.requestSubmit(document.getElementById('publish'))
-  expect([reached, readIntent(guard.global)]).toEqual([['publish', 'form'], { nonce: 'n' }])
+  expect([reached, readClickIntent(guard)]).toEqual([['publish', 'form'], { nonce: 'n' }])
   arm({ automatic: true })
   click('confirm')
   expect(reached).toEqual(['publish', 'form', 'confirm'])
@@ -97,6 +114,7 @@ test('a person passes each control once', () => {
   openDialog()
   for (const id of ['publish', 'publish', 'confirm', 'confirm']) click(id)
   expect(reached).toEqual(['publish', 'form', 'confirm'])
+  expect(notice()).toContain('已经点击过发布')
 })
 
 test('a button in the place of one that has passed does not pass', () => {
@@ -167,7 +185,7 @@ test('the guard stands aside in a window that was handed over', () => {
   arm({ allowConfirm: false })
   Reflect.set(document, MANUAL_MODE, true)
   click('publish')
-  expect([reached, readIntent(guard.global)]).toEqual([['publish', 'form'], null])
+  expect([reached, readClickIntent(guard)]).toEqual([['publish', 'form'], null])
 })
 
 test('the target is the control of the open dialog, for the step that was expected, once', () => {

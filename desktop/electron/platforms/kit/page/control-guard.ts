@@ -2,12 +2,15 @@
 import { all, only } from '../../../page/elements.ts'
 import type { PageClickTarget } from '../../../publishing/window/command-contract.ts'
 import type { GuardFlags, GuardInput, Intent, Refusal } from '../common-commands.ts'
-import { clickTarget, controlLabel, controlOf, findControls } from './controls.ts'
+import { clickTarget, controlLabel, controlOf, findControls, guardedLabel } from './controls.ts'
 import { DIALOGS, PlatformQuestion } from './platform-question.ts'
-import { removeReviewNotice, showReviewNotice } from './review-notice.ts'
+import {
+  PASSED_NOTICE,
+  removeReviewNotice,
+  showReviewNotice,
+  SPENT_NOTICE,
+} from './review-notice.ts'
 import { beginReview, blockEvent, findReview, UNGUARDED, type ReviewState } from './review-state.ts'
-
-const SPENT = '编辑页面已重新载入，请返回 VYR 结束本次审核，并核对平台结果。'
 
 export interface ControlGuard<Spec, Verdict extends { holds: boolean }> {
   /** The name under which its state is kept. */
@@ -44,7 +47,7 @@ export function installGuard<Spec, Verdict extends { holds: boolean }>(
     review.formSubmitButton = null
     return { installed: true }
   }
-  if (!guard.isEditorReady()) return { installed: false }
+  if (!input.awaitsEditor && !guard.isEditorReady()) return { installed: false }
   if (review) {
     review.expected = input
   } else {
@@ -117,21 +120,24 @@ function judgeEvent<Spec, Verdict extends { holds: boolean }>(
 ): void {
   forgetLeftClick(review)
   const control = controlOf(event, guard.otherControls)
-  const isLabelled = control && guard.labels.includes(controlLabel(control))
+  const isLabelled = control && guard.labels.includes(guardedLabel(control, guard.labels))
   if (!isLabelled || guard.covers?.(control) === false) {
     if (event.isTrusted) review.question.hearPress(control)
     return
   }
   const { expected, clicked } = review
+  if (expected.awaitsEditor && !guard.isEditorReady()) return
   const verdict = guard.judge(expected, control)
   const isClick = event.type === 'click'
+  const isRepeated = isClick && hasPassed(review, control)
   const permitted = isClick
-    ? expected.allowConfirm && !hasPassed(review, control)
+    ? expected.allowConfirm && !isRepeated
     : expected.allowConfirm || review.formSubmitButton === control
   if (!permitted || !verdict.holds) {
     blockEvent(event)
     const isMended = () => permitted && guard.judge(review.expected, control).holds
-    showReviewNotice(expected.isSpent ? SPENT : guard.notice(expected, verdict), isMended)
+    const reason = isRepeated ? PASSED_NOTICE : guard.notice(expected, verdict)
+    showReviewNotice(expected.isSpent ? SPENT_NOTICE : reason, isMended)
     return
   }
   removeReviewNotice()

@@ -24,6 +24,11 @@ test.each<[string, () => Promise<unknown>, boolean]>([
   ['Escape', () => userEvent.keyboard('{Escape}'), true],
   ['its publish button', () => press('发布'), false],
   ['a script of the page', async () => document.querySelector('[role=dialog]')?.remove(), false],
+  [
+    'a script that presses 取消',
+    async () => document.querySelectorAll('button')[2]?.click(),
+    false,
+  ],
   ['a click beside it', () => press('编辑'), false],
 ])('a dialog left by %s', async (_way, leave, expected) => {
   await press('原创')

@@ -11,6 +11,12 @@ const NOTICE_STYLE = [
 
 const MENDED_POLL_MS = 1000
 
+/** Why nothing passes in an editor that was loaded anew, and may have sent the draft before. */
+export const SPENT_NOTICE = '编辑页面已重新载入，请返回 VYR 结束本次审核，并核对平台结果。'
+/** Nothing in the page proves that a platform which complains has sent nothing. */
+export const PASSED_NOTICE =
+  '已经点击过发布，请先核对平台结果，避免重复发布。如平台没有收到，请返回 VYR 结束本次审核，再在此窗口发布。'
+
 let watch: number | undefined
 
 /** Tells the person at the screen why a publish click did nothing, until they have seen to it. */

@@ -35,10 +35,6 @@ export function beginReview(
   document.addEventListener('submit', listener, true)
 }
 
-export function readIntent(global: string): Intent | null {
-  return findReview(global)?.submitted ?? null
-}
-
 /** The answer of `intent` in a document that was loaded after the guard's. */
 export const UNGUARDED: Intent = { nonce: '', isUnguarded: true }
 

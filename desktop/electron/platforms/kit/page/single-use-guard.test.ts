@@ -1,6 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
-import { readIntent } from './review-state.ts'
 import { installSingleUseGuard, readHandIntent, type SingleUseGuard } from './single-use-guard.ts'
 import { element } from './testing.ts'
 
@@ -38,9 +37,9 @@ const submit = (form: string) => (element(form) as HTMLFormElement).requestSubmi
 test('a permission lets one click pass with its form; a second click withdraws the intent', () => {
   arm()
   publish()
-  expect(readIntent(GUARD.global)).toEqual({ nonce: 'n' })
+  expect(readHandIntent(GUARD.global)).toEqual({ nonce: 'n' })
   publish()
-  expect([readIntent(GUARD.global), element('aside').textContent]).toEqual([null, '已使用'])
+  expect([readHandIntent(GUARD.global), element('aside').textContent]).toEqual([null, '已使用'])
   arm()
   publish()
   expect(reached).toEqual(['click', 'editor', 'click', 'editor'])

@@ -3,16 +3,14 @@
  * A person has one permission for their whole way to the post, on which no step passes twice.
  */
 import type { GuardInput, Intent } from '../common-commands.ts'
-import { controlLabel, controlOf } from './controls.ts'
+import { controlOf, guardedLabel } from './controls.ts'
 import { DIALOGS, PlatformQuestion } from './platform-question.ts'
-import { removeReviewNotice, showReviewNotice } from './review-notice.ts'
+import { removeReviewNotice, showReviewNotice, SPENT_NOTICE } from './review-notice.ts'
 import { beginReview, blockEvent, findReview, UNGUARDED, type ReviewState } from './review-state.ts'
 
 export type SingleUseInput<Spec> = GuardInput<Spec> & {
   /** Without it the permission is a person's. */
   singleUse?: boolean
-  /** Nothing more may pass: an earlier document had the permission, and nobody knows what it has sent. */
-  isSpent?: boolean
   /** Lets openers pass while publish controls are still blocked. */
   allowPreview?: boolean
 }
@@ -98,7 +96,8 @@ function judgeEvent<Spec, Verdict extends { holds: boolean }>(
   const { expected, consumed, formPermit, question, steps } = review
   noteExit(guard.global, review)
   const isClick = event.type === 'click'
-  const { labels, labelOf = controlLabel, otherControls } = guard
+  const { labels, otherControls } = guard
+  const { labelOf = (one: Element) => guardedLabel(one, labels) } = guard
   const control = controlOf(event, otherControls) ?? (isClick ? undefined : formPermit?.button)
   const isOpener = control !== undefined && guard.isOpener?.(control) === true
   const mayPublish = isClick
@@ -127,7 +126,7 @@ function judgeEvent<Spec, Verdict extends { holds: boolean }>(
     blockEvent(event)
     const isMended = () => isPermitted && guard.judge(review.expected).holds
     const reasons = { ...verdict, consumed: expected.allowConfirm && !isPermitted }
-    showReviewNotice(guard.notice(expected, reasons), isMended)
+    showReviewNotice(expected.isSpent ? SPENT_NOTICE : guard.notice(expected, reasons), isMended)
     return
   }
   removeReviewNotice()

@@ -1,6 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
-import { readIntent } from '../../kit/page/review-state.ts'
 import { readHandIntent } from '../../kit/page/single-use-guard.ts'
 import { clicksOn, element, marker, showMarkup } from '../../kit/page/testing.ts'
 import type { ToutiaoSpec } from '../toutiao-commands.ts'
@@ -250,7 +249,7 @@ test('the preview passes without an intent, and a publish control only with a pe
   const clickBoth = () => {
     element('#preview').click()
     element('a').click()
-    return [previews.count, publications.count, readIntent(REVIEW_GLOBAL)]
+    return [previews.count, publications.count, readHandIntent(REVIEW_GLOBAL)]
   }
   installGuard({ allowConfirm: false })
   expect(clickBoth()).toEqual([0, 0, null])
@@ -361,6 +360,10 @@ test.each([
     { matches: true, integrityMatches: false },
   ],
   ['<h1>标题</h1><article>甲</article><article>乙</article>', { matches: false, ambiguous: true }],
+  [
+    '<h1>标题</h1><div class="article-content"><article>甲</article><article>乙</article></div>',
+    { matches: false, ambiguous: true },
+  ],
   ['<h1>标题</h1><article>乙</article>', { matches: false }],
   ['抱歉，你访问的内容不存在', { matches: false, unavailable: true }],
 ])('the public page %s', (page, answer) => {

@@ -1,5 +1,5 @@
 /** The way to a published article, and the proof on its page. What a list says is never a receipt. */
-import { only, outermost } from '../../../page/elements.ts'
+import { only } from '../../../page/elements.ts'
 import { canonicalText } from '../../../page/page-text.ts'
 import { actionTarget, labelled } from '../../kit/page/controls.ts'
 import { wordsOf } from '../../kit/page/page-basics.ts'
@@ -58,7 +58,9 @@ export function checkPublicPage(spec: ArticleSpec, address: string): AnswerTo<'p
   const isInText = (heading: Element) => heading.closest(CONTAINERS) !== null
   const article = findPublicArticle({ headings, isInText, containers }, spec)
   // Another text beside the article: the page may only be quoting ours.
-  const hasSeveralBodies = outermost(containers).length > 1
+  const hasSeveralBodies = containers.some((one) =>
+    containers.some((other) => !one.contains(other) && !other.contains(one)),
+  )
   const body = hasSeveralBodies ? undefined : article.body
   const matches = url !== '' && article.found && !hasSeveralBodies
   return {

@@ -91,7 +91,7 @@ test('a command waits while a person is needed, and takes the input slot back be
   expect(await browser.command('guard')).toMatchObject({ ready: true })
   await setState(browser, { state: 'normal' })
   await fill
-  expect(heard).toEqual(['write', true, 'write', false, 'write', 'filled'])
+  expect(heard).toEqual(['write', true, 'look', false, 'write', 'filled'])
 })
 
 test.each<[string, (browser: PublishingWindow) => Promise<unknown>]>([

@@ -4,6 +4,7 @@ import type { WindowAssistance } from '../assistance/window-assistance.ts'
 import type { PublishingSessionGuard } from '../host/session-guard.ts'
 import { publishingClickAllowed } from '../input/click-policy.ts'
 import type { NativeInput } from '../input/native-input.ts'
+import type { CrashRecovery } from '../navigation/crash-recovery.ts'
 import type { ControlledWindow } from '../host/controlled-window.ts'
 import type { WindowDiagnostics } from '../observation/window-diagnostics.ts'
 import type { WindowWaits } from '../waits/window-waits.ts'
@@ -20,9 +21,10 @@ export interface TaskCommandsOptions {
   nativeInput: NativeInput
   diagnostics: WindowDiagnostics
   assistance: WindowAssistance | undefined
+  crashes: CrashRecovery
 }
 
-/** That must work whoever is signed in. */
+/** That must work at once, whoever is signed in and whichever task has the input slot. */
 function closesGuard(name: string, input: object): boolean {
   const { allowConfirm, allowPreview }: { allowConfirm?: unknown; allowPreview?: unknown } = input
   return name === 'guard' && allowConfirm !== true && allowPreview !== true
@@ -37,18 +39,22 @@ export class TaskCommands {
   }
 
   async command(name: string, input: object = {}): Promise<CommandAnswer> {
-    const { controlled, context, runner, waits, sessionGuard, diagnostics, assistance } =
+    const { controlled, context, runner, waits, sessionGuard, diagnostics, assistance, crashes } =
       this.options
     const traits = traitsOf(controlled.definition.commands, name)
-    const isLook = onlyLooks(traits, input)
+    const isLook = onlyLooks(traits, input) || closesGuard(name, input)
     await context?.beforeCommand?.({ isLook })
     if (!traits.onAnyPage) await waits.check({ isLook })
     // Last, because the check may have waited for a person who then signed in as somebody else.
-    if (!isLook && !closesGuard(name, input)) await sessionGuard.assert()
+    if (!isLook) await sessionGuard.assert()
 
     const startedAt = Date.now()
+    const isIntent = name === 'intent'
+    // A crashed page is loaded again only if nothing had passed its guard.
+    if (isIntent && controlled.isReviving) return {}
     const answer = await runner.run(name, input)
-    if (name === 'intent' && answer.nonce && answer.nonce === Reflect.get(input, 'nonce')) {
+    if (isIntent) crashes.noteIntent(answer, startedAt)
+    if (isIntent && answer.nonce && answer.nonce === Reflect.get(input, 'nonce')) {
       waits.submitted()
     }
     await diagnostics.recordCommand(name, answer, startedAt)
