@@ -1,5 +1,7 @@
-import { accessSync, constants } from 'node:fs'
+import { accessSync, constants, existsSync } from 'node:fs'
+import { createRequire } from 'node:module'
 import { delimiter, join } from 'node:path'
+import { run } from './setup.mjs'
 
 /**
  * The two browsers of the project. The client wants a full Chromium, since the headless shell has
@@ -16,8 +18,50 @@ const TESTS = {
   debian: 'chromium-headless-shell',
 }
 
+const FONTS = ['fonts-noto-cjk', 'fonts-noto-color-emoji']
+
 export const findClientBrowser = () => find(CLIENT)
 export const findTestBrowser = () => find(TESTS)
+
+/** These two fetch the browser first where it is missing and can be had. */
+export const ensureClientBrowser = () => ensure(CLIENT)
+export const ensureTestBrowser = () => ensure(TESTS)
+
+/** @param {typeof CLIENT} wanted */
+async function ensure(wanted) {
+  if (process.env[wanted.setting]) return find(wanted)
+  if (isDebiansRoot()) await installPackages([wanted.debian, ...FONTS])
+  try {
+    return find(wanted)
+  } catch {
+    console.log('Fetching a browser…')
+    await run('npx', ['playwright', 'install', 'chromium'], { output: 'never' }).catch(() => {})
+    return find(wanted)
+  }
+}
+
+function isDebiansRoot() {
+  return process.getuid?.() === 0 && existsSync('/usr/bin/apt-get')
+}
+
+/** @param {string[]} names */
+async function installPackages(names) {
+  const present = await run('dpkg', ['-s', ...names], { output: 'never' }).then(
+    () => true,
+    () => false,
+  )
+  if (present) return
+  console.log(`Installing ${names.join(', ')}…`)
+  const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
+  const install = ['install', '-qy', '--no-install-recommends', ...names]
+  try {
+    await run('apt-get', ['update', '-q'], { env })
+    await run('apt-get', install, { env })
+  } catch {
+    // Another browser may do, and pages are readable in other fonts.
+    console.log('They could not be installed.')
+  }
+}
 
 /** @param {typeof CLIENT} wanted */
 function find({ setting, programs, debian }) {
@@ -29,11 +73,19 @@ function find({ setting, programs, debian }) {
   const folders = (process.env.PATH ?? '').split(delimiter).filter(Boolean)
   const ending = process.platform === 'win32' ? '.exe' : ''
   const onPath = programs.flatMap((name) => folders.map((folder) => join(folder, name + ending)))
-  const found = [...onPath, ...installedBrowsers()].find(isProgram)
+  const found = [...onPath, ...installedBrowsers()].find(isProgram) ?? fetchedBrowser()
   if (found) return found
   throw new Error(
     `No Chromium found. Install it (on Debian: apt-get install ${debian}) or name one in ${setting}.`,
   )
+}
+
+/** What Playwright has fetched, if it has. */
+function fetchedBrowser() {
+  /** @type {typeof import('playwright-core')} */
+  const { chromium } = createRequire(import.meta.url)('playwright-core')
+  const program = chromium.executablePath()
+  return isProgram(program) ? program : undefined
 }
 
 /** On Windows and macOS, installers put a browser on no PATH. */

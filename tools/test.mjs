@@ -1,4 +1,4 @@
-import { findTestBrowser } from './browsers.mjs'
+import { ensureTestBrowser } from './browsers.mjs'
 import { ensurePackages, main, run } from './setup.mjs'
 
 /** @type {[name: string, program: string, ...args: string[]][]} */
@@ -14,7 +14,7 @@ const STEPS = [
 
 await main(async () => {
   await ensurePackages()
-  process.env.VYR_TEST_CHROMIUM = findTestBrowser()
+  process.env.VYR_TEST_CHROMIUM = await ensureTestBrowser()
   // Many tests start a browser of their own; more at once only slows each of them. Unlike
   // --maxWorkers, this also reaches the projects that run in a browser.
   process.env.VITEST_MAX_WORKERS ??= '4'

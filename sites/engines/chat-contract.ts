@@ -23,6 +23,23 @@ export type Trouble =
   | 'send-moved'
   | 'slow-sources'
 
+/** What real chat pages are full of, and what says nothing about the conversation. */
+export const CHAT_CLUTTER = [
+  /** Dialogs, tips and error lines that wait, hidden, for their turn, also inside what is read. */
+  'hidden-words',
+  /** Icons with titles, styles and scripts in controls, questions and answers. */
+  'icons',
+  /** A field to search old conversations, and an assistant's beside the composer. */
+  'fields',
+  /** What the account has asked long ago, with links to it. */
+  'old-conversations',
+  /** What else one could ask, below every answer. */
+  'suggestions',
+  /** What the engine has searched for, which may repeat the question. */
+  'search-words',
+] as const
+export type ChatClutter = (typeof CHAT_CLUTTER)[number]
+
 export interface Source {
   title: string
   url: string
@@ -55,6 +72,7 @@ export interface ChatData {
   accountName?: string
   signInAddress: string
   troubles: Trouble[]
+  clutter: ChatClutter[]
   /** Newest first. */
   history: { id: string; title: string }[]
   /** The conversation that the address names, if the account has it. */

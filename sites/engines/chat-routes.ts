@@ -73,6 +73,7 @@ function chatData(model: EngineModel, c: PlatformContext, signInAddress: string)
     accountName: login?.account.name,
     signInAddress,
     troubles: [...model.troubles],
+    clutter: [...model.clutter],
     history: history.map(({ id, turns }) => ({ id, title: turns[0]?.question ?? '' })),
     conversationId: history.find(({ id }) => id === c.req.param('id'))?.id,
   }

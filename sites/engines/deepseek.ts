@@ -8,6 +8,7 @@ const [host] = chatHosts
 
 export function deepseek(model: EngineModel): PlatformSite {
   const site = new PlatformSite('DeepSeek', model, 'ds_session_id')
+  model.pauseMs = 4000
   site.signIn({
     at: `/${host}/sign_in`,
     domain: loginDomains[0],

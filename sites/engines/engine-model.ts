@@ -1,11 +1,21 @@
 import { randomInt, randomUUID } from 'node:crypto'
-import { PlatformModel, type Login } from '../platform-model.ts'
-import type { Reply, Sending, Trouble, TurnView } from './chat-contract.ts'
+import { PlatformModel, type Login, type MediaAccount } from '../platform-model.ts'
+import {
+  CHAT_CLUTTER,
+  type ChatClutter,
+  type Reply,
+  type Sending,
+  type Trouble,
+  type TurnView,
+} from './chat-contract.ts'
 import { composeReply } from './replies.ts'
 
 const STEP_MS = 200
 const REASONING_STEPS = 2
 const WRITING_STEPS = 6
+
+const OLD_QUESTIONS = ['登录净水器App收不到验证码怎么办？', '滤芯上的码要用哪个程序扫码？']
+const OLD_MS = 40 * 24 * 60 * 60 * 1000
 
 export interface Turn {
   readonly id: string
@@ -26,12 +36,17 @@ export interface Conversation {
 /** What an engine knows, apart from its pages. Accounts and logins are like a platform's. */
 export class EngineModel extends PlatformModel {
   readonly troubles = new Set<Trouble>()
+  readonly clutter = new Set<ChatClutter>(CHAT_CLUTTER)
   /** Every question that has arrived, oldest first. */
   readonly sends: Turn[] = []
   /** Takes the place of what the engine would say, as for an answer of the greatest length. */
   says: Partial<Reply> = {}
+  /** In the middle of its reasoning the engine reads web pages for so long, without a word. */
+  pauseMs = 0
 
   private readonly conversations: Conversation[] = []
+  /** The accounts that have their old conversations. */
+  private readonly settled = new Set<MediaAccount>()
   private readonly firstWay: number
 
   /** Engines with different `firstWay` answer one question differently. */
@@ -46,7 +61,7 @@ export class EngineModel extends PlatformModel {
 
   /** When the reply's last word is written, if nothing stands in its way. */
   endOf({ startedAt }: Turn): number {
-    return startedAt + (REASONING_STEPS + WRITING_STEPS) * STEP_MS
+    return startedAt + (REASONING_STEPS + WRITING_STEPS) * STEP_MS + this.pauseMs
   }
 
   /** The engine is itself again: no more troubles, and what was held up gets written. */
@@ -56,9 +71,10 @@ export class EngineModel extends PlatformModel {
     this.release('endless')
   }
 
-  /** As if nobody had ever asked anything. Logins stay. */
+  /** As if nobody had asked anything of late. Logins stay. */
   forgetConversations(): void {
     this.conversations.length = 0
+    this.settled.clear()
     this.sends.length = 0
   }
 
@@ -69,6 +85,10 @@ export class EngineModel extends PlatformModel {
   }
 
   historyOf({ account }: Login): Conversation[] {
+    if (this.clutter.has('old-conversations') && !this.settled.has(account)) {
+      this.conversations.push(...OLD_QUESTIONS.map((question) => this.longAgo(account, question)))
+      this.settled.add(account)
+    }
     return this.conversations.filter(({ accountId }) => accountId === account.id).toReversed()
   }
 
@@ -79,17 +99,12 @@ export class EngineModel extends PlatformModel {
   take(login: Login, { question, conversationId }: Sending): Conversation {
     let conversation = this.findConversation(login, conversationId)
     if (!conversation) {
-      conversation = { id: String(randomInt(1e13, 1e14)), accountId: login.account.id, turns: [] }
+      conversation = newConversation(login.account)
       this.conversations.push(conversation)
     }
-    const turn: Turn = {
-      id: randomUUID(),
-      conversationId: conversation.id,
-      question,
-      reply: { ...composeReply(question, this.firstWay + this.sends.length), ...this.says },
-      obstacle: this.nextObstacle(),
-      startedAt: this.clock(),
-    }
+    const reply = { ...composeReply(question, this.firstWay + this.sends.length), ...this.says }
+    const turn = newTurn(conversation, question, reply, this.clock())
+    turn.obstacle = this.nextObstacle()
     conversation.turns.push(turn)
     this.sends.push(turn)
     return conversation
@@ -99,7 +114,9 @@ export class EngineModel extends PlatformModel {
   view(turn: Turn): TurnView {
     const { id, question, reply, obstacle, startedAt } = turn
     const stopped = obstacle === 'captcha' || obstacle === 'failed'
-    const steps = stopped ? 0 : Math.floor((this.clock() - startedAt) / STEP_MS)
+    const elapsed = this.clock() - startedAt
+    const paused = Math.min(Math.max(0, elapsed - STEP_MS), this.pauseMs)
+    const steps = stopped ? 0 : Math.floor((elapsed - paused) / STEP_MS)
     const written = Math.max(0, steps - REASONING_STEPS) / WRITING_STEPS
     const share = obstacle === 'endless' ? Math.min(written, 0.5) : written
     return {
@@ -114,6 +131,13 @@ export class EngineModel extends PlatformModel {
     }
   }
 
+  private longAgo(account: MediaAccount, question: string): Conversation {
+    const conversation = newConversation(account)
+    const reply = composeReply(question, this.firstWay)
+    conversation.turns.push(newTurn(conversation, question, reply, this.clock() - OLD_MS))
+    return conversation
+  }
+
   private nextObstacle(): Turn['obstacle'] {
     if (this.troubles.has('captcha-on-sending')) return 'captcha'
     if (this.troubles.delete('failed-request')) return 'failed'
@@ -126,6 +150,14 @@ export class EngineModel extends PlatformModel {
       if (obstacle === 'captcha') turn.startedAt = this.clock()
     }
   }
+}
+
+function newConversation(account: MediaAccount): Conversation {
+  return { id: String(randomInt(1e13, 1e14)), accountId: account.id, turns: [] }
+}
+
+function newTurn({ id }: Conversation, question: string, reply: Reply, startedAt: number): Turn {
+  return { id: randomUUID(), conversationId: id, question, reply, startedAt }
 }
 
 function stateOf({ obstacle }: Turn, share: number): TurnView['state'] {

@@ -31,7 +31,9 @@ test('the logins outlast a restart, and the service gets what each engine has sa
   expect(resultsAtService(service, job)).toEqual(
     Object.fromEntries(ENGINE_KEYS.map((engine) => [engine, saidBy(sites, job, engine)])),
   )
-  expect(resultsOf(service.store, job).map(({ process }) => process.search.steps[0])).toEqual([
+  // Qwen lists its search words below.
+  const searches = resultsOf(service.store, job).map(({ process }) => process.search.steps[0])
+  expect(searches.map((step) => step?.split('\n')[0])).toEqual([
     '搜索到 3 个网页',
     '搜索 2 个关键词，参考 3 篇资料',
     '已完成分析，共参考3篇资料',

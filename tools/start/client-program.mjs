@@ -1,5 +1,5 @@
 import { existsSync, readFileSync, statSync, writeFileSync } from 'node:fs'
-import { findClientBrowser } from '../browsers.mjs'
+import { ensureClientBrowser } from '../browsers.mjs'
 import { root, run } from '../setup.mjs'
 
 const ELECTRON = `${root}node_modules/electron/`
@@ -20,7 +20,7 @@ export async function findClientProgram({ visible, demo }) {
     const args = [...links, '.', ...sandboxSwitches(demo)]
     return { name: 'Electron', program: electron, args, env: {} }
   }
-  const browser = findClientBrowser()
+  const browser = await ensureClientBrowser()
   return {
     name: `${browser}, in place of Electron`,
     program: process.execPath,

@@ -3,6 +3,13 @@ import { element, pageData } from '../../kit/page/page-kit.ts'
 import { make } from '../../kit/page/widgets.ts'
 import type { ChatData, Trouble } from '../chat-contract.ts'
 import type { ChatLook } from './chat-look.ts'
+import {
+  clutterControls,
+  HIDDEN_LINES,
+  MORE_FIELDS,
+  SEARCH_FIELD,
+  WAITING_DIALOGS,
+} from './clutter.ts'
 import '../../kit/page/editor-kit.css'
 import './chat.css'
 
@@ -20,14 +27,20 @@ export function drawFrame(look: ChatLook): void {
       <nav>
         <div class="brand">${document.title}</div>
         <small>历史对话</small>
+        ${SEARCH_FIELD}
         <div id="history"></div>
         <div id="me"></div>
       </nav>
       <main>
         <div id="turns"></div>
-        <div id="entry"><div id="field"></div><div id="controls"></div></div>
+        <div id="entry">
+          <div id="field"></div>
+          ${HIDDEN_LINES}${MORE_FIELDS}
+          <div id="controls"></div>
+        </div>
       </main>
       <div id="panel"></div>
+      ${WAITING_DIALOGS}
     </div>`),
   )
   for (const { id, title } of chatData.history.toReversed()) addToHistory(look.address(id), title)
@@ -35,13 +48,18 @@ export function drawFrame(look: ChatLook): void {
   const { accountName } = chatData
   showGuest(look)
   if (accountName === undefined) return
-  const showAccount = () => (element('#me').innerHTML = look.account(escapeHtml(accountName)))
+  const showAccount = () => showMe(look.account(escapeHtml(accountName)))
   if (look.guestShellMs) setTimeout(showAccount, look.guestShellMs)
   else showAccount()
 }
 
 export function showGuest(look: ChatLook): void {
-  element('#me').innerHTML = look.guest(chatData.signInAddress)
+  showMe(look.guest(chatData.signInAddress))
+}
+
+function showMe(markup: string): void {
+  element('#me').innerHTML = markup
+  clutterControls(element('#me'))
 }
 
 export function addToHistory(address: string, title: string): void {

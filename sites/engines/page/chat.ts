@@ -5,6 +5,7 @@ import { CHAT_PATHS, type TurnView } from '../chat-contract.ts'
 import { withAfterthought } from '../replies.ts'
 import { addToHistory, chatData, drawFrame, hasTrouble, showGuest } from './chat-frame.ts'
 import type { ChatLook } from './chat-look.ts'
+import { clutterControls } from './clutter.ts'
 import type { Composer } from './composers.ts'
 import { Transcript } from './transcript.ts'
 
@@ -43,6 +44,7 @@ class Chat {
   constructor(look: ChatLook) {
     this.look = look
     this.sendControl = make(look.sendControl)
+    clutterControls(this.sendControl)
     const sourceDelayMs = hasTrouble('slow-sources') ? 1000 : 20
     this.transcript = new Transcript(look, sourceDelayMs, () => void this.revise())
   }

@@ -1,4 +1,5 @@
 import { openChat } from './chat.ts'
+import { searchWords } from './clutter.ts'
 import { plainComposer } from './composers.ts'
 import { answerMarkup, COPY_BUTTON, each, failureNotice, portrait, when } from './markup.ts'
 
@@ -15,16 +16,18 @@ openChat({
   composer: (place) =>
     plainComposer(place, '<textarea placeholder="给 DeepSeek 发送消息"></textarea>'),
   sendControl: '<div role="button" class="ds-button ds-button--primary">↑</div>',
+  stopControl: '<div role="button" class="ds-button ds-button--primary">■</div>',
   address: (id) => `/a/chat/s/${id}`,
 
   turn(turn) {
-    const { question, reasoning, sources, lines, state } = turn
+    const { question, reasoning, keywords, sources, lines, state } = turn
     const answer = `<div class="ds-assistant-message-main-content">
       <div class="ds-markdown">${answerMarkup(lines)}</div>
     </div>`
     const message = `<div class="ds-message">
-      <div class="ds-think-content musing">${reasoning}</div>
+      <div class="ds-think-content musing"><div class="ds-markdown"><p>${reasoning}</p></div></div>
       ${when(sources.length, `<span class="step">搜索到 ${sources.length} 个网页</span>`)}
+      ${searchWords(keywords)}
       ${when(lines.length, answer)}
       ${when(state === 'done', `<div class="chip" data-opens>${sources.length} 个网页</div>`)}
     </div>`

@@ -3,14 +3,16 @@ import StarterKit from '@tiptap/starter-kit'
 import { make, part } from '../../kit/page/widgets.ts'
 import { chatData } from './chat-frame.ts'
 import { openChat } from './chat.ts'
+import { AMID_TEXT, clutterControls, searchWords } from './clutter.ts'
 import { answerMarkup, COPY_BUTTON, each, failureNotice, portrait, when } from './markup.ts'
 
 if (chatData.accountName !== undefined) {
   const reminder = make(`<div role="dialog">
     <h2>豆包有了新本领</h2>
-    <p>现在可以边想边搜，回答更周全。</p>
+    <p>现在可以边想边搜，回答更周全。${AMID_TEXT}</p>
     <footer><button class="primary">我知道了</button></footer>
   </div>`)
+  clutterControls(reminder)
   part(reminder, 'button').addEventListener('click', () => reminder.remove())
   document.body.append(reminder)
 }
@@ -44,7 +46,7 @@ openChat({
     const tools = `<div class="tools">${COPY_BUTTON}<time datetime="${answeredAt}"></time></div>`
     const answer = `<div data-testid="receive_message" data-message-role="assistant">
       <div class="musing" data-testid="message_thinking">${reasoning}</div>
-      ${when(sources.length, search)}
+      ${when(sources.length, search)}${searchWords(keywords)}
       <div data-testid="message_text_content">${answerMarkup(lines)}</div>
       ${when(state === 'done', tools)}
     </div>`

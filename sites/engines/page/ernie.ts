@@ -1,4 +1,5 @@
 import { openChat } from './chat.ts'
+import { searchWords } from './clutter.ts'
 import { plainComposer } from './composers.ts'
 import {
   answerMarkup,
@@ -40,6 +41,7 @@ openChat({
       <div class="k2_main-header_9 chip" data-opens>
         <span class="thinking-steps-title-extra">搜索${keywords.length}个关键词共参考${sources.length}篇资料</span>
       </div>
+      ${searchWords(keywords)}
       <div class="k2_reference-list_9">${cards}</div>
     </div>`
     const answer = `<div class="conversation-flow-answer-container">

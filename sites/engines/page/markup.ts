@@ -1,5 +1,6 @@
 import { escapeHtml } from '../../kit/escape-html.ts'
 import type { Line, Source, TurnView } from '../chat-contract.ts'
+import { AMID_TEXT } from './clutter.ts'
 
 export const COPY_BUTTON = '<button class="quiet" aria-label="复制">复制</button>'
 
@@ -22,7 +23,7 @@ export function each(sources: Source[], item: (source: Source, index: number) =>
 export function answerMarkup(lines: Line[]): string {
   const markup = ({ brand, text }: Line) =>
     brand ? `<ol><li><strong>${brand}</strong>：${text}</li></ol>` : `<p>${text}</p>`
-  return lines.map(markup).join('').replaceAll('</ol><ol>', '')
+  return lines.map(markup).join('').replaceAll('</ol><ol>', '') + when(lines.length, AMID_TEXT)
 }
 
 export function failureNotice({ state }: TurnView): string {

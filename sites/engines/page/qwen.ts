@@ -1,4 +1,5 @@
 import { openChat } from './chat.ts'
+import { searchWords } from './clutter.ts'
 import { plainComposer } from './composers.ts'
 import { answerMarkup, COPY_BUTTON, each, jsonAttribute, portrait, when } from './markup.ts'
 
@@ -16,9 +17,10 @@ openChat({
   address: (id) => `/chat/${id}`,
   coldStartAddress: '/chat',
 
-  turn({ id, question, reasoning, sources, lines, state }) {
+  turn({ id, question, reasoning, keywords, sources, lines, state }) {
     const workflow = `<div data-card_name="bar_workflow">
       <div class="cursor-pointer step">已完成分析，共参考${sources.length}篇资料</div>
+      ${searchWords(keywords)}
     </div>`
     const tools = `<div class="tools">
       ${COPY_BUTTON}

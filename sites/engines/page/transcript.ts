@@ -1,7 +1,8 @@
 import { element } from '../../kit/page/page-kit.ts'
-import { make } from '../../kit/page/widgets.ts'
+import { make, part } from '../../kit/page/widgets.ts'
 import type { Source, TurnView } from '../chat-contract.ts'
 import type { ChatLook } from './chat-look.ts'
+import { AMID_TEXT, clutterControls, SUGGESTIONS } from './clutter.ts'
 import { escaped } from './markup.ts'
 
 interface Row {
@@ -47,8 +48,11 @@ export class Transcript {
 
   private draw(row: Row): void {
     const markup = this.look.turn(row.turn, shownSources(row))
-    if (markup !== row.markup) row.element.innerHTML = markup
+    if (markup === row.markup) return
     row.markup = markup
+    row.element.innerHTML = markup + (row.turn.state === 'done' ? SUGGESTIONS : '')
+    part(row.element, '.mine > *').insertAdjacentHTML('beforeend', AMID_TEXT)
+    clutterControls(row.element)
   }
 
   private openSources(row: Row, delayMs: number): void {

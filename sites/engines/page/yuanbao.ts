@@ -1,5 +1,6 @@
 import { make } from '../../kit/page/widgets.ts'
 import { openChat } from './chat.ts'
+import { searchWords } from './clutter.ts'
 import { plainComposer } from './composers.ts'
 import { answerMarkup, COPY_BUTTON, each, failureNotice, portrait, when } from './markup.ts'
 
@@ -22,7 +23,7 @@ openChat({
   address: (id) => `/chat/naQivTmsDa/${id}`,
 
   turn(turn) {
-    const { question, reasoning, sources, lines, state } = turn
+    const { question, reasoning, keywords, sources, lines, state } = turn
     const isDone = state === 'done'
     const tools = `<div class="agent-chat__conv--ai__toolbar tools">
       ${COPY_BUTTON}
@@ -32,6 +33,7 @@ openChat({
     const answer = `<div class="agent-chat__list__item--ai" data-conv-speaker="ai"
         data-conv-status="${isDone ? 'finished' : 'running'}" data-conv-outputting="${!isDone}">
       <div class="hyc-component-deep-search-agent__think-container musing">${reasoning}</div>
+      <div class="hyc-card-box-search-ref__container">${searchWords(keywords)}</div>
       <div class="${isDone ? 'hyc-content-md-done' : 'hyc-content-md'}">
         <div class="hyc-common-markdown">${answerMarkup(lines)}</div>
       </div>

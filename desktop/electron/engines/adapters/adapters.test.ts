@@ -78,7 +78,8 @@ const WAYS: Way[] = [
   {
     name: "a person's next question, which only Yuanbao keeps apart",
     troubles: ['person-follows-up'],
-    options: { settleMs: 1500 },
+    // The next answer begins before the first has settled, and nobody waits the time out.
+    options: { settleMs: 10_000, timeoutMs: 300_000 },
     ends: { ...everywhere('ENGINE_RESPONSE_TIMEOUT'), yuanbao: 'answered' },
     sends: 1,
   },
@@ -92,7 +93,7 @@ const WAYS: Way[] = [
 
 test.each(WAYS)('$name', async ({ troubles, options, ends, sends }) => {
   const outcomes = await onAllEngines(async (engine) => {
-    return (await ask(engine, troubles, { ...options, ...limitFor(ends[engine]) })).outcome
+    return (await ask(engine, troubles, { ...limitFor(ends[engine]), ...options })).outcome
   })
   expect(outcomes).toEqual(ends)
   await expect.poll(() => onAllEngines(countSends)).toEqual(everywhere(sends))
@@ -139,7 +140,7 @@ test.each([
 
 /** Long enough for a wrong answer to be taken. Any other end gets all the time that it needs. */
 function limitFor(ends: string): AskOptions {
-  return ends === 'ENGINE_RESPONSE_TIMEOUT' ? { timeoutMs: 6500 } : {}
+  return ends === 'ENGINE_RESPONSE_TIMEOUT' ? { timeoutMs: 8500 } : {}
 }
 
 async function onAllEngines<Result>(work: (engine: EngineKey) => Result | Promise<Result>) {
@@ -157,9 +158,10 @@ function countSends(engine: EngineKey): number {
 
 async function open(engine: EngineKey, options: Partial<EngineWindowOptions>) {
   const before = BrowserWindow.getAllWindows()
-  const opening = createMonitorEngineWindow({ engine, seed: logins?.[engine], ...options })
+  const seed = logins?.[engine]
+  const chat = await createMonitorEngineWindow({ engine, ownerId: 'owner', seed, ...options })
   const window = BrowserWindow.getAllWindows().find((each) => !before.includes(each))!
-  return { chat: await opening, page: window.webContents }
+  return { chat, page: window.webContents }
 }
 
 async function signIn(engine: EngineKey): Promise<EngineState> {

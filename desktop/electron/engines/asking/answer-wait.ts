@@ -35,6 +35,7 @@ class AnswerWait {
   private pollCount = 0
   private hasStreamed = false
   private hasCheckpoint = false
+  private isOvertaken = false
   /** The turns up to its own answer, as seen while the question was the user's latest. */
   private ownTurns = Infinity
 
@@ -48,7 +49,11 @@ class AnswerWait {
     const { answer, baseline } = this
     this.pollCount += 1
     const read = await this.look()
-    if (this.isOvertaken(read)) {
+    const wasOvertaken = this.isOvertaken
+    this.isOvertaken = this.answersAnother(read)
+    if (this.isOvertaken) {
+      // A page that was caught while it drew itself anew is right again at the next look.
+      if (wasOvertaken) failForNextQuestion()
       answer.restart()
       return undefined
     }
@@ -95,7 +100,7 @@ class AnswerWait {
   }
 
   /** A person has asked something else in the window, and the latest answer is theirs. */
-  private isOvertaken({ answersAnother, latestUserMatches, turnCount }: AnswerRead): boolean {
+  private answersAnother({ answersAnother, latestUserMatches, turnCount }: AnswerRead): boolean {
     if (latestUserMatches) this.ownTurns = Math.max(turnCount, this.baseline.turnCount + 1)
     return answersAnother ?? (!latestUserMatches && turnCount > this.ownTurns)
   }
@@ -143,4 +148,12 @@ class AnswerWait {
       state,
     }
   }
+}
+
+/** Nothing that the window shows from now on could prove the answer to be this question's. */
+function failForNextQuestion(): never {
+  engineFail(
+    'ENGINE_RESPONSE_TIMEOUT',
+    '引擎窗口中已有后续提问，未将其回答作为本次结果，不会重新提问',
+  )
 }

@@ -201,16 +201,20 @@ describe('the wait runs out rather than take', () => {
     const { chat } = await openChat()
     await expect(chat.ask(QUESTION, BRIEF)).rejects.toMatchObject(TIMEOUT)
   })
+})
 
-  test('the answer to what a person has asked meanwhile', async () => {
-    site.script = `respond = () => add(${JSON.stringify(answerTurn())})`
-    const { chat, run } = await openChat()
-    const followUp = '<p data-role="user">天气呢？</p><div data-role="assistant">晴</div>'
-    const onCheckpoint = async () => {
-      await run(`add(${JSON.stringify(followUp)})`)
-    }
-    await expect(chat.ask(QUESTION, { ...BRIEF, onCheckpoint })).rejects.toMatchObject(TIMEOUT)
+test('a wait ends at once when a person has asked something else meanwhile', async () => {
+  site.script = `respond = () => add(${JSON.stringify(answerTurn())})`
+  const { chat, run } = await openChat()
+  const followUp = '<p data-role="user">天气呢？</p><div data-role="assistant">晴</div>'
+  const onCheckpoint = async () => {
+    await run(`add(${JSON.stringify(followUp)})`)
+  }
+  await expect(chat.ask(QUESTION, { ...QUICK, onCheckpoint })).rejects.toMatchObject({
+    code: 'ENGINE_RESPONSE_TIMEOUT',
+    message: expect.stringContaining('后续提问'),
   })
+  expect(site.sends).toEqual([QUESTION])
 })
 
 test('the assistance finds a changed send control and changed answers, and may submit only once', async () => {

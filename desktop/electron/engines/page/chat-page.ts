@@ -77,13 +77,18 @@ export function labelOf(element: Element): string {
   return words.filter(Boolean).join(' ').trim()
 }
 
+/** For labels that must match as a whole: icons and hidden tips bring words of their own into them. */
+export function matchLabel(element: HTMLElement, label: RegExp): RegExpExecArray | null {
+  return label.exec(renderedText(element)) ?? label.exec(labelOf(element))
+}
+
 export function findLabelled(
   root: ParentNode | null | undefined,
   selector: string,
   label: RegExp,
 ): HTMLElement | undefined {
   return root
-    ? all(root, selector).find((found) => label.test(labelOf(found)) && isShown(found))
+    ? all(root, selector).find((found) => matchLabel(found, label) && isShown(found))
     : undefined
 }
 

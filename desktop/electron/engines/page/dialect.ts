@@ -56,7 +56,7 @@ export interface Dialect {
 
 export interface PairedTurns {
   turns: HTMLElement[]
-  userTurns: HTMLElement[]
+  userTurns?: HTMLElement[]
 }
 
 export type Progress = Pick<AnswerRead, 'finished' | 'streaming'>

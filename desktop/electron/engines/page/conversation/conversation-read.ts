@@ -53,36 +53,58 @@ function readQuestion(
   const comparable = (text: string) => dialect.comparable?.(text) ?? text
   const isQuestion = (turn: HTMLElement) =>
     comparable(renderedText(turn)) === comparable(question.trim())
-  const last = lastUserTurn(userTurns.filter((own) => !turns.some((turn) => turn.contains(own))))
-  const asked = lastUserTurn(userTurns.filter(isQuestion))
+  const { asked, since } = followQuestion(userTurns, turns, isQuestion)
   const answersAnother =
-    asked &&
-    latest &&
-    userTurns.some((turn) => isLike(turn, asked) && isBetween(turn, asked, latest))
+    latest && since.some((turn) => isLike(turn, asked) && precedes(turn, latest))
   return {
     userSeen: userTurns.some(isQuestion),
-    latestUserMatches: !!last && isQuestion(last),
+    latestUserMatches: !!asked && since.length === 0,
     ...(answersAnother && { answersAnother }),
   }
 }
 
-/** The user selectors are wide, and also find search words and suggestions. */
-function isLike(turn: Element, model: Element): boolean {
-  return turn.tagName === model.tagName && turn.className === model.className
+/**
+ * The question's latest turn, and what the user has asked since. The selectors of user turns are wide:
+ * they also find the words that the engine searches for, which may repeat the question, and what it
+ * suggests to ask next. Neither looks like the question, and neither stands between two answers.
+ */
+export function followQuestion(
+  userTurns: HTMLElement[],
+  answers: HTMLElement[],
+  isQuestion: (turn: HTMLElement) => boolean,
+): { asked?: HTMLElement; since: HTMLElement[] } {
+  const candidates = innermost(
+    // Side bars list questions too.
+    userTurns.filter(
+      (turn) => !turn.closest('aside,nav') && !answers.some((answer) => answer.contains(turn)),
+    ),
+  ).toSorted((first, second) => (precedes(first, second) ? -1 : 1))
+  const first = candidates.find(isQuestion)
+  const asked = candidates.findLast((turn) => isLike(turn, first) && isQuestion(turn))
+  if (!asked) return { since: [] }
+  const since = candidates.filter(
+    (turn) =>
+      precedes(asked, turn) && (isLike(turn, asked) || isBetweenAnswers(turn, asked, answers)),
+  )
+  return { asked, since }
 }
 
-function isBetween(turn: Element, first: Element, last: Element): boolean {
-  return precedes(first, turn) && precedes(turn, last)
+/** One answer can come in several pieces. Their common frame doesn't hold the question. */
+function isBetweenAnswers(turn: Node, asked: Node, answers: HTMLElement[]): boolean {
+  const before = answers.findLast((answer) => precedes(answer, turn))
+  const after = answers.find((answer) => precedes(turn, answer))
+  if (!before || !after || !precedes(asked, before)) return false
+  const range = new Range()
+  range.setStartBefore(before)
+  range.setEndAfter(after)
+  return range.commonAncestorContainer.contains(asked)
+}
+
+function isLike(turn: Element, model: Element | undefined): boolean {
+  return turn.tagName === model?.tagName && turn.className === model.className
 }
 
 /** Of two elements that contain one another, neither does. */
 function precedes(first: Node, second: Node): boolean {
   return first.compareDocumentPosition(second) === Node.DOCUMENT_POSITION_FOLLOWING
-}
-
-/** By its place in the page, whichever selector found it. Side bars list questions too. */
-export function lastUserTurn(candidates: HTMLElement[]): HTMLElement | undefined {
-  return innermost(candidates.filter((turn) => !turn.closest('aside,nav')))
-    .toSorted((first, second) => (precedes(first, second) ? -1 : 1))
-    .at(-1)
 }

@@ -151,12 +151,49 @@ test.each<[string, EngineKey, string, Partial<AnswerRead>]>([
     user('哪 家RO净水器好'),
     { userSeen: false },
   ],
+  [
+    'search words that repeat the question',
+    'qwen',
+    `${user(QUESTION)}<div class="search-query">${QUESTION}</div><div class="search-query">口碑</div>${turn('答')}`,
+    { latestUserMatches: true },
+  ],
+  [
+    'search words amid an answer',
+    'qwen',
+    `${user(QUESTION)}<div>${turn('答')}<div class="search-query">口碑</div>${turn('答')}</div>`,
+    { latestUserMatches: true },
+  ],
+  [
+    'a suggestion below the answer',
+    'ernie',
+    `<p class="user-query">${QUESTION}</p>${turn('答')}<p class="suggest-question">还想问</p>`,
+    { latestUserMatches: true },
+  ],
+  [
+    'a later question that looks different',
+    'ernie',
+    `<p class="user-query">${QUESTION}</p>${turn('答')}<p class="user-query new">天气</p>${turn('晴')}`,
+    { latestUserMatches: false },
+  ],
   ["Doubao's own time", 'doubao', DOUBAO, { answeredAt: '2026-01-02T03:00:00.000Z' }],
   [
     "an answer of DeepSeek that can't be read aloud yet",
     'deepseek',
     deepseek('<button>复制</button>'),
     { streaming: true, finished: false },
+  ],
+  [
+    'an icon beside the words of the control that reads aloud',
+    'deepseek',
+    deepseek('<button><svg><title>♪</title></svg>朗读<i hidden>稍后再试</i></button>'),
+    { streaming: false, finished: true },
+  ],
+  [
+    "DeepSeek's reasoning, which is markup like an answer's",
+    'deepseek',
+    `<div class="ds-message">${QUESTION}</div><div><div class="ds-message"><div class="ds-think-content">
+      <div class="ds-markdown">想一想</div><div class="ds-markdown">再想想</div></div></div></div>`,
+    { turnCount: 1, streaming: true, finished: false, userSeen: true },
   ],
   [
     'Yuanbao still writing',

@@ -5,7 +5,9 @@ import { allShown, CONTROLS, inertDocument } from '../chat-page.ts'
 import { REASONING, SUGGESTED_QUESTIONS, type Conversation } from './conversation.ts'
 import { linksIn } from './links.ts'
 
-const NO_ANSWER = `${CONTROLS},script,style,textarea,[aria-hidden="true"],${REASONING},${SUGGESTED_QUESTIONS}`
+/** Icons name themselves in titles that nobody sees, though no style hides them. */
+const ICON_NAMES = 'svg title,svg desc'
+const NO_ANSWER = `${CONTROLS},script,style,textarea,${ICON_NAMES},[aria-hidden="true"],${REASONING},${SUGGESTED_QUESTIONS}`
 const REPLY_BLOCK = '[data-testid="message_text_content"]'
 const BLOCKS = /^(?:P|DIV|SECTION|H[1-6]|LI|BLOCKQUOTE|TR|UL|OL)$/u
 const MAX_HINTS = 1000

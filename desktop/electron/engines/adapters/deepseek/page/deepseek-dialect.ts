@@ -1,8 +1,9 @@
 import { all } from '../../../../page/elements.ts'
-import { allShown, CONTROLS, isEnabled, isShown, labelOf } from '../../../page/chat-page.ts'
+import { allShown, CONTROLS, isEnabled, isShown, matchLabel } from '../../../page/chat-page.ts'
 import type { Dialect } from '../../../page/dialect.ts'
 
 const MESSAGE = '.ds-message'
+const REASONING = '.ds-think-content'
 const SOURCES_LABEL = /^(\d+)\s*个网页$/u
 const READ_ALOUD = /^(?:朗读|阅读朗读|read aloud)$/iu
 
@@ -10,6 +11,8 @@ const READ_ALOUD = /^(?:朗读|阅读朗读|read aloud)$/iu
 export const DEEPSEEK_DIALECT: Dialect = {
   /** It pauses without any sign of writing; only a whole answer can be read aloud. */
   progress(turn, isWriting) {
+    // Reasoning is markup like an answer's, and stands there alone until the answer begins.
+    if (turn.closest(REASONING)) return { finished: false, streaming: true }
     if (!turn.matches('.ds-assistant-message-main-content')) return undefined
     const message = turn.closest(MESSAGE)
     const exchange = message?.parentElement
@@ -26,9 +29,17 @@ export const DEEPSEEK_DIALECT: Dialect = {
     const message = turn.closest(MESSAGE)
     return (message ? all(message, 'span') : [])
       .filter((span) => !turn.contains(span) && isShown(span))
-      .map(labelOf)
-      .find((label) => /^搜索到\s*\d+\s*个网页$/u.test(label))
+      .map((span) => matchLabel(span, /^搜索到\s*\d+\s*个网页$/u)?.[0])
+      .find(Boolean)
   },
+
+  /** Reasoning can fill several blocks. It counts like the one answer that will take their place. */
+  pairTurns: (turns) => ({
+    turns: turns.filter((turn, index) => {
+      const next = turns[index + 1]?.closest(MESSAGE)
+      return !next || !turn.closest(REASONING) || next !== turn.closest(MESSAGE)
+    }),
+  }),
 
   linkTitle: (link) => link.querySelector('.search-view-card__title')?.textContent,
 
@@ -47,7 +58,7 @@ export const DEEPSEEK_DIALECT: Dialect = {
 
   announcedSources(turn) {
     const control = findSourcesControl(turn)
-    return control && SOURCES_LABEL.exec(labelOf(control))?.[1]
+    return control && matchLabel(control, SOURCES_LABEL)?.[1]
   },
 }
 
@@ -56,6 +67,7 @@ function readsAloud(control: HTMLElement): boolean {
     control.getAttribute('aria-label'),
     control.getAttribute('title'),
     control.textContent,
+    control.innerText,
   ]
   return isEnabled(control) && labels.some((label) => READ_ALOUD.test(label?.trim() ?? ''))
 }
@@ -63,14 +75,14 @@ function readsAloud(control: HTMLElement): boolean {
 function findSourcesControl(turn: HTMLElement): HTMLElement | undefined {
   const message = turn.closest(MESSAGE)
   return (message ? allShown(message, ':scope > *') : []).find(
-    (child) => !turn.contains(child) && SOURCES_LABEL.test(labelOf(child)),
+    (child) => !turn.contains(child) && matchLabel(child, SOURCES_LABEL),
   )
 }
 
 function resultPanels(): HTMLElement[] {
   return allShown(document, '.ds-scroll-area').filter((panel) =>
-    [...(panel.parentElement?.children ?? [])].some(
-      (sibling) => sibling !== panel && labelOf(sibling) === '搜索结果',
+    all(panel.parentElement ?? panel, ':scope > *').some(
+      (sibling) => sibling !== panel && matchLabel(sibling, /^搜索结果$/u),
     ),
   )
 }

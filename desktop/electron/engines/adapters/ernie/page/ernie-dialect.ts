@@ -1,6 +1,13 @@
 import { all, only } from '../../../../page/elements.ts'
 import type { MonitorRuntime } from '../../../page-contract.ts'
-import { allShown, isEnabled, isPresent, labelOf, queryAll, wait } from '../../../page/chat-page.ts'
+import {
+  allShown,
+  isEnabled,
+  isPresent,
+  matchLabel,
+  queryAll,
+  wait,
+} from '../../../page/chat-page.ts'
 import {
   composerText,
   focusedComposer,
@@ -42,7 +49,7 @@ export const ERNIE_DIALECT: Dialect = {
       const own = linksIn(turn)
       if (own.length > 0 && allShown(turn, CARD).length > 0) return opened(own)
       const header = allShown(turn, '[class*="_main-header_"]').find(
-        (found) => !clicked.has(found) && SEARCH_HEADER.test(labelOf(found)),
+        (found) => !clicked.has(found) && matchLabel(found, SEARCH_HEADER),
       )
       if (!header) break
       clicked.add(header)

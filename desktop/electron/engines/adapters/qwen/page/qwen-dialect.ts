@@ -4,7 +4,7 @@ import {
   findLabelled,
   isPresent,
   isShown,
-  labelOf,
+  matchLabel,
   wait,
 } from '../../../page/chat-page.ts'
 import { cardPayload } from '../../../page/conversation/links.ts'
@@ -12,6 +12,7 @@ import type { Dialect } from '../../../page/dialect.ts'
 
 const BLOCK_ID = 'data-chat-answers-wrap'
 const SOURCES_ANCHOR = '[id^="reference-link-anchor-"]'
+const SOURCES_LABEL = /^\d+\s*篇来源$/u
 const FAILED_REQUEST = /^(?:请求异常[，,]?\s*请检查网络连接|请求失败[，,]?\s*请稍后重试)$/u
 const WORKFLOW_HEADER = /^已完成分析[，,]\s*共参考\s*\d+\s*篇资料$/u
 
@@ -30,7 +31,7 @@ export const QWEN_DIALECT: Dialect = {
 
   searchSummary(turn) {
     const label = findWorkflow(turn) ? undefined : findSourcesLabel(turn)
-    return label && labelOf(label)
+    return label && matchLabel(label, SOURCES_LABEL)?.[0]
   },
 
   /** The side panel may still show the cards of an earlier answer. */
@@ -93,9 +94,5 @@ function findShownWorkflow(turn: HTMLElement): HTMLElement | undefined {
 }
 
 function findSourcesLabel(turn: HTMLElement): HTMLElement | undefined {
-  return findLabelled(
-    findBlock(turn),
-    `${SOURCES_ANCHOR} [class*="link-title-"]`,
-    /^\d+\s*篇来源$/u,
-  )
+  return findLabelled(findBlock(turn), `${SOURCES_ANCHOR} [class*="link-title-"]`, SOURCES_LABEL)
 }

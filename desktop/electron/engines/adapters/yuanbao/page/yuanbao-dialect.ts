@@ -109,7 +109,7 @@ function findComposer({ selectors }: MonitorRuntime): HTMLElement | undefined {
 /** Only the turns that directly follow this very question. */
 function answersTo(question: string, turns: HTMLElement[]): PairedTurns {
   const speakers = allShown(document, '[data-conv-speaker]')
-  const paired: PairedTurns = { turns: [], userTurns: [] }
+  const paired: Required<PairedTurns> = { turns: [], userTurns: [] }
   for (const turn of turns) {
     const previous = speakers[speakers.indexOf(turn) - 1]
     if (previous?.dataset.convSpeaker !== 'human') continue
