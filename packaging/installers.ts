@@ -75,6 +75,8 @@ function builderSettings({ revision, trustedSigners }: Release, electronVersion:
     // For the user alone, so that an update needs no administrator.
     nsis: { ...named('win32-x64'), perMachine: false, shortcutName: PACKAGED_SHORTCUT_NAME },
     linux: { ...common, target: ['AppImage', 'deb'], category: 'Office' },
+    // The default one needs libfuse2, which Ubuntu has no longer had since 22.04.
+    toolsets: { appimage: '1.0.3' },
     appImage: named('linux-x64-appimage'),
     deb: named('linux-x64-deb'),
   }

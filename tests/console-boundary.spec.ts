@@ -72,3 +72,18 @@ test("the console's address answers for its own files and the service only", asy
   ].map(async (path) => (await fetch(path)).status))`)
   expect(statuses).toEqual([200, 400, 400, 404, 401])
 })
+
+test('the console is granted no permission', async ({ client }) => {
+  await client.see('#login-user')
+  const answers = await client.evaluate(({ session }) => {
+    type Request = (page: null, permission: string, answer: (isGranted: boolean) => void) => void
+    // Electron keeps the handler to itself, the stand-in shows it.
+    const request = Reflect.get(session.defaultSession, 'permissionRequest') as Request
+    return ['media', 'geolocation', 'notifications'].map((permission) => {
+      let answered: boolean | undefined
+      request(null, permission, (isGranted) => (answered = isGranted))
+      return answered
+    })
+  })
+  expect(answers).toEqual([false, false, false])
+})

@@ -49,7 +49,10 @@ test('the sign-in page ends the login, without a word from the console', async (
   await waitFor('the line to end', () => !service.control.isConnected(DEMO_IDS.client))
 })
 
-test('a console whose page is lost ends its work and is reported', async ({ binding, service }) => {
+test('a console whose page is lost ends its work, is reported and comes back', async ({
+  binding,
+  service,
+}) => {
   await binding.evaluate(
     ({ BrowserWindow }, id) => BrowserWindow.fromId(id)?.webContents.forcefullyCrashRenderer(),
     await consoleId(binding),
@@ -58,6 +61,8 @@ test('a console whose page is lost ends its work and is reported', async ({ bind
   await expect
     .poll(() => [...service.store.errorLogs.values()].map(({ errorSummary }) => errorSummary))
     .toContain('desktop: RENDERER_PROCESS_GONE')
+  await binding.see('nav')
+  await waitFor('the control channel', () => service.control.isConnected(DEMO_IDS.client))
 })
 
 test('quitting ends the services before any window is asked', async ({ binding, service }) => {

@@ -50,6 +50,13 @@ const NEXT_MORNING: Wave = {
   away: { at: /\/claim$/u, nth: 2, how: 'silent' },
 }
 
+/**
+ * The runtime never frees a browser session. So an account has as many as it needs at once: one for its
+ * editor or chat, and on a platform one more for the public page that proves a post. Whoever signs in to a
+ * new account needs one, too.
+ */
+const SESSIONS_NEEDED = PLATFORM_KEYS.length * 2 + ENGINE_KEYS.length + 1
+
 test.skip(process.platform !== 'linux', 'AppImages run on Linux')
 test.describe.configure({ timeout: HOUR })
 
@@ -92,11 +99,14 @@ test("a day's work on twelve accounts and five engines happens once, and leaves 
   })
   await work('next morning', NEXT_MORNING, accounts.slice(0, 3))
 
-  await test.step('memory, windows and temporary files', () => {
+  await test.step('memory, windows, sessions and temporary files', () => {
     const [atFirst, , atNoon, , atLast] = held as [Holdings, Holdings, Holdings, Holdings, Holdings]
     for (const { windows, temporaryFiles } of held) {
       expect.soft({ ...atFirst, windows, temporaryFiles }).toEqual(atFirst)
     }
+    expect
+      .soft(Math.max(...held.map(({ sessions }) => sessions)))
+      .toBeLessThanOrEqual(SESSIONS_NEEDED)
     // By noon all platforms, engines and diagnostics have run once, and what they load stays.
     expect.soft(dataKiB(atNoon)).toBeLessThan(dataKiB(atFirst) * 1.5)
     expect.soft(dataKiB(atLast)).toBeLessThan(dataKiB(atNoon) * 1.1)

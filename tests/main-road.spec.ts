@@ -13,11 +13,18 @@ const button = (name: string, within?: Target) => ({ role: 'button', name, withi
 const goTo = (client: Client, name: string) => client.click({ name, within: 'nav' })
 
 test('a new user binds an account, publishes, opens the link, asks an engine and reads the answer', async ({
-  signedIn: client,
+  startSignedIn,
   service,
   sites,
 }) => {
   test.setTimeout(480_000)
+  // As on a laptop that shows everything larger: 1280 by 720 are left.
+  const client = await startSignedIn({ switches: ['--force-device-scale-factor=1.5'] })
+  await client.evaluate(({ app }) => {
+    const sizes: number[][] = []
+    app.on('browser-window-created', (_event, window) => sizes.push(window.getSize()))
+    Object.assign(globalThis, { sizes })
+  })
   await client.evaluate((_electron, file) => {
     process.mainModule?.require(file)
   }, resolve('tools/start/demo-links.cjs'))
@@ -68,6 +75,15 @@ test('a new user binds an account, publishes, opens the link, asks an engine and
     const answer = await client.see('[data-monitor-result=deepseek]')
     for (const line of answerLines(sends[0]!.reply)) expect(answer).toContain(line)
   })
+
+  const { sizes, room } = await client.evaluate(({ screen }) => ({
+    sizes: (globalThis as unknown as { sizes: number[][] }).sizes,
+    room: screen.getPrimaryDisplay().workAreaSize,
+  }))
+  const tooLarge = sizes.filter(
+    ([width = 0, height = 0]) => width > room.width || height > room.height,
+  )
+  expect([sizes.length > 2, tooLarge]).toEqual([true, []])
 
   // The client would begin the questions of a waiting evaluation by itself, window after window.
   const { monitorJobs, monitorTasks } = service.store

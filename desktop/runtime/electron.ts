@@ -3,6 +3,7 @@
  * Chromium. Importing starts nothing: the browser comes with `app.whenReady()`.
  */
 import { versions } from './versions.ts'
+import { watchForFaults } from './app/uncaught.ts'
 import { prepareEngine } from './chromium/engine.ts'
 import { startGate } from './session/gate.ts'
 import { schemeServer } from './session/scheme.ts'
@@ -11,6 +12,7 @@ import { watchTargets } from './chromium/targets.ts'
 
 Object.defineProperties(process.versions, Object.getOwnPropertyDescriptors(versions))
 
+watchForFaults()
 prepareEngine({
   hostRule: async () => `MAP *.vyr.localhost:80 127.0.0.1:${(await schemeServer()).port}`,
   watch: async (browser) => {
@@ -34,5 +36,6 @@ export { session } from './session/session.ts'
 export { shell } from './system/shell.ts'
 export { webContents } from './windows/web-contents.ts'
 
-/** Not Electron's: tests say with it what else happens on the desktop. */
+/** Not Electron's: tests say with `desktop` what else happens there, and count the partitions. */
 export { desktop } from './system/desktop-focus.ts'
+export { partitionCount } from './session/session.ts'

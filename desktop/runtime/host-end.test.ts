@@ -25,7 +25,7 @@ beforeAll(async () => {
     app.whenReady().then(async () => {
       await new BrowserWindow().loadURL('data:text/html,<p>open</p>')
       process.on('SIGUSR2', () => process.exit(5))
-      process.on('SIGWINCH', () => { throw new Error('on purpose') })
+      process.on('SIGWINCH', () => void Promise.reject(new Error('on purpose')))
       // Last, since the signal follows at once.
       process.stdout.write('open')
     })`,
@@ -38,7 +38,7 @@ test.each([
   ['is killed', 'SIGKILL'],
   ['is asked to end', 'SIGTERM'],
   ['ends itself without quitting', 'SIGUSR2'],
-  ['fails', 'SIGWINCH'],
+  ['leaves a failure to nobody', 'SIGWINCH'],
 ] as const)('no browser is left when the host %s', async (_end, signal) => {
   const profile = mkdtempSync(join(folder, 'profile-'))
   const process = spawn('node', [host, profile], {

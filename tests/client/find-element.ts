@@ -42,6 +42,15 @@ export function findElement(wanted: Target, purpose: Purpose, option?: string): 
   const textOf = (element: Element | null) =>
     tidy(element instanceof HTMLElement ? element.innerText : element?.textContent)
 
+  /** The words on a button: neither the signs that a font draws as icons, nor tips that are transparent. */
+  function wordsOn(node: Node): string {
+    if (node instanceof Text) return node.data.replace(/\p{Co}/gu, '')
+    const isShown =
+      node instanceof HTMLElement &&
+      node.checkVisibility({ opacityProperty: true, visibilityProperty: true })
+    return isShown ? [...node.childNodes].map(wordsOn).join('') : ''
+  }
+
   function namesOf(element: Element): string[] {
     const { labels } = element as HTMLInputElement
     const labelIds = element.getAttribute('aria-labelledby')?.split(' ') ?? []
@@ -54,6 +63,7 @@ export function findElement(wanted: Target, purpose: Purpose, option?: string): 
         tidy(label.firstChild?.textContent),
       ]),
       textOf(element),
+      element.matches('button, [role=button]') ? tidy(wordsOn(element)) : '',
     ]
   }
 

@@ -7,6 +7,8 @@ export interface Holdings {
   /** The part of the memory that is compiled code. It grows with all that runs for the first time. */
   codeKiB: number
   windows: number
+  /** Beside the default one. */
+  sessions: number
   temporaryFiles: number
 }
 
@@ -19,6 +21,7 @@ export async function holdingsOf(client: Client, temporaryFolder: string): Promi
     memoryKiB: Math.round((await usedBytes(client)) / 1024),
     codeKiB: Math.round((await codeBytes(client)) / 1024),
     windows: (await client.windows()).length,
+    sessions: await client.evaluate((host) => host.partitionCount()),
     temporaryFiles: readdirSync(temporaryFolder).length + halfWritten.length,
   }
 }

@@ -1,5 +1,25 @@
+import { truncateSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import type { UploadProgress, VideoUploadReply } from '../../bridge/video-upload-channel.ts'
+import type { DemoService } from '../../service/app.ts'
+import { prepareVideoUpload } from '../../service/families/media/video-uploads.ts'
 import type { Client } from './client.ts'
+
+// Too large to cross the bridge as bytes: the host must have found its path.
+export const VIDEO_BYTES = 65 * 1024 * 1024
+
+/** Writes a video, and has the service prepare its upload. */
+export function announceVideo({ store }: DemoService, folder: string) {
+  const path = join(folder, 'video.mp4')
+  writeFileSync(path, '')
+  truncateSync(path, VIDEO_BYTES)
+  const owner = [...store.accounts.values()].find(({ username }) => username === 'client')!
+  const video = { ownerId: owner.id, contentType: 'video/mp4', bytes: VIDEO_BYTES } as const
+  return {
+    path,
+    session: prepareVideoUpload(store, { ...video, filename: 'video.mp4', title: '宣传片' }),
+  }
+}
 
 const NEW_INPUT = `window.chooser = Object.assign(document.createElement('input'), { type: 'file' })`
 

@@ -11,7 +11,7 @@ shell.openExternal = async (address) => showLink(address)
 function showLink(address) {
   const window = new BrowserWindow({
     width: 1100,
-    height: 800,
+    height: 640,
     autoHideMenuBar: true,
     webPreferences: { partition: 'vyr-demo-links', sandbox: true },
   })

@@ -95,7 +95,7 @@ export async function openChat(
   const engine: EngineKey = options.engine ?? 'deepseek'
   const before = BrowserWindow.getAllWindows()
   const chat = await createMonitorEngineWindow(
-    { engine, seed: sampleLogin(engine), ...options },
+    { engine, ownerId: 'owner', seed: sampleLogin(engine), ...options },
     environment,
   )
   const window = BrowserWindow.getAllWindows().find((each) => !before.includes(each))!

@@ -1,6 +1,7 @@
 import { shell } from 'electron'
 import { CredentialVaultError } from '#bridge/credential-vault-error.ts'
 import { callUser } from '../accounts/outside-windows/call-user.ts'
+import { outsideSessions } from '../accounts/outside-windows/outside-sessions.ts'
 import { ASSISTANCE_TOOLS } from '../assist/assistance-tools.ts'
 import { askQuestion } from './asking/ask-question.ts'
 import { recoverAnswer } from './asking/recover-answer.ts'
@@ -41,7 +42,10 @@ export async function createMonitorEngineWindow(
   }: EngineWindowEnvironment = {},
 ): Promise<MonitorEngineWindow> {
   const setup = parseSetup(options)
-  const browser = new EngineBrowser({ ...setup, openReference })
+  const lent = await outsideSessions.borrow(`${setup.engine} ${setup.ownerId}`)
+  if (setup.signal?.aborted) await lent.release()
+  failIfCancelled(setup.signal)
+  const browser = new EngineBrowser({ ...setup, openReference }, lent)
   try {
     const chat = new EngineChat(setup, browser)
     await browser.prepare()

@@ -1,5 +1,5 @@
-import { existsSync, mkdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { existsSync, mkdirSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
 import { beforeEach, describe, expect, test } from 'vitest'
 import { COMMON_API } from '../core/settings/service.ts'
 import { temporaryFolder } from '../core/testing.ts'
@@ -79,6 +79,16 @@ describe('the profile folder of an installed client', () => {
     const configuration = configure(false, {}, join(appData, 'new'))
     prepareDesktopProfile({ configuration, packaged: false, explicitProfile: undefined })
     expect(existsSync(configuration.userData)).toBe(true)
+  })
+
+  test.skipIf(process.platform === 'win32')('is closed to other users of the computer', () => {
+    const configuration = configure(false, {}, join(appData, 'new'))
+    prepareDesktopProfile({ configuration, packaged: false, explicitProfile: undefined })
+    const { userData: installed = '' } = prepare(join(appData, 'TRENLO VYR Desktop/a'))
+    const tests = join(appData, 'TRENLO VYR Desktop/package-tests')
+    const { userData: verified = '' } = prepare(join(tests, 'one'), true)
+    const folders = [configuration.userData, dirname(installed), installed, verified]
+    expect(folders.filter((folder) => statSync(folder).mode & 0o077)).toEqual([])
   })
 
   test('may be neither a link nor a file, at any level', () => {

@@ -17,6 +17,9 @@ export interface ProfileInput {
   explicitProfile: string | undefined
 }
 
+/** As the browser makes its folder: nobody else on this computer looks into it. */
+const PRIVATE = 0o700
+
 /**
  * Makes sure that an installed client's profile is a real folder that no link leads elsewhere. Runs
  * before the runtime is ready, hence without waiting.
@@ -30,7 +33,7 @@ export function prepareDesktopProfile({
   const { profileRoot, userData } = configuration
   if (!packaged) {
     // The runtime takes no folder that doesn't exist yet.
-    mkdirSync(userData, { recursive: true })
+    mkdirSync(userData, { recursive: true, mode: PRIVATE })
     return Object.freeze({ freshSmokeProfile: false })
   }
   if (packageSmoke) checkSmokeProfile(profileRoot, userData, explicitProfile)
@@ -43,11 +46,11 @@ export function prepareDesktopProfile({
     folder = join(folder, step)
     if (packageSmoke && index === steps.length - 1) {
       // Fails when the folder appeared meanwhile: two self-verifications never share a profile.
-      mkdirSync(folder)
+      mkdirSync(folder, { mode: PRIVATE })
       continue
     }
     const entry = findEntry(folder)
-    if (!entry) mkdirSync(folder)
+    if (!entry) mkdirSync(folder, { mode: PRIVATE })
     else if (!entry.isDirectory()) throw new Error('客户端配置目录不能是链接或文件')
   }
   return Object.freeze({ freshSmokeProfile: packageSmoke, userData })

@@ -1,11 +1,12 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
-import { app, BrowserWindow, ipcMain, protocol, session } from 'electron'
+import { app, BrowserWindow, dialog, ipcMain, Menu, protocol, session } from 'electron'
 import { externalBrowserUserAgent } from '../accounts/outside-windows/external-browser-identity.ts'
 import { httpFetch } from '../core/http.ts'
 import { desktopConfiguration, type DesktopConfiguration } from './app-configuration.ts'
 import { prepareDesktopProfile, type ProfilePreparation } from './app-profile.ts'
 import { findConsoleWindow } from './console/console-windows.ts'
+import { createFaultHandler } from './host-faults.ts'
 import { openDebugWindows } from './debug-windows.ts'
 import { refuseLateCalls } from './late-calls.ts'
 import { createMainWindow } from './console/main-window.ts'
@@ -26,10 +27,15 @@ app.setPath('userData', configuration.userData)
 app.setPath('sessionData', configuration.userData)
 if (app.isPackaged) app.setAppLogsPath(configuration.logs)
 if (process.platform === 'win32') app.setAppUserModelId(configuration.appId)
+// What the scripts of popups read, whatever their session says. A page that is there keeps the old one.
+app.userAgentFallback = externalBrowserUserAgent(app.userAgentFallback)
 
 if (!sourceRun && !app.requestSingleInstanceLock()) process.exit(packageSmokeMode ? 1 : 0)
 
 if (!app.isPackaged && process.env.VYR_DESKTOP_DEBUG_WINDOWS === '1') openDebugWindows(app)
+
+// Off macOS the runtime's own menu would be there by its keys, in English.
+if (process.platform !== 'darwin') Menu.setApplicationMenu(null)
 
 protocol.registerSchemesAsPrivileged([
   {
@@ -53,6 +59,21 @@ const services = new NativeServices({
   packageSmoke: packageSmokeMode,
   allowedSenders,
 })
+process.on(
+  'uncaughtException',
+  createFaultHandler({
+    file: join(configuration.userData, 'host-faults.json'),
+    report: (fault) => services.hostFailed(fault),
+    restart,
+    giveUp() {
+      dialog.showErrorBox(
+        `${configuration.displayName} 已停止运行`,
+        '客户端短时间内多次发生内部错误。未完成的任务保留在本机，重新打开客户端后会继续核对；如再次出现此提示，请联系服务人员。',
+      )
+      app.exit(1)
+    },
+  }),
+)
 const ready = app.whenReady().then(prepare)
 app.on('before-quit', disposeNativeServices)
 
@@ -151,6 +172,14 @@ function runClient(): void {
     })
     .then(() => services.startUpdater())
     .catch(fail)
+}
+
+/** Whoever has started a client that isn't installed should see that it has failed. */
+function restart(): void {
+  const { APPIMAGE: execPath } = process.env
+  // An AppImage's program is gone with it.
+  if (app.isPackaged && !packageSmokeMode) app.relaunch({ ...(execPath && { execPath }) })
+  app.exit(1)
 }
 
 async function verifyPackage(): Promise<void> {

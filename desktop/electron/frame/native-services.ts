@@ -3,8 +3,10 @@ import { app, BrowserWindow, ipcMain, safeStorage, session } from 'electron'
 import { CredentialVaultError } from '#bridge/credential-vault-error.ts'
 import type { SenderRule } from '../core/bridge-sender.ts'
 import { httpFetch, type HttpFetch } from '../core/http.ts'
+import { openSystemConnection } from '../core/system-connection.ts'
 import { AutomaticDiagnostics } from '../diagnostics/outbox/automatic-diagnostics.ts'
 import { diagnosticBuildInfo } from '../diagnostics/events/build-info.ts'
+import { errorPlace } from '../diagnostics/events/error-place.ts'
 import {
   registerDiagnosticsBridge,
   type DiagnosticsBridge,
@@ -124,6 +126,7 @@ export class NativeServices implements WindowLifecycle {
       userData,
       apiBase,
       diagnostics: link.diagnostics,
+      endPublishing: async (...account) => this.publishing?.endAccount(...account),
     })
     this.accounts = accounts
     this.publishing = buildPublishingServices({
@@ -135,7 +138,7 @@ export class NativeServices implements WindowLifecycle {
       packSessions,
       fetch: link.fetch,
       diagnostics: link.diagnostics,
-      startAllowed: () => !this.updates?.updater.remotePending,
+      startAllowed: () => this.mayBegin(),
     })
     this.videoUploads = registerVideoUploadBridge({
       ...rule,
@@ -149,12 +152,17 @@ export class NativeServices implements WindowLifecycle {
       userData,
       apiBase,
       packSessions,
-      startAllowed: () => !this.updates?.updater.remotePending,
+      startAllowed: () => this.mayBegin(),
       refreshHeartbeats: () => this.refreshHeartbeats(),
     })
     this.work.blocks.push(
       { reason: 'platform-login-check', busy: () => accounts.loginCheck.busy() },
-      { reason: 'publishing', busy: () => this.publishing?.busy() ?? false },
+      {
+        reason: 'publishing',
+        busy: () => this.publishing?.busy() ?? false,
+        isAtWork: () => this.publishing?.isAtWork() ?? false,
+        isHeldUp: () => this.publishing?.isHeldUp() ?? false,
+      },
       { reason: 'monitoring', busy: () => this.monitoring?.busy() ?? false },
     )
   }
@@ -218,6 +226,15 @@ export class NativeServices implements WindowLifecycle {
     this.link?.diagnostics.lifecycle(windowId, 'unresponsive')
   }
 
+  /** Keeps a report for the user of each window. It goes out once they are signed in again. */
+  async hostFailed(fault: unknown): Promise<void> {
+    const { link } = this
+    if (!link) return
+    const event = { kind: 'lifecycle', code: 'HOST_EXCEPTION', ...errorPlace(fault) }
+    const windows = [...this.options.allowedSenders]
+    await Promise.all(windows.map((windowId) => link.outbox.record(windowId, event)))
+  }
+
   private detachWork(windowId: number): void {
     this.accounts?.channel.detach(windowId)
     this.publishing?.detach(windowId)
@@ -231,6 +248,14 @@ export class NativeServices implements WindowLifecycle {
       isInstalling: () => this.isInstalling(),
       refuse,
     })
+  }
+
+  /**
+   * An update that the service has ordered waits until nothing runs, so nothing begins by itself meanwhile.
+   * Only while people keep it waiting anyway, work goes on.
+   */
+  private mayBegin(): boolean {
+    return !this.updates?.updater.remotePending || this.work.isHeldUp
   }
 
   private isInstalling(): boolean {
@@ -277,6 +302,7 @@ export class NativeServices implements WindowLifecycle {
     const control = new DesktopControl({
       apiBase,
       onDiagnostic,
+      openConnection: openSystemConnection,
       monitorCommands: { kinds: MONITOR_CONTROL_KINDS, parseInput: monitorControlInput },
       actions: createControlActions({
         work: this.work,

@@ -42,7 +42,7 @@ export interface DesktopUpdaterOptions {
   /** Asks the user whether to update now. Aborting the signal closes the question. */
   confirm: (snapshot: UpdateSnapshot, signal: AbortSignal) => Promise<boolean>
   /** Starts a verified installer, which ends the host. Completes once it has started. */
-  launch: (path: string, silent: boolean) => Promise<void>
+  launch: (path: string, silent: boolean, sha256: string) => Promise<void>
   /** What an installation has to wait for, if anything. */
   getBlockReason: () => UpdateBlockReason | undefined
   fetch?: HttpFetch
@@ -374,7 +374,7 @@ export class DesktopUpdater {
 
   private async launch(release: SignedRelease, silent: boolean): Promise<void> {
     this.enter('installing')
-    await this.options.launch(this.cache.path(release), silent)
+    await this.options.launch(this.cache.path(release), silent, release.sha256)
   }
 
   private enter(

@@ -1,3 +1,4 @@
+import { spawn } from 'node:child_process'
 import { EventEmitter } from 'node:events'
 import { setImmediate, setTimeout } from 'node:timers/promises'
 import type * as Electron from 'electron'
@@ -19,6 +20,7 @@ type Provided =
   | 'isReady'
   | 'quit'
   | 'exit'
+  | 'relaunch'
   | 'name'
   | 'getName'
   | 'setName'
@@ -85,6 +87,16 @@ class Application extends EventEmitter implements Pick<Electron.App, Provided> {
     this.exitCode ??= exitCode
     for (const window of this.windows) window.destroy()
     void this.shutDown()
+  }
+
+  /** Starts the application anew as soon as this process has ended. */
+  relaunch({ execPath, args = process.argv.slice(1) }: Electron.RelaunchOptions = {}): void {
+    const [program, all] = execPath
+      ? [execPath, args]
+      : [process.execPath, [...process.execArgv, ...args]]
+    process.once('exit', () => {
+      spawn(program, all, { detached: true, stdio: 'ignore' }).on('error', () => {})
+    })
   }
 
   /** Called by every new window. */

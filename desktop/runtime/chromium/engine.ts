@@ -6,6 +6,7 @@ import { Browser } from './browser.ts'
 import { mergeSwitches, type Switch } from '../app/command-line.ts'
 import { getPath } from '../app/paths.ts'
 import { settings } from '../settings.ts'
+import { invisibleScreen } from '../system/screen.ts'
 
 export interface EnginePreparation {
   /** Where the browser finds the host's own schemes, as a host resolver rule. */
@@ -43,7 +44,7 @@ async function start(): Promise<Browser> {
     profile,
     switches: mergeSwitches([
       ...ALWAYS,
-      ...(settings.headed ? HEADED : HEADLESS),
+      ...(settings.headed ? HEADED : headless()),
       ...(process.getuid?.() === 0 ? AS_ROOT : []),
       ['user-agent', defaultUserAgent()],
       // Before those of the command line, since the first rule that fits a host counts.
@@ -94,9 +95,9 @@ const ALWAYS: Switch[] = [
   ['disable-features', 'MediaRouter'],
   ['disable-features', 'OptimizationHints'],
 ]
-const HEADLESS: Switch[] = [
+const headless = (): Switch[] => [
   ['headless', 'new'],
-  ['screen-info', '{1920x1080 workAreaBottom=40}'],
+  ['screen-info', invisibleScreen()],
 ]
 const HEADED: Switch[] = [
   // Hides the bar that warns of unsupported switches.

@@ -29,6 +29,8 @@ const server = createServer((request, response) => void answer(request, response
 export let origin = ''
 let partitions = 0
 export let writes = 0
+/** How often a page has asked for what it may keep. */
+export let kept = 0
 
 before(async () => {
   await app.whenReady()
@@ -91,6 +93,10 @@ async function answer(incoming: IncomingMessage, response: ServerResponse): Prom
     case '/write':
       writes += 1
       response.end()
+      break
+    case '/kept':
+      kept += 1
+      response.setHeader('cache-control', 'max-age=600').end()
       break
     case '/compressed':
       response.writeHead(200, { 'content-encoding': 'gzip' }).end(gzipSync('plain text'))

@@ -118,6 +118,15 @@ test('a host is looked up as the browser would', async () => {
   await assert.rejects(net.resolveHost('nobody.invalid'), /ERR_NAME_NOT_RESOLVED/u)
 })
 
+test('a session tells the proxy for an address', async () => {
+  const own = newSession()
+  await own.setProxy({ proxyRules: 'proxy.example:8080,direct://' })
+  assert.equal(await own.resolveProxy('https://site.example/'), 'PROXY proxy.example:8080;DIRECT')
+  assert.equal(await own.resolveProxy(origin), 'DIRECT')
+  await own.setProxy({ proxyRules: 'socks5://proxy.example:1080', proxyBypassRules: '<-loopback>' })
+  assert.equal(await own.resolveProxy(origin), 'SOCKS5 proxy.example:1080')
+})
+
 describe('fetch', () => {
   test('sends the cookies of its session and a body', async () => {
     const own = newSession()

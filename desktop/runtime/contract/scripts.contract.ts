@@ -5,6 +5,7 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { describe, test } from 'node:test'
+import { setImmediate } from 'node:timers/promises'
 import { open, openPage, origin } from './pages.ts'
 import { until } from './until.ts'
 
@@ -164,6 +165,22 @@ describe('the debugger', () => {
       await worker,
     )
     assert.equal(result.value, 'function')
+  })
+
+  test('never hears an answer of too many levels', async (t) => {
+    const { webContents } = await openPage(t)
+    const { debugger: client } = webContents
+    client.attach('1.3')
+    // Each element stands in a list of its parent's.
+    const read = async (elements: number): Promise<string> => {
+      const nested = `document.body.innerHTML = '<b>'.repeat(${elements}); 1`
+      await webContents.executeJavaScript(nested)
+      const tree = client.sendCommand('DOM.getDocument', { depth: -1 }).then(() => 'all')
+      // The page answers in the order in which it was asked.
+      const next = client.sendCommand('Runtime.evaluate', { expression: '1' })
+      return Promise.race([tree, next.then(() => setImmediate('nothing'))])
+    }
+    assert.deepEqual([await read(80), await read(100)], ['all', 'nothing'])
   })
 
   test('decides who the page says it is, also in its next documents', async (t) => {

@@ -2,7 +2,13 @@
 import assert from 'node:assert/strict'
 import { once } from 'node:events'
 import { describe, test } from 'node:test'
-import { app, BrowserWindow, session, type HandlerDetails } from 'electron'
+import {
+  app,
+  BrowserWindow,
+  session,
+  type DidCreateWindowDetails,
+  type HandlerDetails,
+} from 'electron'
 import {
   answers,
   listen,
@@ -80,6 +86,35 @@ describe('a window that a page opens', () => {
     const closed = once(popup, 'closed')
     await parent.webContents.executeJavaScript('popup.close()')
     await closed
+  })
+
+  test('is built as its page says, except for what the host says itself', async (t) => {
+    const { webContents } = await openPage(t)
+    webContents.setWindowOpenHandler(() => ({
+      action: 'allow',
+      overrideBrowserWindowOptions: { show: false, frame: true, width: 300 },
+    }))
+    const wishes = 'frame=no, width=900,height=400,left=20,alwaysOnTop=yes,title=Bank,resizable=no'
+    const created = once(webContents, 'did-create-window')
+    await webContents.executeJavaScript(`void open('about:blank', '', '${wishes}')`)
+    const [popup, details] = (await created) as [BrowserWindow, DidCreateWindowDetails]
+    const { frame, width, height, x, alwaysOnTop, title } = details.options
+    assert.deepEqual(
+      [frame, width, height, x, alwaysOnTop, title],
+      [true, 300, 400, 20, true, 'Bank'],
+    )
+    assert.ok(!('resizable' in details.options))
+    assert.deepEqual([popup.getTitle(), popup.getSize()], ['Bank', [300, 400]])
+  })
+
+  test('belongs to the frame that has opened it, as long as it is empty', async (t) => {
+    const frame = new URL(page(`<script>open('about:blank')</script>`))
+    frame.hostname = 'localhost'
+    const { webContents } = open(t)
+    const created = once(webContents, 'did-create-window')
+    await webContents.loadURL(page(`<iframe src="${frame.href}"></iframe>`))
+    const [popup] = (await created) as [BrowserWindow]
+    assert.equal(popup.webContents.mainFrame.origin, frame.origin)
   })
 
   test('is shown, names the application and not its session, and ends with its opener', async (t) => {

@@ -4,6 +4,7 @@ import type * as Electron from 'electron'
 import { ProtocolError, type Browser, type ProtocolSession } from '../chromium/browser.ts'
 import type { PagePresence } from '../chromium/page-presence.ts'
 import { createEvent } from '../event.ts'
+import { neverSettles } from './page-script.ts'
 
 type Provided = 'attach' | 'detach' | 'isAttached' | 'sendCommand'
 
@@ -20,6 +21,8 @@ export interface DebuggedPage {
 }
 
 const EMULATE_FOCUS = 'Emulation.setFocusEmulationEnabled'
+/** Electron's parser refuses a message from here on, and drops it. */
+const TOO_MANY_LEVELS = 200
 
 /**
  * The host's own conversation with a page, beside the one that this runtime holds. What both set,
@@ -81,7 +84,7 @@ export class PageDebugger extends EventEmitter implements Pick<Electron.Debugger
         const { enabled } = params as Protocol.Emulation.SetFocusEmulationEnabledRequest
         this.page.focus.emulate(enabled, this.children.get(sessionId ?? ''))
       }
-      return answer
+      return hasArrived(answer) ? answer : await neverSettles()
     } catch (error) {
       if (!(error instanceof ProtocolError)) throw error
       // Hosts know these by the protocol's own words.
@@ -91,7 +94,7 @@ export class PageDebugger extends EventEmitter implements Pick<Electron.Debugger
 
   private forward(browser: Browser, session: ProtocolSession, sessionId: string): void {
     session.onAny((method, params) => {
-      if (!this.connection) return
+      if (!this.connection || !hasArrived(params)) return
       this.emit('message', createEvent(), method, params, sessionId)
       if (method !== 'Target.attachedToTarget') return
       // The frames and workers that the host asked for speak through the same event.
@@ -100,4 +103,19 @@ export class PageDebugger extends EventEmitter implements Pick<Electron.Debugger
       this.forward(browser, browser.session(child), child)
     })
   }
+}
+
+/** Whether Electron would have passed on what a message carries. */
+function hasArrived(content: unknown): boolean {
+  let level = [content].filter(isNested)
+  // The first level is the message itself.
+  for (let depth = 2; level.length > 0; depth += 1) {
+    if (depth >= TOO_MANY_LEVELS) return false
+    level = level.flatMap((part) => Object.values(part)).filter(isNested)
+  }
+  return true
+}
+
+function isNested(value: unknown): value is object {
+  return typeof value === 'object' && value !== null
 }

@@ -10,14 +10,15 @@ import { toHost } from './scheme.ts'
 
 /**
  * Offers the downloads of a session's pages to its "will-download" listeners. What none of them
- * cancels is saved to the downloads folder: there is nobody to ask for a name.
+ * cancels is saved to the downloads folder: there is nobody to ask for a name. Returns the function
+ * that ends it.
  */
 export async function offerDownloads(
   browser: Browser,
   session: EventEmitter,
   browserContextId: string | undefined,
-): Promise<void> {
-  browser.root.on('Browser.downloadWillBegin', (download) => {
+): Promise<() => void> {
+  const stopListening = browser.root.on('Browser.downloadWillBegin', (download) => {
     const contents = frames.get(download.frameId)?.contents
     if (contents?.session !== session) return
     const item = new DownloadItemStandIn(browser, download, browserContextId)
@@ -31,6 +32,7 @@ export async function offerDownloads(
     downloadPath: getPath('downloads'),
     eventsEnabled: true,
   })
+  return stopListening
 }
 
 class DownloadItemStandIn extends EventEmitter implements DownloadItemInterface {

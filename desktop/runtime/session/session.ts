@@ -1,4 +1,5 @@
 import { EventEmitter } from 'node:events'
+import { setTimeout } from 'node:timers/promises'
 import type { Protocol } from 'devtools-protocol'
 import type * as Electron from 'electron'
 import { defaultUserAgent } from '../app/application.ts'
@@ -13,26 +14,43 @@ import { protocol, toPage } from './scheme.ts'
 import { offerDownloads } from './session-downloads.ts'
 import { applyIdentity, identityHeaders, type Identity } from './session-identity.ts'
 import { applyPermissionCheck } from './session-permissions.ts'
+import { SessionProxy } from './session-proxy.ts'
 import { RequestNews } from './web-request-news.ts'
 
+type PermissionRequest = Parameters<Electron.Session['setPermissionRequestHandler']>[0]
 type PermissionCheck = Parameters<Electron.Session['setPermissionCheckHandler']>[0]
 
+/** Where the browser keeps what a session holds; its default one has no id. */
+interface Context {
+  id: string | undefined
+  forget: () => void
+}
+
 const DEFAULT_LANGUAGES = 'zh-CN,zh'
+const CLEARING_LIMIT_MS = 10_000
 
 /**
  * What pages and requests share: cookies, storage, identity and the host's say in their requests.
- * The default session lies in the profile; every other one is a context in the browser's memory.
+ * The default session lies in the profile; every other one is a context in the browser's memory. As in
+ * Electron it lives until the application ends, whoever wipes it.
  */
 export class SessionStandIn extends EventEmitter implements SessionInterface, RequestingSession {
   readonly cookies = new CookiesStandIn(() => this.contextId())
   readonly webRequest = createWebRequest()
 
   private readonly partition: string
+  private readonly proxy = new SessionProxy()
   private readonly news = new RequestNews(this.webRequest)
   private chosenIdentity: Partial<Identity> = {}
   private openRequests = new AbortController()
-  private context: Promise<string | undefined> | undefined
+  private context: Promise<Context> | undefined
+  /** Those that live in it, by the contents that show them. */
+  private readonly pages = new Map<object, Promise<ProtocolSession>>()
+  private readonly closing = new Set<Promise<unknown>>()
+  /** The next page clears it before it loads anything; nothing but pages uses it. */
+  private isCacheStale = false
   private permissionCheck: PermissionCheck = null
+  permissionRequest: PermissionRequest = null
   private permissions: Promise<void> | undefined
 
   constructor(partition: string) {
@@ -41,9 +59,20 @@ export class SessionStandIn extends EventEmitter implements SessionInterface, Re
   }
 
   /** The browser's context of this session; undefined for its default one. */
-  contextId(): Promise<string | undefined> {
+  async contextId(): Promise<string | undefined> {
     this.context ??= this.open()
-    return this.context
+    return (await this.context).id
+  }
+
+  pageOpened(contents: object, page: Promise<ProtocolSession>): void {
+    this.pages.set(contents, page)
+  }
+
+  /** `gone` resolves when the browser has been told to close it, which may not even have made it yet. */
+  pageClosed(contents: object, gone: Promise<unknown> = Promise.resolve()): void {
+    this.pages.delete(contents)
+    this.closing.add(gone)
+    void gone.then(() => this.closing.delete(gone))
   }
 
   /**
@@ -64,6 +93,7 @@ export class SessionStandIn extends EventEmitter implements SessionInterface, Re
       }),
       applyIdentity(page, isPopup ? { ...identity, userAgent: defaultUserAgent() } : identity),
       (this.permissions ??= this.applyPermissions()),
+      this.clearStaleCache(page),
     ])
   }
 
@@ -82,8 +112,10 @@ export class SessionStandIn extends EventEmitter implements SessionInterface, Re
     this.chosenIdentity = { userAgent, languages: acceptLanguages }
   }
 
-  /** A browser without windows refuses whatever a page requests, so nobody needs to be asked. */
-  setPermissionRequestHandler(): void {}
+  /** A browser without windows refuses whatever a page requests. Tests can ask what the host would say. */
+  setPermissionRequestHandler(handler: PermissionRequest): void {
+    this.permissionRequest = handler
+  }
 
   /** Holds once the next page opens. */
   setPermissionCheckHandler(handler: PermissionCheck): void {
@@ -97,6 +129,10 @@ export class SessionStandIn extends EventEmitter implements SessionInterface, Re
 
   async clearStorageData(options: Electron.ClearStorageDataOptions = {}): Promise<void> {
     const { origin, storages } = options
+    if (this.partition && this.pages.size === 0 && !origin && !storages) {
+      await this.renew()
+      return
+    }
     await this.withPage((page) =>
       page.send('Storage.clearDataForOrigin', {
         origin: origin === undefined ? '*' : toPage(origin),
@@ -106,7 +142,8 @@ export class SessionStandIn extends EventEmitter implements SessionInterface, Re
   }
 
   async clearCache(): Promise<void> {
-    await this.withPage((page) => page.send('Network.clearBrowserCache'))
+    if (this.partition && this.pages.size === 0) this.isCacheStale = this.context !== undefined
+    else await this.withPage((page) => page.send('Network.clearBrowserCache'))
   }
 
   /** Ends the requests of the host. Those of pages end with their page. */
@@ -115,9 +152,12 @@ export class SessionStandIn extends EventEmitter implements SessionInterface, Re
     this.openRequests = new AbortController()
   }
 
-  /** The browser runs without a proxy. */
-  async resolveProxy(): Promise<string> {
-    return 'DIRECT'
+  async setProxy(rules: Electron.ProxyConfig): Promise<void> {
+    this.proxy.set(rules)
+  }
+
+  async resolveProxy(address: string): Promise<string> {
+    return this.proxy.resolve(address)
   }
 
   identity(): HeaderRecord {
@@ -137,28 +177,57 @@ export class SessionStandIn extends EventEmitter implements SessionInterface, Re
     await applyPermissionCheck(await engine(), await this.contextId(), this.permissionCheck)
   }
 
-  private async open(): Promise<string | undefined> {
+  private async open(): Promise<Context> {
     const browser = await engine()
-    const { browserContextId } = this.partition
+    const { browserContextId: id } = this.partition
       ? await browser.root.send('Target.createBrowserContext', { disposeOnDetach: true })
       : {}
-    await offerDownloads(browser, this, browserContextId)
-    return browserContextId
+    return { id, forget: await offerDownloads(browser, this, id) }
+  }
+
+  /** All that a named session holds goes with its context. The next one is made when it is needed. */
+  private async renew(): Promise<void> {
+    const { context } = this
+    this.context = undefined
+    this.permissions = undefined
+    this.isCacheStale = false
+    if (!context) return
+    const { id: browserContextId, forget } = await context
+    forget()
+    // The browser crashes when a context goes in which it is just making a page.
+    await Promise.all(this.closing)
+    const browser = await engine()
+    await browser.root.send('Target.disposeBrowserContext', { browserContextId: browserContextId! })
+  }
+
+  private async clearStaleCache(page: ProtocolSession): Promise<void> {
+    if (!this.isCacheStale) return
+    this.isCacheStale = false
+    await page.send('Network.clearBrowserCache')
   }
 
   /**
-   * Storage can only be cleared through a page of the context. Not a hidden one: once no window is
-   * open the browser refuses to make those.
+   * Storage can only be cleared through a page of the context. When none is open, one is opened that
+   * can be seen: without any window the browser refuses to make hidden ones.
    */
   private async withPage(work: (page: ProtocolSession) => Promise<unknown>): Promise<void> {
+    const [open] = this.pages.values()
+    if (open) {
+      await work(await open)
+      return
+    }
     const browser = await engine()
     const browserContextId = await this.contextId()
     const options = { url: 'about:blank', background: true, browserContextId }
     const { targetId } = await browser.root.send('Target.createTarget', options)
+    const timeUp = setTimeout(CLEARING_LIMIT_MS, undefined, { ref: false }).then(() => {
+      throw new Error('The browser has not cleared the session in time')
+    })
     try {
       const attached = await browser.root.send('Target.attachToTarget', { targetId, flatten: true })
-      await work(browser.session(attached.sessionId))
+      await Promise.race([work(browser.session(attached.sessionId)), timeUp])
     } finally {
+      timeUp.catch(() => {})
       await browser.root.send('Target.closeTarget', { targetId })
     }
   }
@@ -173,6 +242,7 @@ type SessionInterface = Pick<
   | 'getUserAgent'
   | 'protocol'
   | 'resolveProxy'
+  | 'setProxy'
   | 'setPermissionCheckHandler'
   | 'setPermissionRequestHandler'
   | 'setUserAgent'
@@ -206,6 +276,9 @@ export const session = {
     return fromPartition('')
   },
 }
+
+/** How many the host has used. Electron has no such number, but keeps every one until it quits. */
+export const partitionCount = (): number => sessions.size - Number(sessions.has(''))
 
 /** The session that a window or a request names, the default one unless it does. */
 export function sessionOf(options: {

@@ -4,8 +4,16 @@ import { createEvent } from '../event.ts'
 
 type ItemOptions = Electron.MenuItemConstructorOptions
 
-let applicationMenu: Menu | null = null
+/** Undefined until the host has decided. */
+let applicationMenu: Menu | null | undefined
 let lastCommandId = 0
+
+const USUAL_MENU: ItemOptions[] = [
+  { role: 'fileMenu', label: 'File' },
+  { role: 'editMenu', label: 'Edit' },
+  { role: 'viewMenu', label: 'View' },
+  { role: 'windowMenu', label: 'Window' },
+]
 
 /** A menu that nobody sees: a test opens it and clicks its items by calling them. */
 export class Menu extends EventEmitter {
@@ -18,6 +26,8 @@ export class Menu extends EventEmitter {
   }
 
   static getApplicationMenu(): Menu | null {
+    // The host gets one unless it says that it wants none.
+    applicationMenu ??= applicationMenu === undefined ? Menu.buildFromTemplate(USUAL_MENU) : null
     return applicationMenu
   }
 

@@ -1,5 +1,6 @@
 import { EventEmitter } from 'node:events'
 import type * as Electron from 'electron'
+import { commandLine } from '../app/command-line.ts'
 import type { Browser } from '../chromium/browser.ts'
 import { settings } from '../settings.ts'
 
@@ -8,16 +9,30 @@ type Display = Pick<
   'id' | 'label' | 'bounds' | 'size' | 'workArea' | 'workAreaSize' | 'scaleFactor' | 'rotation'
 >
 
-/** What a browser without a display believes in; engine.ts tells it so. */
-const INVISIBLE: Display = {
-  id: 1,
-  label: '',
-  bounds: { x: 0, y: 0, width: 1920, height: 1080 },
-  size: { width: 1920, height: 1080 },
-  workArea: { x: 0, y: 0, width: 1920, height: 1040 },
-  workAreaSize: { width: 1920, height: 1040 },
-  scaleFactor: 1,
-  rotation: 0,
+const TASKBAR_HEIGHT = 40
+
+/** The browser's own switch for people who want everything larger, which leaves them less room. */
+const scaleFactor = (): number =>
+  Number(commandLine.getSwitchValue('force-device-scale-factor')) || 1
+
+/** What a browser without a display is told to believe in, in its own pixels. */
+export const invisibleScreen = (): string =>
+  `{1920x1080 workAreaBottom=${TASKBAR_HEIGHT * scaleFactor()}}`
+
+function invisibleDisplay(): Display {
+  const factor = scaleFactor()
+  const size = { width: Math.round(1920 / factor), height: Math.round(1080 / factor) }
+  const workAreaSize = { ...size, height: size.height - TASKBAR_HEIGHT }
+  return {
+    id: 1,
+    label: '',
+    bounds: { x: 0, y: 0, ...size },
+    size,
+    workArea: { x: 0, y: 0, ...workAreaSize },
+    workAreaSize,
+    scaleFactor: factor,
+    rotation: 0,
+  }
 }
 
 let displays: Display[] = []
@@ -26,7 +41,7 @@ let displays: Display[] = []
 export async function readDisplays(browser: Browser): Promise<void> {
   if (!settings.headed) {
     // Only a page can be asked, and that would be one more to start.
-    displays = [INVISIBLE]
+    displays = [invisibleDisplay()]
     return
   }
   const { targetId } = await browser.root.send('Target.createTarget', {

@@ -4,6 +4,7 @@ import { app } from '../app/app.ts'
 import { engine } from '../chromium/engine.ts'
 import { PagePresence } from '../chromium/page-presence.ts'
 import { createEvent } from '../event.ts'
+import { frames } from './contents-registry.ts'
 import type { AllowedPopup } from './popups.ts'
 import { desktop, type FocusableWindow } from '../system/desktop-focus.ts'
 import { screen } from '../system/screen.ts'
@@ -93,6 +94,7 @@ export class BrowserWindowStandIn extends EventEmitter implements WindowInterfac
       }),
       presence,
       openedAt: popup?.details.url,
+      openerOrigin: frames.get(popup?.target.openerFrameId ?? '')?.frame.origin,
       openPopup: (allowed, page) => this.openPopup({ ...allowed, target: page }),
       closed: () => this.end(),
       isFocused: () => !this.isDestroyed() && this.isFocused(),

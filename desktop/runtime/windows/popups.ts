@@ -1,6 +1,7 @@
 import type { Protocol } from 'devtools-protocol'
 import type * as Electron from 'electron'
 import { toHost } from '../session/scheme.ts'
+import { parseWindowFeatures } from './window-features.ts'
 
 export type WindowOpenHandler = Parameters<Electron.WebContents['setWindowOpenHandler']>[0]
 
@@ -14,21 +15,23 @@ export interface AllowedPopup {
 /** What every window has unless a page says otherwise; the browser lists it with the wishes. */
 const USUAL_FEATURES = new Set(['menubar', 'toolbar', 'status', 'scrollbars', 'resizable'])
 
-/** Asks the host whether a page may open a window. Without a handler it may, as in Electron. */
+/**
+ * Asks the host whether a page may open a window. Without a handler it may, as in Electron. `features` is
+ * what the page itself has asked for, where that is known.
+ */
 export function askForWindow(
   handler: WindowOpenHandler | undefined,
   { url, windowName, windowFeatures }: Protocol.Page.WindowOpenEvent,
-  opener: { url: string; session: Electron.Session },
+  opener: { url: string; session: Electron.Session; features: string | undefined },
 ): AllowedPopup | undefined {
-  const features = windowFeatures.filter((feature) => !USUAL_FEATURES.has(feature))
-  const sizes = Object.fromEntries(
-    features.map((feature) => feature.split('=')).map(([name, value]) => [name, Number(value)]),
-  ) as Record<string, number | undefined>
+  const { features = windowFeatures.filter((feature) => !USUAL_FEATURES.has(feature)).join(',') } =
+    opener
+  const wanted = parseWindowFeatures(features)
   const details: Electron.HandlerDetails = {
     url: toHost(url),
     frameName: windowName === '_blank' ? '' : windowName,
-    features: features.join(','),
-    disposition: sizes.width || sizes.height ? 'new-window' : 'foreground-tab',
+    features,
+    disposition: wanted.width || wanted.height ? 'new-window' : 'foreground-tab',
     referrer: { url: opener.url, policy: 'strict-origin-when-cross-origin' },
   }
   const answer = handler?.(details) ?? { action: 'allow' }
@@ -38,10 +41,10 @@ export function askForWindow(
   return {
     details,
     options: {
-      width: sizes.width,
-      height: sizes.height,
-      x: sizes.left,
-      y: sizes.top,
+      show: true,
+      width: 800,
+      height: 600,
+      ...wanted,
       ...chosen,
       webPreferences: { session: opener.session, ...chosen.webPreferences },
     },

@@ -14,6 +14,7 @@ import { PageDebugger } from '../pages/page-debugger.ts'
 import { followDialogs } from '../pages/page-dialogs.ts'
 import { PageEntry } from '../pages/page-entry.ts'
 import { followGestures } from '../pages/page-gestures.ts'
+import { followOpenings } from '../pages/page-openings.ts'
 import { PageHistory } from '../pages/page-history.ts'
 import type { HostInput } from '../pages/page-input.ts'
 import { neverSettles, runScript } from '../pages/page-script.ts'
@@ -34,6 +35,8 @@ export interface WebContentsParts {
   presence: PagePresence
   /** The address that the page was opened with, when another page did it. */
   openedAt: string | undefined
+  /** Whose page that was. An empty document belongs to it too. */
+  openerOrigin: string | undefined
   /** Shows a window that this page has opened and the host allows. */
   openPopup: (popup: AllowedPopup, target: PageTarget) => void
   closed: () => void
@@ -92,7 +95,10 @@ export class WebContentsStandIn
     this.navigation = new Navigation(this, this.frames, this.navigationHistory)
     this.ready = parts.target.then((target) => this.prepare(target))
     this.ready.catch(() => {}) // closed before it was there
+    this.session.pageOpened(this, this.ready)
     this.frames.main.scripts = { page: this.ready }
+    const { openerOrigin = 'null' } = parts
+    Object.assign(this.frames.main, { openerOrigin, origin: openerOrigin })
     this.entry = new PageEntry({
       page: this.ready,
       frames: this.frames,
@@ -336,9 +342,10 @@ export class WebContentsStandIn
 
   /** The page goes without being asked: its window at once, these contents a task later. */
   destroy(): void {
-    void this.parts.target
+    const gone = this.parts.target
       .then(({ browser, id }) => browser.root.send('Target.closeTarget', { targetId: id }))
       .catch(() => {})
+    this.session.pageClosed(this, gone)
     void setImmediate().then(() => this.end())
     this.parts.closed()
   }
@@ -347,6 +354,7 @@ export class WebContentsStandIn
     if (this.destroyed) return
     this.destroyed = true
     this.page = undefined
+    this.session.pageClosed(this)
     contentsInUse.delete(this.id)
     this.navigation.end()
     this.frames.close()
@@ -429,8 +437,13 @@ export class WebContentsStandIn
       const event = createEvent({ ...line, frame: this.mainFrame })
       this.emit('console-message', event, ...asArguments(line))
     })
+    const openings = followOpenings(page)
     page.on('Page.windowOpen', (event) => {
-      const opener = { url: this.navigation.url, session: this.session as never }
+      const opener = {
+        url: this.navigation.url,
+        session: this.session as never,
+        features: openings.takeFeatures(),
+      }
       this.wantedPopup = askForWindow(this.windowOpenHandler, event, opener)
     })
     page.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
@@ -440,6 +453,7 @@ export class WebContentsStandIn
     })
     const prepared = Promise.allSettled([
       ...more,
+      openings.prepared,
       page.send('Page.enable'),
       followDialogs(page, {
         disabled: this.parts.preferences.disableDialogs ?? false,

@@ -19,6 +19,9 @@ type Provided =
   | 'top'
   | 'url'
 
+/** What the browser says of addresses without a host, such as about:blank. */
+const NO_ORIGIN = '://'
+
 let lastRoutingId = 0
 
 /** One frame of a page. It stays the same object whatever documents it shows. */
@@ -28,6 +31,8 @@ export class WebFrameStandIn extends EventEmitter implements Pick<Electron.WebFr
   readonly isMain: boolean
   url = ''
   origin = 'null'
+  /** Of the page that has opened this one, if any did. */
+  openerOrigin = 'null'
   name = ''
   detached = false
 
@@ -46,6 +51,11 @@ export class WebFrameStandIn extends EventEmitter implements Pick<Electron.WebFr
 
   get parent(): Electron.WebFrameMain | null {
     return this.container?.shown ?? null
+  }
+
+  /** An empty document belongs to whoever has made it. */
+  get makersOrigin(): string {
+    return this.container?.origin ?? this.openerOrigin
   }
 
   get top(): Electron.WebFrameMain {
@@ -135,7 +145,7 @@ export class PageFrames {
   show(frame: WebFrameStandIn, document: { url: string; origin: string; name?: string }): void {
     for (const child of frame.children) this.remove(child)
     frame.url = toHost(document.url)
-    frame.origin = toHost(document.origin)
+    frame.origin = document.origin === NO_ORIGIN ? frame.makersOrigin : toHost(document.origin)
     frame.name = document.name ?? ''
   }
 

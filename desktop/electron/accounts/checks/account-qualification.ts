@@ -30,6 +30,7 @@ export type QualificationProbeResult =
 
 /** Looks into the platform's editor with the account's stored login. Never fails. */
 export type RunQualificationProbe = (account: {
+  accountId: string
   platformKey: PlatformKey
   cookies: BrowserCookie[]
   /** Aborts when the console's login ends. */
@@ -45,6 +46,7 @@ export async function probeQualification(
   const login = row.status === 'active' ? await call.findLogin(row) : undefined
   if (!login) return { outcome: 'inconclusive' }
   const result = await runProbe({
+    accountId: row.accountId,
     platformKey: row.platformKey,
     cookies: login.cookies,
     signal: call.scope.signal,

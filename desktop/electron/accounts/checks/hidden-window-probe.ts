@@ -1,4 +1,3 @@
-import { randomUUID } from 'node:crypto'
 import type { PlatformKey } from '#bridge/platforms.ts'
 import { sleep } from '../../core/timers.ts'
 import type { AuthLoadError } from '../outside-windows/auth-load-error.ts'
@@ -19,6 +18,7 @@ export interface AccountVerdict {
 }
 
 export interface CheckedLogin {
+  accountId: string
   platformKey: PlatformKey
   cookies: readonly BrowserCookie[]
   signal: AbortSignal
@@ -49,7 +49,7 @@ export async function liveProbe(
   login: CheckedLogin,
   rules: LiveProbeRules,
 ): Promise<AccountVerdict> {
-  const { platformKey, cookies, signal, assistance } = login
+  const { accountId, platformKey, cookies, signal, assistance } = login
   const failed = verdict('probe-error', rules.fallbackReason)
   let loadError: AuthLoadError | undefined
   let window: AuthWindowHandle
@@ -57,8 +57,8 @@ export async function liveProbe(
     window = await options.createPopup(
       {
         ...assistance,
+        accountId,
         platformKey,
-        partition: `vyr-login-check-${randomUUID()}`,
         seedCookies: cookies,
         onLoadError: (error) => (loadError = error),
       },

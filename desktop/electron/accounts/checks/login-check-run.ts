@@ -106,6 +106,7 @@ export class LoginCheckRun {
       const { windowsClosed = false, ...verdict } = await probeStoredLogin(
         this.options,
         {
+          accountId: account.accountId,
           platformKey: account.platformKey,
           cookies: login.cookies,
           signal,
@@ -134,12 +135,13 @@ export class LoginCheckRun {
 
   /** Whether the platform lets the account publish, as far as that shows. */
   private async qualify(
-    { rowId, platformKey }: CheckedAccount,
+    { rowId, accountId, platformKey }: CheckedAccount,
     { cookies }: CredentialRecord,
     onOpened: () => void,
   ): Promise<Pick<Findings, 'qualification' | 'qualificationCode'>> {
     const { signal, assertCurrent } = this.scope
-    const result = await this.options.runQualification({ platformKey, cookies, signal, onOpened })
+    const login = { accountId, platformKey, cookies, signal, onOpened }
+    const result = await this.options.runQualification(login)
     assertCurrent()
     if (result.outcome === 'clear') return { qualification: 'clear' }
     if (result.outcome !== 'blocked') return {}

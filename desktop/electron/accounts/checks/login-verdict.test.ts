@@ -5,7 +5,7 @@ import type { AuthLoadError } from '../outside-windows/auth-load-error.ts'
 import type { AssistLoginCheckResult } from '../binding/login-assistance.ts'
 import { probeStoredLogin, type LoginVerdictOptions } from './login-verdict.ts'
 import type { AuthWindowHandle, AuthWindowInspection } from '../binding/platform-auth-window.ts'
-import { fakeSession, platformReply, platformServer, storedLogin } from '../testing.ts'
+import { fakeSessions, platformReply, platformServer, storedLogin } from '../testing.ts'
 
 interface Shown {
   url: string
@@ -53,7 +53,7 @@ function judge(
   const verdict = probeStoredLogin(
     {
       createPopup,
-      sessionFactory: () => fakeSession(),
+      sessions: fakeSessions(),
       getUserAgent: () => '',
       request: platformServer(answer),
       // Time passes by looks, so that each window gets as many as it has pages.
@@ -62,7 +62,7 @@ function judge(
       aiRecheckMs: 0,
       ...options,
     },
-    { platformKey, cookies: storedLogin(platformKey), signal: caller.signal },
+    { accountId: '', platformKey, cookies: storedLogin(platformKey), signal: caller.signal },
     () => true,
   )
   return { verdict, steps, caller, consultRes }

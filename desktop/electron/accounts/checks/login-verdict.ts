@@ -7,7 +7,7 @@ import {
 import { probePlatformSession, type SessionProbeOptions } from './session-probe.ts'
 
 export interface LoginVerdictOptions
-  extends LiveProbeOptions, Pick<SessionProbeOptions, 'sessionFactory' | 'request'> {
+  extends LiveProbeOptions, Pick<SessionProbeOptions, 'sessions' | 'request'> {
   getUserAgent: () => string
   httpTimeoutMs?: number
 }
@@ -21,14 +21,15 @@ export async function probeStoredLogin(
   login: CheckedLogin,
   allowRecovery: () => boolean,
 ): Promise<AccountVerdict> {
-  const { sessionFactory, getUserAgent, httpTimeoutMs, now, request } = options
-  const { platformKey, cookies, signal } = login
+  const { sessions, getUserAgent, httpTimeoutMs, now, request } = options
+  const { accountId, platformKey, cookies, signal } = login
   const { outcome, reason, httpVerified } = await probePlatformSession({
-    sessionFactory,
+    sessions,
     userAgent: getUserAgent(),
     timeoutMs: httpTimeoutMs,
     now,
     request,
+    accountId,
     platformKey,
     cookies,
     signal,

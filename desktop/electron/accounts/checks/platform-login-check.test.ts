@@ -9,7 +9,7 @@ import { plainEncryption, sharedTemporaryFolder } from '../../core/testing.ts'
 import type { ControlCommandContext } from '../../link/control-command.ts'
 import { CredentialVault } from '../vault/credential-vault.ts'
 import { PlatformLoginCheck, type PlatformLoginCheckOptions } from './platform-login-check.ts'
-import { fakeSession, platformReply, platformServer, storedLogin } from '../testing.ts'
+import { fakeSessions, platformReply, platformServer, storedLogin } from '../testing.ts'
 
 const root = sharedTemporaryFolder()
 
@@ -60,7 +60,7 @@ async function client(
     runQualification,
     request,
     createPopup: vi.fn<PlatformLoginCheckOptions['createPopup']>().mockRejectedValue(new Error()),
-    sessionFactory: () => fakeSession(),
+    sessions: fakeSessions(),
     getUserAgent: () => '',
     onDiagnostic() {},
     apiBase: 'https://service.example',

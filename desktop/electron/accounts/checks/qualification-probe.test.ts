@@ -22,7 +22,7 @@ async function probe(
       timeoutMs,
       pollMs: 1,
     },
-    { platformKey, cookies: [], signal, onOpened },
+    { accountId: '', platformKey, cookies: [], signal, onOpened },
   )
   expect(onOpened).toHaveBeenCalledTimes(openWindow.mock.calls.length)
   expect(window.dispose).toHaveBeenCalledTimes(openWindow.mock.calls.length)

@@ -13,6 +13,7 @@ export interface EditorWindow {
 }
 
 export interface EditorWindowOptions {
+  accountId: string
   cookies: readonly BrowserCookie[]
   signal: AbortSignal
   show: false
@@ -53,6 +54,7 @@ export interface QualificationProbeOptions {
 }
 
 export interface ProbedAccount {
+  accountId: string
   platformKey: PlatformKey
   cookies: readonly BrowserCookie[]
   signal?: AbortSignal
@@ -66,7 +68,7 @@ export interface ProbedAccount {
  */
 export async function runQualificationProbe(
   { editors, timeoutMs = 45_000, pollMs = 350 }: QualificationProbeOptions,
-  { platformKey, cookies, signal: caller, onOpened }: ProbedAccount,
+  { accountId, platformKey, cookies, signal: caller, onOpened }: ProbedAccount,
 ): Promise<QualificationProbeResult> {
   if (!isQualifying(platformKey)) return { outcome: 'unsupported' }
   const editor = editors[platformKey]
@@ -77,6 +79,7 @@ export async function runQualificationProbe(
   try {
     signal.throwIfAborted()
     window = await openWindow({
+      accountId,
       cookies,
       signal,
       show: false,

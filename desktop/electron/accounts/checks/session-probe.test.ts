@@ -3,15 +3,15 @@ import type { PlatformKey } from '#bridge/platforms.ts'
 import type { SessionReply, sessionRequest } from '../../core/session-request.ts'
 import type { BrowserCookie } from '../outside-windows/browser-cookie.ts'
 import { probePlatformSession } from './session-probe.ts'
-import { fakeSession, platformReply, platformServer, storedLogin } from '../testing.ts'
+import { fakeSessions, platformReply, platformServer, storedLogin } from '../testing.ts'
 
 async function probe(
   platformKey: PlatformKey,
   request: typeof sessionRequest,
   cookies: BrowserCookie[] = storedLogin(platformKey),
 ) {
-  const sessionFactory = () => fakeSession()
-  const options = { platformKey, cookies, request, sessionFactory, userAgent: '' }
+  const account = { accountId: '', platformKey, cookies }
+  const options = { ...account, request, sessions: fakeSessions(), userAgent: '' }
   const { outcome, reason, httpVerified } = await probePlatformSession(options)
   return [outcome, reason, httpVerified]
 }
@@ -115,9 +115,10 @@ test('the platform gets the stored login, and nothing of it stays', async () => 
   const cookies: BrowserCookie[] = []
   let sent: string[] = []
   await probePlatformSession({
+    accountId: '',
     platformKey: 'zhihu',
     cookies: storedLogin('zhihu'),
-    sessionFactory: () => fakeSession(cookies),
+    sessions: fakeSessions(cookies),
     userAgent: '',
     async request() {
       sent = cookies.map(({ name }) => name)
@@ -130,10 +131,11 @@ test('the platform gets the stored login, and nothing of it stays', async () => 
 test('whoever gives up gets no verdict about the login', async () => {
   const caller = new AbortController()
   const verdict = await probePlatformSession({
+    accountId: '',
     platformKey: 'dayu',
     cookies: storedLogin('dayu'),
     signal: caller.signal,
-    sessionFactory: () => fakeSession(),
+    sessions: fakeSessions(),
     userAgent: '',
     async request(_session, { signal }) {
       caller.abort()

@@ -18,6 +18,7 @@ import { probeWechatMpSession } from './wechat-session-probe.ts'
 import { withStoredLogin, type SessionSource } from '../outside-windows/windowless-session.ts'
 
 export interface SessionProbeOptions extends SessionSource {
+  accountId: string
   platformKey: string
   cookies: readonly BrowserCookie[]
   signal?: AbortSignal
@@ -36,7 +37,7 @@ const ABORTED: SessionProbeVerdict = { outcome: 'aborted', reason: 'aborted', ht
 export async function probePlatformSession(
   options: SessionProbeOptions,
 ): Promise<SessionProbeVerdict> {
-  const { platformKey, cookies, signal, now = Date.now } = options
+  const { accountId, platformKey, cookies, signal, now = Date.now } = options
   if (!isPlatformKey(platformKey)) {
     return { outcome: 'unsupported-platform', reason: 'unsupported_platform', httpVerified: false }
   }
@@ -48,10 +49,8 @@ export async function probePlatformSession(
   }
   let verdict: SessionProbeVerdict
   try {
-    verdict = await withStoredLogin(
-      options,
-      { cookies: login, prefix: 'vyr-login-check-', signal },
-      (session) => askPlatform(platformKey, session, login, options),
+    verdict = await withStoredLogin(options, { accountId, cookies: login, signal }, (session) =>
+      askPlatform(platformKey, session, login, options),
     )
   } catch {
     verdict = { outcome: 'probe-error', reason: 'probe_exception', httpVerified: false }

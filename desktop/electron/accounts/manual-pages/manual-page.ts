@@ -51,10 +51,11 @@ export class ManualPage {
 
   private async createWindow(): Promise<ManualPageHandle> {
     const { createWindow, row, purpose, cookies } = this.options
-    const { platformKey, accountName } = row
+    const { accountId, platformKey, accountName } = row
     try {
       this.assertCurrent()
       const window = await createWindow({
+        accountId,
         platformKey,
         accountName,
         cookies,

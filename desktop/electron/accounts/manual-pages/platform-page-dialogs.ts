@@ -22,18 +22,19 @@ function tell(
   dialog.showMessageBox(window, { type, title, message, buttons: UNDERSTOOD }).catch(() => {})
 }
 
-/** Whether to leave a page that objects. The page waits for the answer, and so must the client. */
-export function confirmLeaving(window: BrowserWindow): boolean {
+/** Whether to leave a page that objects. The signal closes the question. */
+export async function confirmLeaving(window: BrowserWindow, signal: AbortSignal): Promise<boolean> {
   const leave = 1
-  const answer = dialog.showMessageBoxSync(window, {
+  const { response } = await dialog.showMessageBox(window, {
     type: 'question',
     message: '离开当前页面？',
     detail: '平台提示当前页面有未保存的内容，离开后可能丢失。',
     buttons: ['留在当前页', '离开页面'],
     defaultId: 0,
     cancelId: 0,
+    signal,
   })
-  return answer === leave
+  return response === leave
 }
 
 /** Whether the user wants to take Bilibili's exam with this account. The signal closes the question. */

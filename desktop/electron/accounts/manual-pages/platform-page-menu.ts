@@ -60,33 +60,40 @@ function platformPageNavigation(
 
 class PlatformPageMenu implements PlatformPageActions {
   private readonly options: PlatformPageMenuOptions
-  /** The latest way that the window was sent. */
+  /** The latest way that the window was sent, or the question whether to go it. */
   private latest: AbortController | undefined
-  /** The window is being sent away from its page, so an objection of the page is the user's to judge. */
-  private isLeaving = false
+  /**
+   * Sends the window that way again. It is there while the window is being sent away from its page, so
+   * that an objection of the page is the user's to judge.
+   */
+  private leaveAgain: (() => unknown) | undefined
+  /** The user has heard of the objection and wants to leave all the same. */
+  private mayLeave = false
   private asksAboutExam = false
 
   constructor(options: PlatformPageMenuOptions) {
     this.options = options
     const { window } = options
     const page = window.webContents
-    page.on('did-finish-load', () => (this.isLeaving = false))
+    page.on('did-finish-load', () => this.arrive())
     page.on('will-prevent-unload', (event) => {
       // Whatever the page itself began stays under its own protection.
-      if (event.defaultPrevented || !this.isLeaving) return
-      this.isLeaving = false
-      if (confirmLeaving(window)) event.preventDefault()
-      else this.latest?.abort()
+      if (event.defaultPrevented || !this.leaveAgain) return
+      if (this.mayLeave) event.preventDefault()
+      else void this.askToLeave(this.leaveAgain)
     })
   }
 
   readonly navigate = (address: string): Promise<void> =>
-    this.go(address, (signal) => loadPlatformPage(this.options.window, address, { signal }))
+    this.go(address, {
+      load: (signal) => loadPlatformPage(this.options.window, address, { signal }),
+      again: () => this.navigate(address),
+    })
 
   readonly back = (): void => {
     const { navigationHistory } = this.options.window.webContents
     if (!navigationHistory.canGoBack()) return
-    this.leave()
+    this.leave(this.back)
     navigationHistory.goBack()
   }
 
@@ -95,7 +102,10 @@ class PlatformPageMenu implements PlatformPageActions {
     const address = webContents.getURL()
     if (!address.includes('#')) return this.navigate(address)
     // Sent to an address with a "#" part that it already shows, a browser stays on the page.
-    return this.go(address, (signal) => reloadPlatformPage(webContents, signal))
+    return this.go(address, {
+      load: (signal) => reloadPlatformPage(webContents, signal),
+      again: this.reload,
+    })
   }
 
   readonly close = (): void => this.options.window.close()
@@ -109,24 +119,48 @@ class PlatformPageMenu implements PlatformPageActions {
     if (agreed) await this.navigate(BILIBILI_QUALIFICATION_URL)
   }
 
-  private async go(address: string, load: (signal: AbortSignal) => Promise<void>): Promise<void> {
+  private async go(
+    address: string,
+    { load, again }: { load: (signal: AbortSignal) => Promise<void>; again: () => unknown },
+  ): Promise<void> {
     const { allow, ended } = this.options
     if (ended.aborted || !allow(address)) return
-    const overtaken = this.leave()
+    const overtaken = this.leave(again)
     const signal = AbortSignal.any([overtaken, ended])
     try {
       await load(signal)
     } catch (error) {
       if (!signal.aborted) this.tellFailure(error, address)
     }
-    if (!overtaken.aborted) this.isLeaving = false
+    if (!overtaken.aborted) this.arrive()
   }
 
-  private leave(): AbortSignal {
-    // One that is still finding its way would lead the user off the new one.
+  private leave(again: () => unknown): AbortSignal {
+    this.leaveAgain = again
+    return this.replaceLatest()
+  }
+
+  private arrive(): void {
+    this.leaveAgain = undefined
+    this.mayLeave = false
+  }
+
+  /** The page can't wait for an answer without the whole client. So it stays, and is left a second time. */
+  private async askToLeave(again: () => unknown): Promise<void> {
+    const { window, ended } = this.options
+    this.arrive()
+    const overtaken = this.replaceLatest()
+    const signal = AbortSignal.any([overtaken, ended])
+    const agreed = await confirmLeaving(window, signal).catch(() => false)
+    if (!agreed || signal.aborted) return
+    this.mayLeave = true
+    again()
+  }
+
+  /** One that is still finding its way would lead the user off the new one. */
+  private replaceLatest(): AbortSignal {
     this.latest?.abort()
     this.latest = new AbortController()
-    this.isLeaving = true
     return this.latest.signal
   }
 

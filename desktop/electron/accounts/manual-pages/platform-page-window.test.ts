@@ -1,4 +1,4 @@
-import { BrowserWindow, dialog, session } from 'electron'
+import { BrowserWindow, dialog } from 'electron'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { PlatformKey } from '#bridge/platforms.ts'
 import { startSites, type Site } from '../../../../sites/server.ts'
@@ -29,7 +29,6 @@ prepareWindows(() => startSites([SITE]))
 
 const setMenu = vi.spyOn(BrowserWindow.prototype, 'setMenu')
 const choose = (id: string) => setMenu.mock.lastCall![0]!.getMenuItemById(id)!.click()
-const ask = vi.spyOn(dialog, 'showMessageBoxSync')
 const tell = vi.spyOn(dialog, 'showMessageBox')
 
 afterEach(() => {
@@ -51,25 +50,26 @@ const cookie = (
   ...more,
 })
 
-function prepare(platformKey: PlatformKey, more: Partial<PlatformPageInput> = {}) {
+async function prepare(platformKey: PlatformKey, more: Partial<PlatformPageInput> = {}) {
   const ending = new AbortController()
-  const partition = `vyr-test-${crypto.randomUUID()}`
   const input: PlatformPageInput = {
+    accountId: 'account',
     platformKey,
     accountName: '示例净水',
     cookies: [cookie('UserToken', '.csdn.net')],
     signal: ending.signal,
     ...more,
   }
-  const opening = createPlatformPublishPageWindow(input, { show: false, partition })
+  const opening = createPlatformPublishPageWindow(input, { show: false })
   opening.catch(() => {})
-  const [window] = BrowserWindow.getAllWindows()
-  return { opening, window: window!, shown: window!.webContents, ending, partition }
+  const window = await vi.waitUntil(() => BrowserWindow.getAllWindows()[0], { interval: 1 })
+  const shown = window.webContents
+  return { opening, window, shown, ending, cookies: shown.session.cookies }
 }
 
 test('an account works in a window with its own login, which leaves nothing behind', async () => {
   const onClosed = vi.fn<() => void>()
-  const { opening, window, shown, partition } = prepare('csdn', { onClosed })
+  const { opening, window, shown, cookies } = await prepare('csdn', { onClosed })
   const handle = await opening
   expect(requests.get('https://editor.csdn.net/md')).toBe('UserToken=7')
   expect(window.getTitle()).toBe('CSDN · 示例净水 · 手动发布页')
@@ -82,22 +82,28 @@ test('an account works in a window with its own login, which leaves nothing behi
   await handle.close()
   expect(BrowserWindow.getAllWindows()).toEqual([])
   expect(onClosed).toHaveBeenCalledOnce()
-  expect(await session.fromPartition(partition).cookies.get({})).toEqual([])
+  expect(await cookies.get({})).toEqual([])
 })
 
 test('a window that its user closes leaves no login behind either', async () => {
-  const { opening, window, partition } = prepare('csdn')
+  const { opening, window, cookies } = await prepare('csdn')
   await opening
-  const { cookies } = session.fromPartition(partition)
   expect(await cookies.get({})).toHaveLength(1)
   window.close()
   await vi.waitFor(async () => expect(await cookies.get({})).toEqual([]))
 })
 
 test('unsaved content is left only when the user says so, or closes the window', async () => {
-  const { opening, window, shown } = prepare('csdn')
+  const { opening, window, shown } = await prepare('csdn')
   await opening
-  ask.mockReturnValue(0)
+  const isAtRest = () => vi.waitFor(() => expect(shown.isLoadingMainFrame()).toBe(false))
+  /** No person answers before the page has been refused its way. */
+  const answer = (response: number) =>
+    tell.mockImplementationOnce(async () => {
+      await isAtRest()
+      return { response, checkboxChecked: false }
+    })
+  answer(0)
   const write = () =>
     shown.executeJavaScript(
       `window.text = 'unsaved'; void (onbeforeunload = (event) => event.preventDefault())`,
@@ -105,27 +111,27 @@ test('unsaved content is left only when the user says so, or closes the window',
     )
   await write()
   choose('vyr-reload')
-  await vi.waitFor(() => expect(ask).toHaveBeenCalledOnce())
+  await vi.waitFor(() => expect(tell).toHaveBeenCalledOnce())
+  expect(tell.mock.lastCall!.at(-1)).toMatchObject({ message: '离开当前页面？' })
   await vi.waitFor(() => expect(shown.isLoadingMainFrame()).toBe(false))
   expect(await shown.executeJavaScript('window.text')).toBe('unsaved')
 
   // The page's own links keep the platform's protection, without a question of ours.
   await shown.executeJavaScript(`void (location.href = 'https://mp.csdn.net/other')`, true)
-  ask.mockReturnValue(1)
+  answer(1)
   choose('vyr-home')
   await vi.waitFor(() => expect(shown.getURL()).toBe('https://mp.csdn.net/'))
   await vi.waitFor(() => expect(shown.isLoadingMainFrame()).toBe(false))
-  expect(ask).toHaveBeenCalledTimes(2)
-  expect(tell).not.toHaveBeenCalled()
+  expect(tell).toHaveBeenCalledTimes(2)
 
   await write()
   choose('vyr-close')
   await vi.waitFor(() => expect(window.isDestroyed()).toBe(true))
-  expect(ask).toHaveBeenCalledTimes(2)
+  expect(tell).toHaveBeenCalledTimes(2)
 })
 
 test('a page whose address names a part of it is refreshed as well', async () => {
-  const { opening, shown } = prepare('netease')
+  const { opening, shown } = await prepare('netease')
   await opening
   expect(shown.getURL()).toBe('https://mp.163.com/#/article-publish')
   await shown.executeJavaScript(`window.text = 'old'`)
@@ -147,7 +153,7 @@ test.each(['the user closes it', 'its account is let go'])(
   'a window that ends while it opens says so (%s)',
   async (how) => {
     answers.set('https://editor.csdn.net/md', new Promise(() => {}))
-    const { opening, window, ending, partition } = prepare('csdn')
+    const { opening, window, ending, cookies } = await prepare('csdn')
     await vi.waitFor(() => expect(requests.size).toBe(1))
     if (how === 'the user closes it') window.close()
     else ending.abort()
@@ -155,19 +161,19 @@ test.each(['the user closes it', 'its account is let go'])(
       code: 'PAGE_CLOSED',
       message: '平台页已关闭，请重新打开',
     })
-    expect(await session.fromPartition(partition).cookies.get({})).toEqual([])
+    expect(await cookies.get({})).toEqual([])
   },
 )
 
 test('a page that cannot be reached leaves no window, and a menu entry that fails leaves it', async () => {
-  await expect(prepare('douyin').opening).rejects.toMatchObject({
+  await expect((await prepare('douyin')).opening).rejects.toMatchObject({
     code: 'PUBLISH_PAGE_DNS_FAILED',
     message: '平台页面无法解析平台地址，请检查网络或 DNS 后重试。（PUBLISH_PAGE_DNS_FAILED）',
   })
   expect(BrowserWindow.getAllWindows()).toEqual([])
 
   const onNavigationFailure = vi.fn<(code: string, action: string) => void>()
-  const { opening, window } = prepare('bilibili', { onNavigationFailure })
+  const { opening, window } = await prepare('bilibili', { onNavigationFailure })
   await opening
   tell.mockResolvedValue({ response: 1, checkboxChecked: false })
   choose('vyr-qualification')
@@ -191,7 +197,7 @@ test.each<PlatformKey>(['dayu', 'zhihu'])(
   'who wants the drafts of %s gets there, by a known address or by its only link',
   async (platform) => {
     answers.set('https://www.zhihu.com/creator', htmlReply('<a href="/creator/drafts">草稿箱</a>'))
-    const { opening, shown } = prepare(platform, { purpose: 'drafts' })
+    const { opening, shown } = await prepare(platform, { purpose: 'drafts' })
     expect(await opening).toMatchObject({ destination: 'drafts' })
     expect(shown.getURL()).toContain('draft')
   },
@@ -210,7 +216,7 @@ test('WeChat opens its editor by way of the home page, and a renewed login is ke
     }),
   )
   const onSessionCookies = vi.fn<NonNullable<PlatformPageInput['onSessionCookies']>>()
-  const { opening, shown } = prepare('wechat_mp', { cookies: login, onSessionCookies })
+  const { opening, shown } = await prepare('wechat_mp', { cookies: login, onSessionCookies })
   await opening
   expect(shown.getURL()).toMatch(/\/cgi-bin\/appmsg\?.*&action=edit&.*&token=42&lang=zh_CN$/u)
   await vi.waitFor(() => expect(onSessionCookies).toHaveBeenCalledOnce())

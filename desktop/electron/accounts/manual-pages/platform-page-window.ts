@@ -1,4 +1,3 @@
-import { randomUUID } from 'node:crypto'
 import { BrowserWindow, session, type Session, type WebContents } from 'electron'
 import type { PlatformKey } from '#bridge/platforms.ts'
 import { sleep } from '../../core/timers.ts'
@@ -6,10 +5,11 @@ import type { BrowserCookie } from '../outside-windows/browser-cookie.ts'
 import { isDraftDestination, selectDraftEntry } from './draft-list.ts'
 import {
   applyExternalBrowserIdentity,
-  bindExternalBrowserPopups,
   configureExternalBrowserSession,
   externalWindowOpenable,
 } from '../outside-windows/external-browser.ts'
+import { bindExternalBrowserPopups } from '../outside-windows/external-popups.ts'
+import { fittingSize } from '../outside-windows/window-size.ts'
 import { outsideWebPreferences } from '../outside-windows/outside-web-preferences.ts'
 import visibleDraftLinks from './page/visible-draft-links.page.ts?page'
 import { platformCookies } from '../login-rules/login-recognition.ts'
@@ -29,12 +29,14 @@ import {
   followPopups,
   type PageWindow,
 } from '../outside-windows/platform-window-close.ts'
-import { seedSessionCookies, wipeSession } from '../outside-windows/session-cookies.ts'
+import { outsideSessions, type OutsideSession } from '../outside-windows/outside-sessions.ts'
+import { seedSessionCookies } from '../outside-windows/session-cookies.ts'
 import { within } from '../../core/time-limit.ts'
 import { watchWechatLogin } from './wechat-login-watch.ts'
 import type { SaveWechatLogin } from './wechat-manual-session.ts'
 
 export interface PlatformPageInput {
+  accountId: string
   platformKey: PlatformKey
   accountName: string
   /** The account's stored login. */
@@ -61,11 +63,16 @@ export interface ManualPageHandle {
  */
 export async function createPlatformPublishPageWindow(
   input: PlatformPageInput,
-  { show = true, partition = `vyr-manual-publish-${randomUUID()}` } = {},
+  { show = true } = {},
 ): Promise<ManualPageHandle> {
   if (input.signal.aborted) throw pageFailure('closed')
   const address = platformPage(input.platformKey, input.purpose ?? 'editor')
-  const window = new PlatformPageWindow(input, session.fromPartition(partition))
+  const lent = await outsideSessions.borrow(input.accountId)
+  if (input.signal.aborted) {
+    await lent.release()
+    throw pageFailure('closed')
+  }
+  const window = new PlatformPageWindow(input, lent)
   await window.open(address, show)
   return window
 }
@@ -85,6 +92,7 @@ const PURPOSE_LABELS: Record<PagePurpose, string> = {
 class PlatformPageWindow implements ManualPageHandle {
   private readonly input: PlatformPageInput
   private readonly purpose: PagePurpose
+  private readonly lent: OutsideSession
   private readonly session: Session
   private readonly userAgent: string
   private readonly allow: (address: string) => boolean
@@ -96,13 +104,14 @@ class PlatformPageWindow implements ManualPageHandle {
   private opened = false
   /** Asked to close, which ends a load before it ends the window. */
   private isClosing = false
-  private wiping: Promise<void> | undefined
   private draftList: string | undefined
 
-  constructor(input: PlatformPageInput, browserSession: Session) {
+  constructor(input: PlatformPageInput, lent: OutsideSession) {
     const { platformKey, accountName, purpose = 'editor' } = input
     this.input = input
     this.purpose = purpose
+    this.lent = lent
+    const browserSession = lent.session
     this.session = browserSession
     this.userAgent = configureExternalBrowserSession(
       browserSession,
@@ -112,10 +121,7 @@ class PlatformPageWindow implements ManualPageHandle {
     const { name } = PLATFORM_PUBLISH_PAGES[platformKey]
     const title = [name, accountName, PURPOSE_LABELS[purpose]].join(' · ')
     this.window = new BrowserWindow({
-      width: 1280,
-      height: 920,
-      minWidth: 1000,
-      minHeight: 700,
+      ...fittingSize({ width: 1280, height: 920, minWidth: 1000, minHeight: 700 }),
       show: false,
       title,
       autoHideMenuBar: false,
@@ -180,8 +186,7 @@ class PlatformPageWindow implements ManualPageHandle {
 
   close(): Promise<void> {
     this.end()
-    this.wiping ??= wipeSession(this.session)
-    return this.wiping
+    return this.lent.release()
   }
 
   private readonly end = (): void => {
@@ -234,7 +239,8 @@ class PlatformPageWindow implements ManualPageHandle {
     }
     page.on('will-navigate', guard)
     page.on('will-redirect', guard)
-    bindExternalBrowserPopups(page, { parent: window, browserSession, userAgent, allow })
+    const { name } = PLATFORM_PUBLISH_PAGES[this.input.platformKey]
+    bindExternalBrowserPopups(page, { parent: window, name, browserSession, userAgent, allow })
     followPopups(page, (popup) => {
       this.popups.add(popup)
       popup.on('closed', () => this.popups.delete(popup))

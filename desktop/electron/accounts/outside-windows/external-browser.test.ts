@@ -5,11 +5,10 @@ import { BrowserWindow, session, type WebContents } from 'electron'
 import { expect, test, vi } from 'vitest'
 import {
   applyExternalBrowserIdentity,
-  bindExternalBrowserPopups,
   configureExternalBrowserSession,
   externalWindowOpenable,
-  installExternalBrowserHeaders,
 } from './external-browser.ts'
+import { bindExternalBrowserPopups } from './external-popups.ts'
 import { prepareWindows } from '../window-testing.ts'
 
 const REDIRECTS: Record<string, string> = {
@@ -52,6 +51,7 @@ async function openSite() {
   const onDeny = vi.fn<(address: string) => void>()
   bindExternalBrowserPopups(page, {
     parent: window,
+    name: '平台',
     browserSession,
     userAgent,
     allow: (address) => address.startsWith(`${origin}/site`),
@@ -105,14 +105,6 @@ test('popups are held to what their page may show, to any depth', async () => {
   expect(requests.has('/outside')).toBe(false)
   expect(requests.has('/site/editor')).toBe(false)
   expect(BrowserWindow.getAllWindows()).toHaveLength(3)
-})
-
-test('a session gets one header hook, however often its identity is applied', () => {
-  const onBeforeSendHeaders = vi.fn<() => void>()
-  const own = { webRequest: { onBeforeSendHeaders } } as never
-  installExternalBrowserHeaders(own, 'Chrome/1')
-  installExternalBrowserHeaders(own, 'Chrome/1')
-  expect(onBeforeSendHeaders).toHaveBeenCalledOnce()
 })
 
 test.each([

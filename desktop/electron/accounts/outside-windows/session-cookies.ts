@@ -21,10 +21,3 @@ export async function seedSessionCookies(
     })
   }
 }
-
-/** Leaves nothing of a login in a browser session. What can't be cleared keeps nothing else from it. */
-export async function wipeSession(
-  session: Pick<Session, 'clearStorageData' | 'clearCache'>,
-): Promise<void> {
-  await Promise.allSettled([session.clearStorageData(), session.clearCache()])
-}

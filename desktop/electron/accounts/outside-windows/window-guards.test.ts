@@ -21,7 +21,7 @@ prepareWindows(() =>
 )
 
 const WINDOWS = {
-  'a login window': (partition: string) =>
+  'a login window': (accountId: string) =>
     createPlatformAuthWindow(
       {
         createInspector: () => undefined,
@@ -29,27 +29,28 @@ const WINDOWS = {
         assistance: UNUSED_ASSISTANCE,
         observePage: () => ({ snapshot: () => ({}) }),
       },
-      { platformKey: 'csdn', partition },
+      { platformKey: 'csdn', accountId },
       { show: false },
     ),
-  'a manual page': (partition: string) =>
+  'a manual page': (accountId: string) =>
     createPlatformPublishPageWindow(
       {
+        accountId,
         platformKey: 'csdn',
         accountName: '示例净水',
         cookies: [],
         signal: new AbortController().signal,
       },
-      { show: false, partition },
+      { show: false },
     ),
 }
 
 describe.each(Object.entries(WINDOWS))('%s', (_kind, create) => {
   async function open() {
-    const partition = `vyr-test-${crypto.randomUUID()}`
-    const own = session.fromPartition(partition)
+    const own = session.fromPartition(`vyr-test-${crypto.randomUUID()}`)
+    vi.spyOn(session, 'fromPartition').mockReturnValueOnce(own)
     const setPermissionHandler = vi.spyOn(own, 'setPermissionRequestHandler')
-    await create(partition)
+    await create(crypto.randomUUID())
     const page = BrowserWindow.getAllWindows()[0]!.webContents
     await page.loadURL(`${HOME}home`)
     return { page, own, setPermissionHandler }

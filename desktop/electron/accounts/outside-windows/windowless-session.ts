@@ -1,32 +1,31 @@
-import { randomUUID } from 'node:crypto'
 import type { Session } from 'electron'
 import type { BrowserCookie } from './browser-cookie.ts'
 import {
   configureExternalBrowserSession,
   installExternalBrowserHeaders,
 } from './external-browser.ts'
-import { seedSessionCookies, wipeSession } from './session-cookies.ts'
+import type { OutsideSessions } from './outside-sessions.ts'
+import { seedSessionCookies } from './session-cookies.ts'
 
 /** Where windowless sessions come from, and the browser that they pretend to be. */
 export interface SessionSource {
-  sessionFactory: (partition: string) => Session
+  sessions: Pick<OutsideSessions, 'borrow'>
   userAgent: string
 }
 
 export interface StoredLogin {
+  accountId: string
   cookies: readonly BrowserCookie[]
-  /** Begins the name of the session. */
-  prefix: string
   signal?: AbortSignal
 }
 
-/** Runs work in a fresh browser session that holds nothing but a stored login, and wipes it afterwards. */
+/** Runs work in a browser session that holds nothing but a stored login, and wipes it afterwards. */
 export async function withStoredLogin<T>(
-  { sessionFactory, userAgent }: SessionSource,
-  { cookies, prefix, signal }: StoredLogin,
+  { sessions, userAgent }: SessionSource,
+  { accountId, cookies, signal }: StoredLogin,
   work: (session: Session) => Promise<T>,
 ): Promise<T> {
-  const session = sessionFactory(`${prefix}${randomUUID()}`)
+  const { session, release } = await sessions.borrow(accountId)
   try {
     const plain = configureExternalBrowserSession(session, userAgent)
     installExternalBrowserHeaders(session, plain)
@@ -34,6 +33,6 @@ export async function withStoredLogin<T>(
     signal?.throwIfAborted()
     return await work(session)
   } finally {
-    await wipeSession(session)
+    await release()
   }
 }

@@ -111,6 +111,11 @@ test.each([
     { ...GONE, exitCode: -2_147_483_648 },
     { ...GONE, exitCode: -2_147_483_648 },
   ],
+  [
+    'an exception of the host is told by its kind and place',
+    { ...GONE, code: 'HOST_EXCEPTION', failure: 'TypeError', line: 7, message: 'secret' },
+    { ...GONE, code: 'HOST_EXCEPTION', failure: 'TypeError', line: 7 },
+  ],
   ['an exit code that cannot be', { ...GONE, exitCode: 2_147_483_649 }, GONE],
   [
     'a refused navigation is told by its origin',

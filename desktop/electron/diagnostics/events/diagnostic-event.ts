@@ -51,8 +51,13 @@ type Members = Record<string, unknown>
 const isChannel = oneOf(['publishing', 'monitor', 'platform-auth', 'probe'])
 const isAction = oneOf(ACTIONS)
 const isTransportCode = oneOf(['HTTP_SERVER_ERROR', 'NETWORK_TIMEOUT', 'NETWORK_FAILURE'])
-const isLifecycleCode = oneOf(['RENDERER_PROCESS_GONE', 'PRELOAD_ERROR', 'UNRESPONSIVE'])
-const isScriptFailure = oneOf([
+const isLifecycleCode = oneOf([
+  'RENDERER_PROCESS_GONE',
+  'PRELOAD_ERROR',
+  'UNRESPONSIVE',
+  'HOST_EXCEPTION',
+])
+const SCRIPT_FAILURES = [
   'Error',
   'TypeError',
   'ReferenceError',
@@ -61,7 +66,8 @@ const isScriptFailure = oneOf([
   'URIError',
   'EvalError',
   'ResourceLoadError',
-])
+]
+const isScriptFailure = oneOf(SCRIPT_FAILURES)
 const isScriptFailureSource = oneOf(['window-error', 'unhandled-rejection', 'console-error'])
 
 const HOST_ROUTES =
@@ -123,7 +129,15 @@ const KINDS: Readonly<Record<string, (input: Members) => Members | undefined>> =
   lifecycle(input) {
     const { code } = input
     if (!isLifecycleCode(code)) return undefined
-    return { code, ...pick(input, { exitCode: whole(-2_147_483_648, 2_147_483_648) }) }
+    return {
+      code,
+      ...pick(input, {
+        exitCode: whole(-2_147_483_648, 2_147_483_648),
+        failure: word(SCRIPT_FAILURES),
+        line: whole(0, 10_000_000),
+        column: whole(0, 10_000_000),
+      }),
+    }
   },
 }
 

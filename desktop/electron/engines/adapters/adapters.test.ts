@@ -80,7 +80,7 @@ const WAYS: Way[] = [
     troubles: ['person-follows-up'],
     // The next answer begins before the first has settled, and nobody waits the time out.
     options: { settleMs: 10_000, timeoutMs: 300_000 },
-    ends: { ...everywhere('ENGINE_RESPONSE_TIMEOUT'), yuanbao: 'answered' },
+    ends: { ...everywhere('ENGINE_ORIGINAL_CONVERSATION_MISSING'), yuanbao: 'answered' },
     sends: 1,
   },
   {
@@ -105,7 +105,9 @@ test("the answer to a person's question doesn't stand in for one that never came
     return (await ask(engine, troubles, limitFor('ENGINE_RESPONSE_TIMEOUT'))).outcome
   })
   // Qwen's own notice may or may not be seen before the next question hides it.
-  const isFailure = expect.stringMatching(/^ENGINE_RESPONSE_(?:TIMEOUT|FAILED)$/u) as string
+  const isFailure = expect.stringMatching(
+    /^ENGINE_(?:RESPONSE_TIMEOUT|RESPONSE_FAILED|ORIGINAL_CONVERSATION_MISSING)$/u,
+  ) as string
   expect(outcomes).toEqual(everywhere(isFailure))
 })
 

@@ -150,10 +150,13 @@ class AnswerWait {
   }
 }
 
-/** Nothing that the window shows from now on could prove the answer to be this question's. */
+/**
+ * Nothing that the conversation shows from now on could prove the answer to be this question's, so a
+ * later look would fail too, and keep the other engines waiting.
+ */
 function failForNextQuestion(): never {
   engineFail(
-    'ENGINE_RESPONSE_TIMEOUT',
+    'ENGINE_ORIGINAL_CONVERSATION_MISSING',
     '引擎窗口中已有后续提问，未将其回答作为本次结果，不会重新提问',
   )
 }

@@ -211,7 +211,7 @@ test('a wait ends at once when a person has asked something else meanwhile', asy
     await run(`add(${JSON.stringify(followUp)})`)
   }
   await expect(chat.ask(QUESTION, { ...QUICK, onCheckpoint })).rejects.toMatchObject({
-    code: 'ENGINE_RESPONSE_TIMEOUT',
+    code: 'ENGINE_ORIGINAL_CONVERSATION_MISSING',
     message: expect.stringContaining('后续提问'),
   })
   expect(site.sends).toEqual([QUESTION])

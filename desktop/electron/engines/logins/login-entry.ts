@@ -105,6 +105,7 @@ export class LoginEntry {
     let isClosed = false
     const window = await createWindow({
       engine,
+      ownerId: context.ownerId,
       ...given,
       show: !checkOnly,
       signal: this.windowLife.signal,

@@ -1,12 +1,12 @@
-import { randomUUID } from 'node:crypto'
-import { app, BrowserWindow, session, type Session, type WebContents } from 'electron'
+import { app, BrowserWindow, type Session, type WebContents } from 'electron'
 import {
   applyExternalBrowserIdentity,
   configureExternalBrowserSession,
 } from '../../accounts/outside-windows/external-browser.ts'
 import { emulateFocus, insertText, pressKey } from '../../accounts/outside-windows/page-input.ts'
+import type { OutsideSession } from '../../accounts/outside-windows/outside-sessions.ts'
 import { outsideWebPreferences } from '../../accounts/outside-windows/outside-web-preferences.ts'
-import { wipeSession } from '../../accounts/outside-windows/session-cookies.ts'
+import { fittingSize } from '../../accounts/outside-windows/window-size.ts'
 import { isTimeUp, within } from '../../core/time-limit.ts'
 import { sleep } from '../../core/timers.ts'
 import { ENGINE_TARGETS, engineNavigation, isEnginePage } from '../catalogue/engine-catalogue.ts'
@@ -34,16 +34,16 @@ export class EngineBrowser {
   private readonly closing = new AbortController()
   /** Aborts when the window closes or is blocked; neither is ever undone. */
   private readonly ending = new AbortController()
-  private disposal: Promise<void> | undefined
+  private readonly lent: OutsideSession
 
-  constructor(options: EngineBrowserOptions) {
+  constructor(options: EngineBrowserOptions, lent: OutsideSession) {
     const { engine, show = true, signal, onClosed } = options
     this.options = options
-    this.session = session.fromPartition(`vyr-monitor-${randomUUID()}`)
+    this.lent = lent
+    this.session = lent.session
     this.userAgent = configureExternalBrowserSession(this.session, app.userAgentFallback)
     this.window = new BrowserWindow({
-      width: 1100,
-      height: 820,
+      ...fittingSize({ width: 1100, height: 820 }),
       show: false,
       title: `${ENGINE_TARGETS[engine].name} · VYR监控`,
       webPreferences: {
@@ -55,6 +55,8 @@ export class EngineBrowser {
       this.outliveSignal()
       this.closing.abort()
       this.ending.abort()
+      // Nobody may ever dispose of a window that a person has closed.
+      void lent.release()
       onClosed?.()
     })
     signal?.addEventListener('abort', this.destroy)
@@ -71,6 +73,7 @@ export class EngineBrowser {
     // The title tells the user what the window is waiting for.
     this.window.on('page-title-updated', (event) => event.preventDefault())
     gateNavigation(this.window, {
+      name: ENGINE_TARGETS[engine].name,
       browserSession: this.session,
       userAgent: this.userAgent,
       allow: (address) => engineNavigation(engine, address),
@@ -146,8 +149,7 @@ export class EngineBrowser {
 
   dispose(): Promise<void> {
     this.destroy()
-    this.disposal ??= wipeSession(this.session)
-    return this.disposal
+    return this.lent.release()
   }
 
   private chatOrigin(): string {

@@ -14,6 +14,8 @@ export type CreateEngineWindow = (options: EngineWindowOptions) => Promise<Monit
 
 export interface EngineWindowOptions {
   engine: EngineKey
+  /** The user whose login of the engine the window holds or gets. */
+  ownerId: string
   /** The saved login. */
   seed?: EngineState
   /** The conversation to open: a checkpoint, a scene proof or an address alone. */

@@ -1,16 +1,16 @@
 import type { BrowserWindow } from 'electron'
 import { isPublicLink } from '../answers/public-link.ts'
+import { externalWindowOpenable } from '../../accounts/outside-windows/external-browser.ts'
 import {
   bindExternalBrowserPopups,
-  externalWindowOpenable,
   type ExternalPopupOptions,
-} from '../../accounts/outside-windows/external-browser.ts'
+} from '../../accounts/outside-windows/external-popups.ts'
 
 const GESTURE_LIFE_MS = 1500
 
 export interface NavigationGateOptions extends Pick<
   ExternalPopupOptions,
-  'browserSession' | 'userAgent' | 'allow' | 'unattended'
+  'name' | 'browserSession' | 'userAgent' | 'allow' | 'unattended'
 > {
   /** Shows an address in the system's browser, where nothing of the engine's login goes with it. */
   openReference: (address: string) => Promise<unknown>

@@ -1,5 +1,6 @@
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import { screen } from 'electron'
 import { expect, test, vi } from 'vitest'
 import { prepareWindows } from '../../accounts/window-testing.ts'
 import { createMainWindow, type WindowLifecycle } from './main-window.ts'
@@ -51,4 +52,14 @@ test('an expired login, which sends the first page to the sign-in, does not end 
   await vi.waitFor(() => expect(window.getTitle()).toBe('登录'))
   expect([...allowedSenders]).toEqual([window.webContents.id])
   expect(detach).toHaveBeenCalledExactlyOnceWith(window.webContents.id)
+})
+
+test('a window comes back when its screen has gone', async () => {
+  const { window } = await start('/stopping')
+  window.setBounds({ x: 2400, y: 300, width: 1200, height: 800 })
+  const left = { ...screen.getPrimaryDisplay(), workArea: { x: 0, y: 0, width: 1366, height: 728 } }
+  vi.spyOn(screen, 'getDisplayMatching').mockReturnValue(left)
+  screen.emit('display-removed')
+  const { x, y, width, height } = window.getBounds()
+  expect([x >= 0, y >= 0, x + width <= 1366, y + height <= 728]).toEqual([true, true, true, true])
 })

@@ -1,6 +1,7 @@
 import { join } from 'node:path'
 import { BrowserWindow, screen, shell, type WebContents } from 'electron'
 import { APP_ORIGIN, externalLink, isRendererNavigation } from '../../core/console-address.ts'
+import { after } from '../../core/timers.ts'
 import type { DesktopConfiguration } from '../app-configuration.ts'
 import { mainWindowLayout } from './main-window-layout.ts'
 
@@ -26,6 +27,9 @@ export interface MainWindowOptions {
 
 /** Only the number tells: a load that is stopped after its document came has no name. */
 const LOAD_ABORTED = -3
+
+/** So that a page which dies as soon as it loads leaves the computer some rest. */
+const RELOAD_PAUSE_MS = 2000
 
 /** Opens a window with the console, the only kind whose page may call the host. */
 export async function createMainWindow({
@@ -94,9 +98,13 @@ function keepOnScreen(window: BrowserWindow): void {
 
 function reportLifecycle(window: BrowserWindow, id: number, lifecycle: WindowLifecycle): void {
   const { webContents } = window
-  webContents.on('render-process-gone', (_event, { reason, exitCode }) =>
-    lifecycle.pageLost(id, { reason, exitCode }),
-  )
+  webContents.on('render-process-gone', (_event, { reason, exitCode }) => {
+    lifecycle.pageLost(id, { reason, exitCode })
+    // Nothing else brings the console back, and without it no daily plan begins.
+    after(RELOAD_PAUSE_MS, () => {
+      if (!window.isDestroyed() && webContents.isCrashed()) webContents.reload()
+    })
+  })
   webContents.on('preload-error', () => lifecycle.preloadFailed(id))
   window.on('unresponsive', () => lifecycle.unresponsive(id))
   // A full load of the sign-in page ends every login; a change of route inside the console doesn't.

@@ -1,5 +1,6 @@
 import { join } from 'node:path'
 import { safeStorage, session } from 'electron'
+import type { AccountCallOptions } from '../../accounts/account-call.ts'
 import { CredentialVault } from '../../accounts/vault/credential-vault.ts'
 import { readLegacyPlatformAccountIdentity } from '../../accounts/inquiry/legacy-account-identity.ts'
 import { createLoginInspector } from '../../accounts/inquiry/login-inspector.ts'
@@ -14,6 +15,7 @@ import {
   runQualificationProbe,
   type ProbedAccount,
 } from '../../accounts/checks/qualification-probe.ts'
+import { outsideSessions } from '../../accounts/outside-windows/outside-sessions.ts'
 import { createPlatformPublishPageWindow } from '../../accounts/manual-pages/platform-page-window.ts'
 import { PlatformPublishPages } from '../../accounts/manual-pages/platform-publish-pages.ts'
 import { readPlatformProfileName } from '../../accounts/inquiry/profile-readers.ts'
@@ -29,6 +31,7 @@ export interface AccountServicesOptions extends SenderRule {
   userData: string
   apiBase: string
   diagnostics: DiagnosticsBridge
+  endPublishing: AccountCallOptions['endPublishing']
 }
 
 /** The user's logins on the content platforms: bound in windows of their own, kept in the vault. */
@@ -53,7 +56,7 @@ export function buildAccountServices(options: AccountServicesOptions): AccountSe
     root: join(userData, 'platform-credentials'),
     encryption: safeStorage,
   })
-  const sessionFactory = (name: string) => session.fromPartition(name)
+  const sessions = outsideSessions
   const createPopup = (popup: AuthWindowOptions, display?: { show?: boolean }) =>
     createPlatformAuthWindow(LOGIN_WINDOWS, popup, display)
   const editors = Object.fromEntries(
@@ -67,7 +70,7 @@ export function buildAccountServices(options: AccountServicesOptions): AccountSe
     pollMs: 1500,
     readLegacyIdentity: (login) =>
       readLegacyPlatformAccountIdentity(
-        { sessionFactory, userAgent: session.defaultSession.getUserAgent() },
+        { sessions, userAgent: session.defaultSession.getUserAgent() },
         login,
       ),
     onDiagnostic: executionFailure,
@@ -76,7 +79,7 @@ export function buildAccountServices(options: AccountServicesOptions): AccountSe
     vault,
     createPopup,
     runQualification,
-    sessionFactory,
+    sessions,
     getUserAgent: () => session.defaultSession.getUserAgent(),
     onDiagnostic: executionFailure,
     apiBase,
@@ -100,6 +103,7 @@ export function buildAccountServices(options: AccountServicesOptions): AccountSe
     vault,
     manager,
     publishPages,
+    endPublishing: options.endPublishing,
     runQualification,
   })
   return { vault, manager, loginCheck, channel }

@@ -4,6 +4,10 @@ import type { UpdateBlockReason } from '#bridge/update-channel.ts'
 export interface WorkBlock {
   reason: UpdateBlockReason
   busy: () => boolean
+  /** It does more than to look whether there is something to do. */
+  isAtWork?: () => boolean
+  /** It waits itself, for somebody whom nobody can hurry. */
+  isHeldUp?: () => boolean
 }
 
 /** Knows what the host is doing, so that an update never interrupts it. */
@@ -32,6 +36,17 @@ export class NativeWork {
     } finally {
       end()
     }
+  }
+
+  /**
+   * Whether only people can end what an update waits for: they have yet to do their part in a task, or to
+   * close a window. That may take hours.
+   */
+  get isHeldUp(): boolean {
+    const busy = this.blocks.filter((block) => block.busy())
+    if (busy.some((block) => block.isHeldUp?.())) return true
+    const isAtWork = this.operations.size > 0 || busy.some((block) => block.isAtWork?.() ?? true)
+    return !isAtWork && this.openWindows() > 1
   }
 
   blockReason(): UpdateBlockReason | undefined {

@@ -120,6 +120,15 @@ test("the service's rechecks find a post alive after a week, and gone once it is
   expect(writingRequests()).toEqual([])
 })
 
+test('a post that its author has rewritten is neither there as it was, nor gone', async () => {
+  const { task, post, advance } = await afterClick({ isConfirmed: true })
+  post.body = '<p>别的内容</p>'
+  advance(7 * DAY_MS + 1000)
+  await expect
+    .poll(() => task.recheckSummary?.[7])
+    .toMatchObject({ status: 'completed', state: 'unknown', detail: 'under-review' })
+})
+
 type Scene = Awaited<ReturnType<typeof afterClick>>
 
 function whenPageIsAsked({ post }: Scene, change: () => unknown): void {
@@ -134,7 +143,6 @@ async function saveCookie({ vault, task }: Scene, name: string): Promise<void> {
 }
 
 test.each<[string, (scene: Scene) => unknown, boolean]>([
-  ['the author has rewritten the post', ({ post }) => (post.body = '<p>别的内容</p>'), true],
   ['the stored cookies are no login', (scene) => saveCookie(scene, 'visitor'), false],
   ['the task has moved to another account', ({ task }) => (task.accountId = 'other'), false],
   [

@@ -91,6 +91,9 @@ export function buildPublishingServices(options: PublishingServicesOptions): Pub
     publishingJournal: journal,
     publishingScenes: scenes,
     busy: () => plans.busy() || manager.busy() || queue.busy(),
+    isAtWork: () => manager.busy(),
+    isHeldUp: () => manager.isHeldUp(),
+    endAccount: (ownerId, accountId) => manager.endAccount(ownerId, accountId),
     queueHealth: (windowId, ownerId) => channel.health(windowId, ownerId),
     control: (kind, windowId, context) => channel.control(kind, windowId, context),
     async drain() {

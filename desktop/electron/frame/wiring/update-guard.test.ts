@@ -37,6 +37,25 @@ test('a call holds updates back while it lasts, and gets nowhere while one insta
   expect(handlers.get('vyr:auth')?.({} as IpcMainInvokeEvent, {})).toBe(refusal)
 })
 
+test.each([
+  ['nothing is open', 1, [], false],
+  ['the queue looks for something to do', 1, ['looking'], false],
+  ['a window is left open meanwhile', 2, ['looking'], true],
+  ['other work will end by itself', 2, ['working'], false],
+  ['a task waits beside other work', 2, ['working', 'waiting'], true],
+])('whether only people hold an update up when %s', (_what, windows, states, isHeldUp) => {
+  const work = new NativeWork(() => windows)
+  for (const state of states) {
+    work.blocks.push({
+      reason: 'publishing',
+      busy: () => true,
+      isAtWork: () => state !== 'looking',
+      isHeldUp: () => state === 'waiting',
+    })
+  }
+  expect(work.isHeldUp).toBe(isHeldUp)
+})
+
 test('only what was stopped completely is let go again', async () => {
   const events: string[] = []
   let failing = true

@@ -58,8 +58,15 @@ export async function buildUpdateServices(options: UpdateServicesOptions): Promi
     getBlockReason,
     confirm: (snapshot, signal) =>
       confirmUpdate(snapshot, installerNote(platform, channel), signal, options.allowedSenders),
-    launch: (path, silent) =>
-      launchDesktopUpdate(path, { silent, platform, channel, appImage, quit: () => app.quit() }),
+    launch: (path, silent, sha256) =>
+      launchDesktopUpdate(path, {
+        sha256,
+        silent,
+        platform,
+        channel,
+        appImage,
+        quit: () => app.quit(),
+      }),
   })
   const remoteUpdate = new RemoteUpdate({
     updater,

@@ -11,6 +11,12 @@ export interface PublishingWork extends Pick<
   publishingScenes: SceneRegistry & { stopForUpdate: () => void }
   /** Anything runs, or is about to. */
   busy: () => boolean
+  /** A task is being worked on. */
+  isAtWork: () => boolean
+  /** What keeps it busy may take hours, and nobody can hurry it. */
+  isHeldUp: () => boolean
+  /** Stops what uses the account's login, and completes once its windows are closed. */
+  endAccount: (ownerId: string, accountId: string) => Promise<void>
   queueHealth: (windowId: number, ownerId: string) => unknown
   scriptsHealth: () => Promise<PublishingScriptsHealth>
   refreshScripts: () => Promise<boolean>

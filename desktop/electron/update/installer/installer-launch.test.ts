@@ -1,5 +1,7 @@
+import { spawnSync } from 'node:child_process'
+import { createHash } from 'node:crypto'
 import { mkdir, readdir, readFile, stat, writeFile } from 'node:fs/promises'
-import { join } from 'node:path'
+import { delimiter, join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
 import { temporaryFolder } from '../../core/testing.ts'
 import { installLinuxAppImageUpdate } from './appimage-update.ts'
@@ -18,6 +20,8 @@ const start: StartProcess = async (program, args, options) => {
   events.push([program, args, ...(options ? [options] : [])])
 }
 const quit = () => events.push('quit')
+const sha256 = createHash('sha256').update('package').digest('hex')
+const linux = { platform: 'linux', sha256, start, quit } as const
 const failingStart: StartProcess = async (program) => {
   throw new Error(`${program} is missing`)
 }
@@ -26,28 +30,40 @@ test.each([
   [true, ['/S', '--updated', '--force-run']],
   [false, []],
 ])('Windows runs the installer itself (silent: %s)', async (silent, args) => {
-  await launchDesktopUpdate('C:\\update.exe', { platform: 'win32', silent, start, quit })
+  await launchDesktopUpdate('C:\\update.exe', { ...linux, platform: 'win32', silent })
   expect(events).toEqual([['C:\\update.exe', args, { hidden: silent }], 'quit'])
 })
 
-test('a deb package is installed with the rights of an administrator', async () => {
-  const path = join(folder, 'update.deb')
+test.each([
+  ['the signed package', 'package', [0, 'package']],
+  ['nothing that has taken its place', 'other package', [1, undefined]],
+])('an administrator installs %s', async (_what, present, result) => {
+  const path = join(folder, "update '$(x)'.deb")
   await writeFile(path, 'package')
-  const channel = 'linux-x64-deb'
-  await launchDesktopUpdate(path, { platform: 'linux', channel, silent: true, start, quit })
-  expect(events).toEqual([['pkexec', ['dpkg', '-i', path]], 'quit'])
+  await launchDesktopUpdate(path, { ...linux, channel: 'linux-x64-deb', silent: true })
+  const [[program, [shell, ...args]], last] = events as [[string, [string, ...string[]]], string]
+  expect([program, last]).toEqual(['pkexec', 'quit'])
+
+  // The host has gone, and the password is being typed.
+  await writeFile(path, present)
+  const installed = join(folder, 'installed')
+  await writeFile(join(folder, 'dpkg'), `#!/bin/sh\ncat "$2" > "${installed}"`, { mode: 0o755 })
+  const env = { ...process.env, TMPDIR: folder, PATH: folder + delimiter + process.env.PATH }
+  const { status } = spawnSync(shell, args, { env })
+  expect([status, await readFile(installed, 'utf8').catch(() => undefined)]).toEqual(result)
+  expect((await readdir(folder)).filter((name) => name.startsWith('tmp'))).toEqual([])
 })
 
 test('the host stays when nothing can install', async () => {
   const path = join(folder, 'update.deb')
   await writeFile(path, 'package')
-  await expect(installLinuxDebUpdate(path, { start: failingStart, quit })).rejects.toThrow(
+  await expect(installLinuxDebUpdate(path, { ...linux, start: failingStart })).rejects.toThrow(
     'pkexec is missing',
   )
-  await expect(installLinuxDebUpdate(join(folder, 'update'), { start, quit })).rejects.toThrow(
+  await expect(installLinuxDebUpdate(join(folder, 'update'), linux)).rejects.toThrow(
     'DESKTOP_UPDATE_LAUNCH_FAILED',
   )
-  await expect(launchDesktopUpdate(path, { platform: 'darwin', start, quit })).rejects.toThrow(
+  await expect(launchDesktopUpdate(path, { ...linux, platform: 'darwin' })).rejects.toThrow(
     'platform-unsupported',
   )
   expect(events).toEqual([])
@@ -59,13 +75,7 @@ test('a new AppImage takes the place of the running one, which stays as a backup
   await writeFile(appImage, 'running')
   await writeFile(`${appImage}.previous`, 'former')
   await writeFile(downloaded, 'new', { mode: 0o600 })
-  await launchDesktopUpdate(downloaded, {
-    platform: 'linux',
-    channel: 'linux-x64-appimage',
-    appImage,
-    start,
-    quit,
-  })
+  await launchDesktopUpdate(downloaded, { ...linux, channel: 'linux-x64-appimage', appImage })
   expect(events).toEqual([[appImage, []], 'quit'])
   expect(await readFile(appImage, 'utf8')).toBe('new')
   expect((await stat(appImage)).mode & 0o777).toBe(0o755)

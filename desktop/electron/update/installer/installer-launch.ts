@@ -5,6 +5,8 @@ import { startAccompanied, startDetached, type StartProcess } from './detached-p
 import type { ReleaseChannelId } from '../release/release-channels.ts'
 
 export interface LaunchOptions {
+  /** The installer's, as it was signed. */
+  sha256: string
   platform: NodeJS.Platform
   /** Installs without asking anything, where the system allows it. */
   silent?: boolean
@@ -31,7 +33,20 @@ export async function launchDesktopUpdate(path: string, options: LaunchOptions):
   }
 }
 
+/**
+ * What runs with an administrator's rights. Asking for the password may take minutes, in which any program
+ * of the user can replace the download. So it is copied where only root can write, and the copy must be
+ * what was signed.
+ */
+const INSTALL_SIGNED_COPY = `set -eu
+folder=$(mktemp -d)
+trap 'rm -rf "$folder"' EXIT
+cp -- "$1" "$folder/update.deb"
+echo "$2  $folder/update.deb" | sha256sum --check --status
+dpkg -i "$folder/update.deb"`
+
 export interface DebUpdateOptions {
+  sha256: string
   start?: StartProcess
   quit: () => void
   /** Programs that run another one with an administrator's rights, the preferred one first. */
@@ -41,14 +56,14 @@ export interface DebUpdateOptions {
 /** The system asks for an administrator's password; the installation then runs on without the host. */
 export async function installLinuxDebUpdate(
   path: string,
-  { start = startAccompanied, quit, elevationPrograms = ['pkexec'] }: DebUpdateOptions,
+  { sha256, start = startAccompanied, quit, elevationPrograms = ['pkexec'] }: DebUpdateOptions,
 ): Promise<void> {
   let failure: unknown = new Error('DESKTOP_UPDATE_LAUNCH_FAILED')
   if (!path.endsWith('.deb')) throw failure
   await access(path, constants.R_OK)
   for (const program of elevationPrograms) {
     try {
-      await start(program, ['dpkg', '-i', path])
+      await start(program, ['/bin/sh', '-c', INSTALL_SIGNED_COPY, 'vyr-update', path, sha256])
     } catch (error) {
       failure = error
       continue

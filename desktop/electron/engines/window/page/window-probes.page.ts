@@ -1,6 +1,6 @@
 import { closestAny, matchesOf, queryAll, renderedText, twoFrames } from '../../page/chat-page.ts'
 import { composerText, isTextField } from '../../page/controls/composer.ts'
-import { lastUserTurn } from '../../page/conversation/conversation-read.ts'
+import { followQuestion } from '../../page/conversation/conversation-read.ts'
 
 /** The window's own small looks at a page, which no pack replaces. */
 const PROBES = {
@@ -9,10 +9,10 @@ const PROBES = {
 
   /** For packs whose read doesn't tell it. */
   latestUserMatches(selectors: string[], question: string): boolean {
-    const last = lastUserTurn(
-      queryAll(selectors).filter((turn) => turn.getBoundingClientRect().height > 0),
-    )
-    return !!last && renderedText(last) === question.trim()
+    const userTurns = queryAll(selectors).filter((turn) => turn.getBoundingClientRect().height > 0)
+    const isQuestion = (turn: HTMLElement) => renderedText(turn) === question.trim()
+    const { asked, since } = followQuestion(userTurns, [], isQuestion)
+    return !!asked && since.length === 0
   },
 
   /** Marks the node with its role, and keeps the selectors that really lead to it. */

@@ -2,6 +2,7 @@ import type { Protocol } from 'devtools-protocol'
 import type { ProtocolMapping } from 'devtools-protocol/types/protocol-mapping.js'
 import type { Debugger } from 'electron'
 import { isWhole } from '#bridge/shapes.ts'
+import { completeTree, TREE_PART } from '../document-tree.ts'
 import { KeyedChain } from '../../../core/keyed-chain.ts'
 import { parseSecureAddress } from '../../../core/outside-address.ts'
 import { bounded, UploadFault } from './upload-fault.ts'
@@ -72,7 +73,9 @@ export class EditorDocument {
   /** The file inputs at and below a node, those in shadow trees included and those in frames not. */
   async fileInputsBelow(backendNodeId: number): Promise<Node[]> {
     const inputs: Node[] = []
-    const pending = [await this.describe({ backendNodeId, depth: -1, pierce: true })]
+    const root = await this.describe({ backendNodeId, ...TREE_PART })
+    await completeTree(root, (part) => this.describe(part))
+    const pending = [root]
     for (let node = pending.pop(); node; node = pending.pop()) {
       if (isFileInput(node)) inputs.push(node)
       for (const child of [...(node.children ?? []), ...(node.shadowRoots ?? [])])

@@ -84,6 +84,11 @@ test('an image goes through the chooser, and its private file lasts as long as t
   await expect(browser.armImageUpload(IMAGE)).rejects.toEqual(failure('ZH_IMAGE_CHOOSER_CLOSED'))
 })
 
+test('an input may lie deeper than the runtime tells of at once', async () => {
+  const browser = await openEditor('<div>'.repeat(150) + INPUT, CLICK)
+  expect(await upload(browser)).toEqual(UPLOADED)
+})
+
 test('of two inputs the tagged one gets the image, and loses its tag', async () => {
   const browser = await openEditor(`${INPUT}<input type="file" id="second">`, TAG)
   expect(await upload(browser)).toEqual(UPLOADED)
