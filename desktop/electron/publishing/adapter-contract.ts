@@ -119,7 +119,11 @@ export interface ManualObservationSource {
   read: () => Promise<Receipt | null | undefined>
 }
 
-export type TaskPageScripts = PublishingScripts & { readonly runtimeContext?: RuntimeContext }
+export type TaskPageScripts = PublishingScripts & {
+  readonly runtimeContext?: RuntimeContext
+  /** Whose login the task's windows hold. */
+  readonly accountId?: string
+}
 
 /**
  * The engine as one window sees it; answers follow the live task. Read-only windows get only some

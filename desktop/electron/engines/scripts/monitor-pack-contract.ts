@@ -2,17 +2,14 @@
 import { isRevision } from '#bridge/identifiers.ts'
 import { isRecord, isWhole } from '#bridge/shapes.ts'
 import {
-  decodePackBase64,
   isPackHash,
-  isSignedWith,
   isTimeText,
-  MANIFEST_MAX_BYTES,
   PACK_MAX_BYTES,
   packHash,
   pageFunctionSource,
-  SIGNATURE_BYTES,
 } from '../../packs/page-pack-codec.ts'
 import type { PackItem, PackManifest } from '../../packs/page-pack.ts'
+import { openSignedManifest } from '../../packs/signed-manifest.ts'
 import { engineId } from '../catalogue/engine-catalogue.ts'
 import { validateMonitorRuntime } from './monitor-runtime.ts'
 import {
@@ -20,7 +17,7 @@ import {
   MONITOR_FUNCTION_NAMES,
   type MonitorPackContents,
 } from './monitor-scripts.ts'
-import { demand, exactMembers } from './pack-rules.ts'
+import { demand, exactMembers, failPack } from './pack-rules.ts'
 
 /** Keeps what was signed for the platforms from ever being taken for an engine. */
 export const MONITOR_PACK_KIND = 'monitor-engines'
@@ -32,18 +29,9 @@ interface MonitorManifest extends PackManifest {
   keyId: string
 }
 
-/** The manifest is read first only to learn which key must have signed it. */
-export function verifyMonitorManifest(
-  envelope: unknown,
-  keys: Readonly<Record<string, string>>,
-): { manifest: MonitorManifest; bytes: Buffer } {
-  demand(isRecord(envelope))
-  const bytes = decodePackBase64(envelope.manifest, MANIFEST_MAX_BYTES)
-  const signature = decodePackBase64(envelope.signature, SIGNATURE_BYTES)
-  const manifest = validateMonitorManifest(bytes)
-  const key = Object.hasOwn(keys, manifest.keyId) ? keys[manifest.keyId] : undefined
-  demand(key !== undefined && isSignedWith(key, bytes, signature))
-  return { manifest, bytes }
+export function verifyMonitorManifest(envelope: unknown, keys: Readonly<Record<string, string>>) {
+  const refuse = (): never => failPack()
+  return openSignedManifest(envelope, keys, { parse: validateMonitorManifest, refuse })
 }
 
 /** The contents of the pack that an item of a verified manifest names. Nobody can change them. */

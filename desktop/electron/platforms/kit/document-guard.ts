@@ -1,4 +1,5 @@
 import type { AnyRun } from './adapter-run.ts'
+import { isIntentKnown } from './result-steps.ts'
 
 export interface DocumentGuardOptions {
   /** What the guard gets besides the expected content. */
@@ -28,7 +29,7 @@ export class DocumentGuard {
 
   /** Called while the editor's document is still there, though another is about to take its place. */
   noteDeparture({ isSubmitted }: { isSubmitted: boolean }): void {
-    this.hasLeftUnsent = !isSubmitted
+    this.hasLeftUnsent = !isSubmitted && isIntentKnown(this.run)
   }
 
   /** Called on every poll, once the intent was read. It needs no input slot. */

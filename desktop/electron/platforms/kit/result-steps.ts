@@ -31,6 +31,11 @@ export async function confirmIntent(run: AnyRun, input: { nonce?: string } = {})
   return run.confirmed
 }
 
+/** Whether the guard has answered last time, and not the window for a page that was on its way. */
+export function isIntentKnown({ intent }: AnyRun): boolean {
+  return !('loading' in intent || 'login' in intent)
+}
+
 /** Whether the window may open a post: only after this run's click, and only ever one. */
 export function pinArticle(run: AnyRun, canonical: string | null): boolean {
   if (!run.confirmed || canonical === null) return false

@@ -68,17 +68,20 @@ test.each([
 
 /** What the guard says in the end to a person who does these things in an editor with their permission. */
 async function guardAfter(
-  events: readonly ('publishes' | 'cancels' | 'leaves' | 'reloads')[],
+  events: readonly ('publishes' | 'cancels' | 'leaves' | 'leaves unanswered' | 'reloads')[],
   options?: SubmissionOptions,
 ) {
   let guard: 'missing' | 'closed' | 'spent' | 'open' = 'closed'
   let nonce: string | undefined
   let withdrawn: string | undefined
+  let isOnItsWay = false
   const browser = {
     callUser() {},
     async command(name: string, { allowConfirm = false, isSpent = false } = {}) {
-      if (name === 'intent')
+      if (name === 'intent') {
+        if (isOnItsWay) return { ready: false, loading: true }
         return guard === 'missing' ? { nonce: '', isUnguarded: true } : { nonce, withdrawn }
+      }
       guard = allowConfirm ? 'open' : isSpent ? 'spent' : 'closed'
       return { installed: true }
     },
@@ -94,10 +97,12 @@ async function guardAfter(
   for (const event of events) {
     if (event === 'publishes') nonce = run.nonce
     if (event === 'cancels') [nonce, withdrawn] = ['', run.nonce]
-    if (event === 'leaves') {
+    if (event.startsWith('leaves')) {
+      isOnItsWay = event === 'leaves unanswered'
       submission.document.noteDeparture({ isSubmitted: await confirmIntent(run) })
+      isOnItsWay = false
     }
-    if (event === 'leaves' || event === 'reloads') [guard, nonce] = ['missing', undefined]
+    if (event.startsWith('leaves') || event === 'reloads') [guard, nonce] = ['missing', undefined]
     await poll()
   }
   return guard
@@ -105,6 +110,7 @@ async function guardAfter(
 
 test.each([
   ['leave the editor and come back', ['leaves', 'leaves'], 'open'],
+  ['leave it before the guard could tell', ['leaves unanswered', 'leaves'], 'spent'],
   ['load it anew, unseen', ['reloads'], 'spent'],
   ['load it anew, leave it and come back', ['reloads', 'leaves', 'leaves'], 'spent'],
   ['publish and come back', ['publishes', 'leaves', 'leaves'], 'spent'],

@@ -8,6 +8,9 @@ import type { PublishingManagerOptions } from './manager-contract.ts'
 import { credentialForTask } from './task-credentials.ts'
 import { taskKey, type TaskOperation, type WindowHandoff } from './task-operation.ts'
 
+/** By then most platforms have shown the post that a task waits for. */
+const LONG_WAIT_MS = 60_000
+
 /** What the steps of the manager share: its collaborators, and who is doing what at present. */
 export class ManagerCore {
   readonly options: PublishingManagerOptions
@@ -35,6 +38,15 @@ export class ManagerCore {
 
   get isBusy(): boolean {
     return this.active.size > 0 || this.executingAccounts.size > 0
+  }
+
+  /** A task waits for a person or its platform, and may go on doing so for hours. */
+  get isHeldUp(): boolean {
+    const longAgo = this.now() - LONG_WAIT_MS
+    return [...this.active.values()].some(
+      // Those that only look for a post are short, but follow one upon the other.
+      ({ kind, waitingSince = '' }) => !kind && Date.parse(waitingSince) < longAgo,
+    )
   }
 
   timestamp(delayMs = 0): string {

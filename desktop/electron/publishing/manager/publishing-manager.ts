@@ -17,7 +17,14 @@ import { resumeObservedReceipts } from './receipts/manual-observation.ts'
 import { syncReceipt } from './receipts/receipt-delivery.ts'
 import { recoverReceipt } from './receipts/receipt-recovery.ts'
 import { beginRecheck } from './receipts/recheck-admission.ts'
-import { closeTask, focusTask, isWithin, readTask, settleForUpdate } from './task-control.ts'
+import {
+  closeTask,
+  endAccount,
+  focusTask,
+  isWithin,
+  readTask,
+  settleStopped,
+} from './task-control.ts'
 import { failPreflight } from './task-credentials.ts'
 import { taskSnapshot } from './task-snapshot.ts'
 
@@ -105,6 +112,11 @@ export class PublishingManager {
 
   busy(): boolean {
     return this.core.isBusy
+  }
+
+  /** What keeps it busy may take hours, and nobody can hurry it. */
+  isHeldUp(): boolean {
+    return this.core.isHeldUp
   }
 
   hasActive(ownerId: string, taskId: string): boolean {
@@ -208,6 +220,11 @@ export class PublishingManager {
     }
   }
 
+  /** Stops what uses the account's login, and completes once its windows are closed. */
+  endAccount(ownerId: string, accountId: string): Promise<void> {
+    return endAccount(this.core, ownerId, accountId)
+  }
+
   /** Refuses new work, and completes when every interrupted task is saved and reported. */
   async stopForUpdate(): Promise<void> {
     const { core } = this
@@ -215,7 +232,7 @@ export class PublishingManager {
     for (const verifier of this.verifiers) verifier.stop()
     const interrupted = [...core.active.values()]
     this.forgetAll()
-    await Promise.all(interrupted.map((operation) => settleForUpdate(core, operation)))
+    await Promise.all(interrupted.map((operation) => settleStopped(core, operation)))
   }
 
   /** After an update that did not install. */

@@ -3,6 +3,9 @@ import { expect, test, vi } from 'vitest'
 import { OWNER, untilStopped } from '../testing.ts'
 import { PublishingScenes, type CaptureScene } from './publishing-scenes.ts'
 
+/** The service may make its ids in another way than the usual generators. */
+const ORDERED_ID = '12345678-1234-0234-0234-123456789abc'
+
 const showsPage: CaptureScene = async () => ({ pageBundle: {} })
 
 function registry() {
@@ -23,7 +26,7 @@ function registry() {
   const start = () =>
     scenes.start({
       ownerId: OWNER,
-      commandId: randomUUID(),
+      commandId: ORDERED_ID,
       assertCurrent() {},
       record: async (event) => void events.push(event as Record<string, unknown>),
       finished,

@@ -78,8 +78,34 @@ export async function closeTask(
   })
 }
 
+/** Ends all tasks of one account, and closes the windows that they have left to the user. */
+export async function endAccount(
+  core: ManagerCore,
+  ownerId: string,
+  accountId: string,
+): Promise<void> {
+  const isOfAccount = async (taskId: string): Promise<boolean> => {
+    const record = await core.options.journal.read(ownerId, taskId).catch(() => null)
+    return record?.claim?.task.accountId === accountId
+  }
+  const prefix = taskKey({ ownerId }, '')
+  const taskIds = [...new Set([...core.active.keys(), ...core.handoffs.keys()])]
+    .filter((key) => key.startsWith(prefix))
+    .map((key) => key.slice(prefix.length))
+  const end = async (taskId: string): Promise<void> => {
+    if (!(await isOfAccount(taskId))) return
+    const operation = core.operationOf({ ownerId }, taskId)
+    core.forget(operation)
+    if (operation) await settleStopped(core, operation)
+    const key = taskKey({ ownerId }, taskId)
+    await core.handoffs.get(key)?.retire?.()
+    core.dropHandoff(key)
+  }
+  await Promise.all(taskIds.map(end))
+}
+
 /** Saves and reports what a forgotten operation has left unfinished. */
-export async function settleForUpdate(
+export async function settleStopped(
   core: ManagerCore,
   { context, taskId }: TaskOperation,
 ): Promise<void> {

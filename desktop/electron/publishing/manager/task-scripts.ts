@@ -38,9 +38,9 @@ export async function taskPageScripts(
 
 export function withRuntimeContext(
   scripts: PublishingScripts,
-  runtimeContext: RuntimeContext,
+  { accountId, ...runtimeContext }: RuntimeContext & { accountId: string },
 ): TaskPageScripts {
-  return Object.freeze({ ...scripts, runtimeContext: Object.freeze(runtimeContext) })
+  return Object.freeze({ ...scripts, accountId, runtimeContext: Object.freeze(runtimeContext) })
 }
 
 /** Lets a window be captured for as long as the login lasts, also after its job of the queue. */

@@ -1,6 +1,7 @@
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { describe, expect, test, vi } from 'vitest'
+import type { PlatformKey } from '#bridge/platforms.ts'
 import { publishFail } from '../publishing-error.ts'
 import { OWNER, publishingScene, refusal, untilStopped } from '../testing.ts'
 import { AUTOMATIC, startQueueHost, type QueueHost } from './testing.ts'
@@ -267,6 +268,30 @@ describe('a single automatic task', () => {
       expect(queue.busy()).toBe(true)
     })
     expect(queue.busy()).toBe(false)
+  })
+
+  test('that waits for a person holds up neither the next one nor the queue', async () => {
+    const { scene, queue, context, manager, adapters } = await setUp()
+    let verify = () => {}
+    adapters.zhihu.script = async (execution) => {
+      execution.onStage('verification')
+      await new Promise<void>((resolve) => (verify = resolve))
+      return adapters.zhihu.publish(execution)
+    }
+    const begin = async (platformKey: PlatformKey) => {
+      const { id } = await scene.addTask({ platformKey })
+      await manager.prepare(context, id)
+      return queue.runSingleTask(context, id, (guarded) =>
+        manager.approve(guarded, id, { automatic: true }),
+      )
+    }
+    const waiting = begin('zhihu')
+    await expect.poll(() => queue.health(OWNER)).toMatchObject({ busy: false })
+    expect(await begin('csdn')).toMatchObject({ phase: 'done' })
+    expect(await queue.start(context, AUTOMATIC)).toMatchObject({ enabled: true })
+    expect(queue.busy()).toBe(true)
+    verify()
+    expect(await waiting).toMatchObject({ phase: 'done' })
   })
 
   test('takes a daily slot like any other', async () => {

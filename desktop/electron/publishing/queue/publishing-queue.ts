@@ -3,7 +3,7 @@ import type { PublishingQueueSnapshot } from '#bridge/publishing-queue.ts'
 import type { PublishingQueueOptions } from '#bridge/publishing-requests.ts'
 import type { PublishingContext } from '../publishing-context.ts'
 import { publishFail } from '../publishing-error.ts'
-import { QueueAdmissions } from './queue-admissions.ts'
+import { QueueAdmissions, type Admission } from './queue-admissions.ts'
 import type { QueueServices } from './queue-contract.ts'
 import { failUpdating, QueueOwnerState } from './queue-owner-state.ts'
 import { queueHealth, queueSnapshot, type PublishingQueueHealth } from './queue-snapshot.ts'
@@ -65,14 +65,17 @@ export class PublishingQueue {
     return queueSnapshot(state)
   }
 
-  /** Runs one automatic task while the queue stands still, under its daily slots all the same. */
+  /**
+   * Runs one automatic task while the queue stands still, under its daily slots all the same. Once the
+   * task waits for a person or the platform, the next one and the queue may begin beside it.
+   */
   async runSingleTask<T>(
     context: PublishingContext,
     taskId: string,
     execute: (guarded: PublishingContext) => Promise<T>,
   ): Promise<T> {
     if (!isPublishId(taskId)) publishFail('INVALID_REQUEST', '单任务执行请求无效')
-    return this.admitted(context, 'single-task', (state) => {
+    return this.admitted(context, 'single-task', (state, admission) => {
       if (!state.settingsKnown) {
         publishFail(
           'QUEUE_SETTINGS_UNREADABLE',
@@ -83,9 +86,13 @@ export class PublishingQueue {
         publishFail('QUEUE_ACTIVE', '请先停止本机队列并等待当前任务结束，再单独执行此任务')
       }
       const { dailySchedule } = state.options
-      if (!dailySchedule) return execute(context)
-      const beforeAutomaticSubmit = this.services.dailyLimits.guard(context, dailySchedule)
-      return execute({ ...context, beforeAutomaticSubmit })
+      return execute({
+        ...context,
+        onExternalWait: () => void (admission.isWaiting = true),
+        ...(dailySchedule && {
+          beforeAutomaticSubmit: this.services.dailyLimits.guard(context, dailySchedule),
+        }),
+      })
     })
   }
 
@@ -139,14 +146,14 @@ export class PublishingQueue {
   private async admitted<T>(
     context: PublishingContext,
     kind: 'command' | 'single-task',
-    work: (state: QueueOwnerState) => Promise<T>,
+    work: (state: QueueOwnerState, admission: Admission) => Promise<T>,
   ): Promise<T> {
     this.assertOpen(context)
-    const release = this.admissions.admit(context, kind)
+    const admission = this.admissions.admit(context, kind)
     try {
-      return await work(await this.attach(context))
+      return await work(await this.attach(context), admission)
     } finally {
-      release()
+      this.admissions.release(admission)
       const state = this.owners.get(context.ownerId)
       if (state) armTick(state, 0)
     }

@@ -1,9 +1,11 @@
 import type { PublishingContext } from '../publishing-context.ts'
 import { publishFail } from '../publishing-error.ts'
 
-interface Admission {
+export interface Admission {
   readonly context: PublishingContext
   readonly kind: 'command' | 'single-task'
+  /** The task has begun to wait for a person or the platform, and holds nobody up any more. */
+  isWaiting?: boolean
 }
 
 /** Starts and stops of an owner's queue may overlap each other, but never a single automatic task. */
@@ -14,8 +16,8 @@ export class QueueAdmissions {
     return this.admitted.size === 0
   }
 
-  /** Answers the function that releases it. */
-  admit(context: PublishingContext, kind: Admission['kind']): () => void {
+  /** Whoever is admitted has to be released. */
+  admit(context: PublishingContext, kind: Admission['kind']): Admission {
     if (this.has(context.ownerId, 'single-task')) {
       publishFail('SINGLE_TASK_IN_PROGRESS', '此账号正在自动执行单个任务，请先结束该任务')
     }
@@ -24,11 +26,18 @@ export class QueueAdmissions {
     }
     const admission = { context, kind }
     this.admitted.add(admission)
-    return () => void this.admitted.delete(admission)
+    return admission
   }
 
+  release(admission: Admission): void {
+    this.admitted.delete(admission)
+  }
+
+  /** Not counting tasks that wait. */
   has(ownerId: string, kind: Admission['kind']): boolean {
-    return [...this.admitted].some((one) => one.kind === kind && one.context.ownerId === ownerId)
+    return [...this.admitted].some(
+      (one) => one.kind === kind && one.context.ownerId === ownerId && !one.isWaiting,
+    )
   }
 
   hasSingleTaskIn(scopeId: string): boolean {

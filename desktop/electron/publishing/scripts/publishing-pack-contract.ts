@@ -3,17 +3,15 @@ import { isPlatformKey, type PlatformKey } from '#bridge/platforms.ts'
 import { isRecord, isWhole } from '#bridge/shapes.ts'
 import { membersOf } from '../../core/foreign-data.ts'
 import {
-  decodePackBase64,
   isPackHash,
-  isSignedWith,
   isTimeText,
   MANIFEST_MAX_BYTES,
   PACK_MAX_BYTES,
   packHash,
   pageFunctionSource,
-  SIGNATURE_BYTES,
 } from '../../packs/page-pack-codec.ts'
 import type { PackItem, PackManifest } from '../../packs/page-pack.ts'
+import { openSignedManifest } from '../../packs/signed-manifest.ts'
 import { functionSlotsOf, isolatedCommandsOf } from './page-function-slots.ts'
 import type { PackFunction, PublishingPackContents } from './page-scripts.ts'
 import { validatePublishingWorkflow } from './publishing-workflow.ts'
@@ -26,20 +24,11 @@ export interface PublishingManifest extends PackManifest {
   keyId: string
 }
 
-/** The manifest is read first only to learn which key must have signed it. */
-export function verifyManifest(
-  envelope: unknown,
-  keys: Readonly<Record<string, string>>,
-): { manifest: PublishingManifest; bytes: Buffer } {
-  if (!isRecord(envelope)) throw packError('清单响应无效')
-  const bytes = decodePackBase64(envelope.manifest, MANIFEST_MAX_BYTES)
-  const signature = decodePackBase64(envelope.signature, SIGNATURE_BYTES)
-  const manifest = validateManifest(bytes)
-
-  const pem = Object.hasOwn(keys, manifest.keyId) ? keys[manifest.keyId] : undefined
-  if (pem === undefined) throw packError('签名密钥未知')
-  if (!isSignedWith(pem, bytes, signature)) throw packError('签名无效')
-  return { manifest, bytes }
+export function verifyManifest(envelope: unknown, keys: Readonly<Record<string, string>>) {
+  const refuse = (words: string): never => {
+    throw packError(words)
+  }
+  return openSignedManifest(envelope, keys, { parse: validateManifest, refuse })
 }
 
 /** One bad item refuses the whole manifest. */

@@ -1,4 +1,4 @@
-import { BrowserWindow, session } from 'electron'
+import { BrowserWindow, session, type Session } from 'electron'
 import { expect, test, vi } from 'vitest'
 import { startSites } from '../../../../sites/server.ts'
 import { prepareWindows } from '../../accounts/window-testing.ts'
@@ -21,14 +21,12 @@ const site = smallSite()
 prepareWindows(() => startSites([site]))
 
 const cookies = [cookie('z_c0', 'geheim', '.zhihu.com'), cookie('other', '1', '.elsewhere.example')]
-const cookiesOf = (partition: string) => session.fromPartition(partition).cookies.get({})
-const newPartition = () => `vyr-test-${crypto.randomUUID()}`
 
 test('a window has the login of its platform alone, and none is left when it goes', async () => {
-  const partition = newPartition()
-  const browser = await openAt(EDITOR, { cookies, partition })
+  const browser = await openAt(EDITOR, { cookies })
+  const store = browser.window.webContents.session.cookies
   expect(site.requests[0]).toEqual({ url: EDITOR, cookie: 'z_c0=geheim' })
-  expect(await cookiesOf(partition)).toHaveLength(1)
+  expect(await store.get({})).toHaveLength(1)
   expect([await browser.hasCookies(['z_c0']), await browser.hasCookies(['z_c0', 'd'])]).toEqual([
     true,
     false,
@@ -37,18 +35,19 @@ test('a window has the login of its platform alone, and none is left when it goe
   expect(await inPage(browser, 'navigator.userAgent')).not.toContain('Electron')
 
   await browser.dispose()
-  expect(await cookiesOf(partition)).toEqual([])
+  expect(await store.get({})).toEqual([])
   expect(() => browser.url()).toThrow(failure('ZH_WINDOW_CLOSED'))
   expect(browser.focus()).toBe(false)
 })
 
 test('a window that fails to open leaves neither window nor login', async () => {
-  const partition = newPartition()
+  const used = vi.spyOn(session, 'fromPartition')
   const pageScripts = packScripts('zhihu', { runtime: { schema: 2 } })
-  await expect(openWindow({ cookies, partition, pageScripts })).rejects.toEqual(
+  await expect(openWindow({ cookies, pageScripts })).rejects.toEqual(
     failure('PUBLISHING_RUNTIME_INVALID'),
   )
-  expect([BrowserWindow.getAllWindows(), await cookiesOf(partition)]).toEqual([[], []])
+  const own = used.mock.results[0]!.value as Session
+  expect([BrowserWindow.getAllWindows(), await own.cookies.get({})]).toEqual([[], []])
 })
 
 test('a hidden window appears only when asked to, and not after a stop', async () => {
@@ -63,6 +62,17 @@ test('a hidden window appears only when asked to, and not after a stop', async (
   stop.abort(new Error('stopped'))
   expect(() => browser.focus()).toThrow('stopped')
   await expect(openWindow({ signal: stop.signal })).rejects.toThrow('stopped')
+})
+
+test('a window and what it opens work behind the one that the user works in', async () => {
+  const [browser, other] = [await openAt(EDITOR), await openAt(EDITOR)]
+  other.window.focus()
+  void inPage(browser, `void window.open('/notice')`)
+  const popup = () => browser.window.getChildWindows()[0]
+  await expect.poll(() => popup()?.isVisible()).toBe(true)
+  expect(other.window.isFocused()).toBe(true)
+  expect(await inPage(browser, 'document.hasFocus()')).toBe(true)
+  expect(browser.window.webContents.backgroundThrottling).toBe(false)
 })
 
 const functions = { command: { source: 'function () { return { name: "pack" } } // ends so' } }

@@ -7,7 +7,8 @@ import {
   configureExternalBrowserSession,
 } from '../../accounts/outside-windows/external-browser.ts'
 import { emulateFocus } from '../../accounts/outside-windows/page-input.ts'
-import { seedSessionCookies, wipeSession } from '../../accounts/outside-windows/session-cookies.ts'
+import { NO_ACCOUNT, outsideSessions } from '../../accounts/outside-windows/outside-sessions.ts'
+import { seedSessionCookies } from '../../accounts/outside-windows/session-cookies.ts'
 import { within } from '../../core/time-limit.ts'
 import type { AnyCommands, PageCommands } from './command-contract.ts'
 import { ControlledWindow } from './host/controlled-window.ts'
@@ -30,14 +31,16 @@ export async function createPublishingWindow<Commands extends PageCommands<Comma
   definition: PublishingWindowDefinition,
 ): Promise<PublishingWindow<Commands>> {
   const { cookies, pageScripts, show = true, unattended = false } = options
-  const { signal = new AbortController().signal, partition = `vyr-publish-${randomUUID()}` } =
-    options
+  const { signal = new AbortController().signal } = options
   const { platformKey } = definition
   const context = pageScripts?.runtimeContext
   const scripts = selectWindowScripts(definition, pageScripts)
   signal.throwIfAborted()
 
-  const browserSession = session.fromPartition(partition)
+  // A login of nobody in particular gets a session that nobody else will ever have.
+  const { session: browserSession, release } = await outsideSessions.borrow(
+    pageScripts?.accountId ?? (cookies.length > 0 ? randomUUID() : NO_ACCOUNT),
+  )
   const userAgent = configureExternalBrowserSession(
     browserSession,
     session.defaultSession.getUserAgent(),
@@ -45,12 +48,11 @@ export async function createPublishingWindow<Commands extends PageCommands<Comma
   const allow = createPlatformNavigationPolicy(browserSession, platformKey)
   let window: BrowserWindow | undefined
   let sessionGuard: PublishingSessionGuard | undefined
-  let wiped: Promise<void> | undefined
   const wipe = (): Promise<void> => {
     sessionGuard?.dispose()
     // A page that hangs never lets its window close.
     if (window && !window.isDestroyed()) window.destroy()
-    return (wiped ??= wipeSession(browserSession))
+    return release()
   }
 
   try {

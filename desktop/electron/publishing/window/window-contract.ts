@@ -18,7 +18,6 @@ export interface PublishingWindowOptions {
   cookies: readonly BrowserCookie[]
   /** Every wait of the window ends with it. */
   signal?: AbortSignal
-  partition?: string
   /** A shown one never takes the keyboard from the user. Only `focus` does, and shows a hidden one. */
   show?: boolean
   /** Nobody will ever be called to this hidden window, so its popups stay hidden too. */
@@ -125,12 +124,20 @@ export interface PublishingWindow<Commands extends PageCommands<Commands> = AnyC
   /** Whether leaving the page would lose nothing. False for a page that doesn't say so at once. */
   isSafeToReload(): Promise<boolean>
 
+  /**
+   * For a run that leaves its page to a person. Ends after this time, or as soon as they have pressed
+   * something or another page has come.
+   */
+  awaitStir(limitMs: number): Promise<void>
+
   // The members below work in every state of the window.
 
   /** For a user who has asked for the window. False when it is gone. Fails for a stopped window that wasn't handed over. */
   focus(): boolean
   /** Shows the window and asks for its user, without taking the keyboard from them. */
   callUser(): void
+  /** What it waited for has come about without its user. */
+  stopCalling(): void
   hasBeenShown(): boolean
   /** Answers the function that removes the listener. */
   onResourceFailure(listener: (request: OnErrorOccurredListenerDetails) => void): () => void

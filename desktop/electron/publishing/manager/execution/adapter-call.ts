@@ -50,7 +50,10 @@ export class AdapterCall {
     const { held, operation } = run
     const { task, article } = held.claim
     return {
-      pageScripts: withRuntimeContext(plan.scripts, this.runtimeContext()),
+      pageScripts: withRuntimeContext(plan.scripts, {
+        accountId: task.accountId,
+        ...this.runtimeContext(),
+      }),
       task,
       article,
       prepared: plan.prepared,

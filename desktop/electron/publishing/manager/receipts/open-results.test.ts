@@ -100,6 +100,28 @@ describe('a post that the user sends by hand', () => {
     expect(await scene.record(scene.task.id)).not.toHaveProperty('receipt')
   })
 
+  test('is still watched for after a look that has found nothing', async () => {
+    const results = lenientResults({ recheckResult: async () => ({ pending: true, state: 'x' }) })
+    const { manager, context, journal, task, window, status, steps } = await afterLostPost(
+      { results },
+      { manualReceiptObservation: true },
+    )
+    const serial = vi.spyOn(journal, 'serial')
+    let letGo = () => {}
+    void journal.serial(OWNER, task.id, () => new Promise<void>((resolve) => (letGo = resolve)))
+    // The watch's own look comes between the recheck's call and its first read.
+    await vi.waitFor(() => expect(serial).toHaveBeenCalledTimes(2))
+    const signal = new AbortController().signal
+    const rechecked = new Promise<void>((finished) => {
+      void manager.beginRecheck(context, task.id, { commandId: randomUUID(), signal, finished })
+    })
+    letGo()
+    await rechecked
+    window.shows = POST_URL
+    await vi.waitFor(async () => expect((await status()).phase).toBe('done'))
+    expect(steps.count('send observed-complete')).toBe(1)
+  })
+
   test.each(['resumeObservedReceipts', 'status'] as const)(
     'outlives the host, and %s delivers it',
     async (way) => {
@@ -125,7 +147,8 @@ describe('a recheck', () => {
     const reported: Record<string, unknown>[] = []
     const begin = (taskId = scene.task.id, more: Partial<RecheckCommand> = {}) =>
       scene.manager.beginRecheck(scene.context, taskId, {
-        commandId: randomUUID(),
+        // Made in another way than by the usual generators.
+        commandId: '12345678-1234-0234-0234-123456789abc',
         signal: new AbortController().signal,
         reportControlResult: async (result) => reported.push(result),
         ...more,

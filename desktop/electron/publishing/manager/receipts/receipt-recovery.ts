@@ -116,14 +116,14 @@ class ReceiptRecovery {
 
   private async read({ cookies }: CredentialRecord): Promise<unknown> {
     const { held, operation, checkpoint } = this
-    const { core, context } = held
+    const { core, context, claim } = held
     const scripts = await taskPageScripts(held, 'verifying')
     const registerScene = sceneRegistration(held, operation)
     assertRunning(operation)
     operation.waitingSince = core.timestamp()
     context.onExternalWait?.(operation.taskId)
     return core.adapterOf(checkpoint.platformKey)?.recoverReceipt?.({
-      pageScripts: withRuntimeContext(scripts, { registerScene }),
+      pageScripts: withRuntimeContext(scripts, { accountId: claim.task.accountId, registerScene }),
       checkpoint,
       cookies: platformCookies(checkpoint.platformKey, cookies, core.now()),
       signal: operation.signal,

@@ -147,6 +147,7 @@ export class ResultRecheck {
       cookies: platformCookies(claim.task.platformKey, credential.cookies, core.now()),
       captureFailure,
       pageScripts: withRuntimeContext(scripts, {
+        accountId: claim.task.accountId,
         taskId: record.taskId,
         title: claim.article.title,
         ...assistanceAccess(held),

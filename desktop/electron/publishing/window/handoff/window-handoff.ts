@@ -1,3 +1,4 @@
+import { within } from '../../../core/time-limit.ts'
 import type { CommandRunner } from '../commands/command-runner.ts'
 import {
   callScript,
@@ -13,6 +14,7 @@ import type { HandoffOptions } from '../window-contract.ts'
 import { handoffNotice } from './handoff-notice.ts'
 
 const STEP_LIMIT_MS = 500
+const RELOAD_LIMIT_MS = 5000
 const MANUAL_MODE_LIMIT_MS = 1000
 
 export interface HandoffParts {
@@ -39,6 +41,7 @@ export async function handOver(
   if (controlled.isGone) return wipe()
   // Before anything can fail or wait, so that no login outlives the window.
   if (isFirst) window.once('closed', () => void wipe())
+  if (controlled.page.isCrashed()) await showAgain(controlled)
 
   await revokeGuard(parts)
   let manual = false
@@ -57,6 +60,11 @@ export async function handOver(
     await controlled.tryScript(script, STEP_LIMIT_MS, { inPageWorld: true })
   }
   controlled.callUser()
+}
+
+/** Nobody could look anything up, or go on, in a page that has crashed. */
+async function showAgain({ page, address, closed }: ControlledWindow): Promise<void> {
+  await within(RELOAD_LIMIT_MS, closed, page.loadURL(address)).catch(() => {})
 }
 
 /** A permission to publish that the page guard still holds must not outlast the execution. */

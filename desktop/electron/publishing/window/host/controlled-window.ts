@@ -1,5 +1,5 @@
 import type { BrowserWindow, Session, WebContents } from 'electron'
-import { callUser } from '../../../accounts/outside-windows/call-user.ts'
+import { callUser, stopCalling } from '../../../accounts/outside-windows/call-user.ts'
 import { ISOLATED_WORLD } from '../../../core/isolated-world.ts'
 import { within } from '../../../core/time-limit.ts'
 import { publishError, type FailureDetails } from '../../publishing-error.ts'
@@ -39,6 +39,7 @@ export class ControlledWindow {
   private failure: { code: string; message: string } | undefined
   private handedOver = false
   private shown = false
+  private reviving = false
 
   constructor(window: BrowserWindow, definition: PublishingWindowDefinition, signal: AbortSignal) {
     this.window = window
@@ -57,10 +58,7 @@ export class ControlledWindow {
       // Editors rewrite their history entry whenever they save.
       if (isMainFrame && !(isSameDocument && url === this.address)) this.revision += 1
     })
-    this.page.on('did-navigate', () => {
-      this.replacement.abort()
-      this.replacement = new AbortController()
-    })
+    this.page.on('did-navigate', () => this.forgetDocument())
   }
 
   get isGone(): boolean {
@@ -77,7 +75,12 @@ export class ControlledWindow {
 
   /** A window that is gone has no page to ask either. */
   get isLoading(): boolean {
-    return this.isGone || this.page.isLoadingMainFrame()
+    return this.isGone || this.reviving || this.page.isLoadingMainFrame()
+  }
+
+  /** Its page has crashed and is being loaded again. */
+  get isReviving(): boolean {
+    return this.reviving
   }
 
   get address(): string {
@@ -95,6 +98,19 @@ export class ControlledWindow {
     const { address: href, revision } = this
     const isCurrent = () => !this.isGone && this.revision === revision && this.address === href
     return { href, revision, replaced: this.replacement.signal, isCurrent }
+  }
+
+  /** Until the work has ended, the crashed page counts as one that loads. */
+  async revive(work: () => Promise<void>): Promise<void> {
+    this.reviving = true
+    this.revision += 1
+    // Whoever still waits for the old document would wait for good.
+    this.forgetDocument()
+    try {
+      await work()
+    } finally {
+      this.reviving = false
+    }
   }
 
   assertLive(): void {
@@ -142,6 +158,16 @@ export class ControlledWindow {
     if (this.isGone) return
     this.noteShown()
     callUser(this.window)
+  }
+
+  /** What it waited for has come about without them. */
+  stopCalling(): void {
+    stopCalling(this.window)
+  }
+
+  private forgetDocument(): void {
+    this.replacement.abort()
+    this.replacement = new AbortController()
   }
 
   private noteShown(): void {

@@ -1,5 +1,6 @@
 import { BrowserWindow, type Session } from 'electron'
 import { outsideWebPreferences } from '../../../accounts/outside-windows/outside-web-preferences.ts'
+import { fittingSize } from '../../../accounts/outside-windows/window-size.ts'
 import { contentArea } from '../input/content-area.ts'
 import {
   bindPlatformWindowClose,
@@ -9,8 +10,7 @@ import {
 /** Creates the window hidden: nobody sees it before it has its identity and knows its account. */
 export function createNativeWindow(name: string, session: Session, show: boolean): BrowserWindow {
   const window = new BrowserWindow({
-    width: 1200,
-    height: 900,
+    ...fittingSize({ width: 1200, height: 900 }),
     show: false,
     title: `${name} · 自动发布 · 核对账号后确认发布`,
     webPreferences: outsideWebPreferences(session, { unattended: !show, automated: true }),

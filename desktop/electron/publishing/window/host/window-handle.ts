@@ -10,6 +10,8 @@ import {
 } from '../handoff/retained-reads.ts'
 import { handOver } from '../handoff/window-handoff.ts'
 import { NativeInput } from '../input/native-input.ts'
+import { PersonWatch } from '../input/person-watch.ts'
+import { CrashRecovery } from '../navigation/crash-recovery.ts'
 import { NavigationGate } from '../navigation/navigation-gate.ts'
 import { WindowDiagnostics } from '../observation/window-diagnostics.ts'
 import { ResultReads } from '../reads/result-reads.ts'
@@ -42,7 +44,9 @@ export function createWindowHandle(opened: OpenedWindow): PublishingWindow {
   const waits = new WindowWaits({ controlled, context, policy, runner, gate, diagnostics })
   const nativeInput = new NativeInput(opened)
   const assistance = context && createWindowAssistance({ controlled, context, runner, nativeInput })
-  const parts = { ...opened, runner, diagnostics, waits, nativeInput, assistance }
+  const person = new PersonWatch(controlled)
+  const crashes = new CrashRecovery({ controlled, context, gate, person })
+  const parts = { ...opened, runner, diagnostics, waits, nativeInput, assistance, crashes }
   const commands = new TaskCommands(parts)
   const results = new ResultReads(parts)
   registerWithTask(opened, diagnostics)
@@ -76,6 +80,8 @@ export function createWindowHandle(opened: OpenedWindow): PublishingWindow {
       return true
     },
     callUser: () => controlled.callUser(),
+    stopCalling: () => controlled.stopCalling(),
+    awaitStir: (limitMs) => person.awaitStir(limitMs),
     hasBeenShown: () => controlled.hasBeenShown,
     onResourceFailure: (listener) => diagnostics.onResourceFailure(listener),
     diagnostic: () => diagnostics.report(),

@@ -10,6 +10,7 @@ import {
   leavePage,
   openAt,
   openWindow,
+  packScripts,
   shown,
   smallSite,
 } from '../testing.ts'
@@ -203,4 +204,25 @@ test('the popup of a window that nobody will see stays hidden', async () => {
   const popup = () => browser.window.getChildWindows()[0]
   await expect.poll(() => popup()?.webContents.getURL()).toBe(`${HOST}/notice`)
   expect(popup()?.isVisible()).toBe(false)
+})
+
+test('what a person opens from their draft gets a window of its own, and leads the run nowhere', async () => {
+  let isPersonAtDraft = true
+  const beforeNavigate = vi.fn(() => true)
+  const browser = await openAt(EDITOR, {
+    gateNavigation,
+    beforeNavigate,
+    pageScripts: packScripts('zhihu', {}, { isPersonAtDraft: () => isPersonAtDraft }),
+  })
+  const popup = () => browser.window.getChildWindows()[0]
+  leavePage(browser, `void window.open('${ARTICLE}')`)
+  await expect.poll(() => popup()?.webContents.getURL()).toBe(ARTICLE)
+
+  isPersonAtDraft = false
+  void popup()?.webContents.executeJavaScript(`location.href = '${OTHER_ARTICLE}'`, true)
+  await expect.poll(() => popup()?.webContents.getURL()).toBe(OTHER_ARTICLE)
+  expect([browser.url(), beforeNavigate.mock.calls]).toEqual([EDITOR, []])
+
+  leavePage(browser, `void window.open('${ARTICLE}')`)
+  await shown(browser, ARTICLE)
 })

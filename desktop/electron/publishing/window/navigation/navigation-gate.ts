@@ -1,15 +1,16 @@
+import type { WebContents } from 'electron'
 import { allowedAuthNavigation } from '../../../accounts/login-rules/platform-navigation.ts'
 import {
   isAbortedLoad,
   safeAuthLoadErrorDetails,
 } from '../../../accounts/outside-windows/auth-load-error.ts'
-import {
-  bindExternalBrowserPopups,
-  externalWindowOpenable,
-} from '../../../accounts/outside-windows/external-browser.ts'
+import { externalWindowOpenable } from '../../../accounts/outside-windows/external-browser.ts'
+import { bindExternalBrowserPopups } from '../../../accounts/outside-windows/external-popups.ts'
+import { followPopups } from '../../../accounts/outside-windows/platform-window-close.ts'
 import { isTimeUp, within } from '../../../core/time-limit.ts'
 import { sleep } from '../../../core/timers.ts'
 import { isFailureCode } from '../../../diagnostics/events/failure-code.ts'
+import type { RuntimeContext } from '../../adapter-contract.ts'
 import { marksOf } from '../../publishing-error.ts'
 import type { ControlledWindow } from '../host/controlled-window.ts'
 import type { WindowDiagnostics } from '../observation/window-diagnostics.ts'
@@ -22,6 +23,7 @@ const SETTLE_POLL_MS = 100
 
 export interface NavigationGateOptions {
   controlled: ControlledWindow
+  context: RuntimeContext | undefined
   diagnostics: Pick<WindowDiagnostics, 'note'>
   /** The addresses that the platform's windows may show. */
   allow: (address: string) => boolean
@@ -50,6 +52,8 @@ export class NavigationGate {
   private readonly options: NavigationGateOptions
   private readonly controlled: ControlledWindow
   private current: CheckedNavigation | undefined
+  /** What a person has opened from a draft that is theirs to publish. */
+  private readonly personsPopups = new WeakSet<WebContents>()
 
   constructor(options: NavigationGateOptions) {
     const { controlled, allow, userAgent, unattended } = options
@@ -63,11 +67,15 @@ export class NavigationGate {
     })
     bindExternalBrowserPopups(controlled.page, {
       parent: controlled.window,
+      name: controlled.definition.name,
       browserSession: controlled.session,
       userAgent,
       unattended,
       allow,
-      onNavigate: (address) => this.takesOverPopup(address),
+      onNavigate: (address, popup) => this.takesOverPopup(address, popup),
+    })
+    followPopups(controlled.page, ({ webContents }) => {
+      if (this.isPersonAtDraft()) this.personsPopups.add(webContents)
     })
   }
 
@@ -87,10 +95,12 @@ export class NavigationGate {
     return true
   }
 
-  private takesOverPopup(address: string): boolean {
+  private takesOverPopup(address: string, popup?: WebContents): boolean {
     const { isRetained, isGone, definition, page } = this.controlled
     if (!this.isGated(address) || !this.options.allow(address)) return false
     if (!isRetained) {
+      // Whoever looks something up must not lose the text in the editor, nor end the run.
+      if (this.isPersonAtDraft() || (popup && this.personsPopups.has(popup))) return false
       this.startCheck(address)
       return true
     }
@@ -98,6 +108,10 @@ export class NavigationGate {
     if (definition.platformKey !== 'zhihu' || isGone) return false
     page.loadURL(address).catch(() => {})
     return true
+  }
+
+  private isPersonAtDraft(): boolean {
+    return this.options.context?.isPersonAtDraft?.() === true
   }
 
   private isGated(address: string): boolean {

@@ -1,15 +1,16 @@
 import { HANDOFF_NOTICE_ID, type HandoffNotice } from '../command-contract.ts'
 
 // Set through the style object, which no content security policy of a page forbids.
-const NOTICE_STYLE = `all: initial; position: fixed; top: 16px; right: 16px; z-index: 2147483647;
+const NOTICE_STYLE = `all: initial; position: fixed; z-index: 2147483647;
   display: block; box-sizing: border-box; width: min(360px, calc(100vw - 32px)); max-height: 60vh;
   overflow: auto; overflow-wrap: anywhere; padding: 14px 16px; border: 1px solid #d9dde5;
   border-radius: 10px; background: #fff; box-shadow: 0 8px 28px rgb(15 23 42 / 18%); color: #1f2937;
   font: 13px/1.6 system-ui, 'Microsoft YaHei', sans-serif`
+const CORNERS = ['top right', 'bottom right', 'top left', 'bottom left'] as const
 const BUTTON_STYLE = `float: right; margin-left: 12px; padding: 0; border: 0; background: none;
   color: #2563eb; font: inherit; cursor: pointer`
 
-/** Tells the user why the window is theirs now, in a corner and without covering the editor. */
+/** Tells the user why the window is theirs now, in a corner where it covers no button. */
 export default function showNotice({
   deadline,
   ...notice
@@ -37,6 +38,24 @@ export default function showNotice({
     element('p', 'margin: 0', notice.nextStep),
   )
   if (!aside.isConnected) (document.body ?? document.documentElement).append(aside)
+  const corner = CORNERS.find((place) => !coversButton(moveTo(aside, place))) ?? CORNERS[0]
+  moveTo(aside, corner)
+}
+
+function moveTo(aside: HTMLElement, corner: (typeof CORNERS)[number]): HTMLElement {
+  for (const side of ['top', 'right', 'bottom', 'left']) {
+    aside.style.setProperty(side, corner.includes(side) ? '16px' : 'auto')
+  }
+  return aside
+}
+
+function coversButton(aside: HTMLElement): boolean {
+  const own = aside.getBoundingClientRect()
+  return [...document.querySelectorAll('button, [role=button]')].some((button) => {
+    const { width, left, right, top, bottom } = button.getBoundingClientRect()
+    const isUnder = left < own.right && right > own.left && top < own.bottom && bottom > own.top
+    return width > 0 && isUnder && !aside.contains(button)
+  })
 }
 
 function element(tag: string, style: string, ...children: (Node | string)[]): HTMLElement {

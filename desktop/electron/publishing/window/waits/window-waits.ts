@@ -89,8 +89,10 @@ export class WindowWaits {
     return {
       ...context,
       onVerification: (isWaiting) => {
-        if (isWaiting) this.options.controlled.callUser()
+        const { controlled } = this.options
+        if (isWaiting) controlled.callUser()
         context.onVerification?.(isWaiting)
+        if (!isWaiting && !context.isPersonAtDraft?.()) controlled.stopCalling()
       },
       onExternalState: async (state, seen) => {
         context.onExternalState?.(state)
