@@ -1,10 +1,11 @@
 import { StrictMode } from 'react'
 import { MemoryRouter, Route, Routes } from 'react-router'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { cleanup, render } from 'vitest-browser-react'
 import { page } from 'vitest/browser'
 import type { BridgeReply } from '#bridge/channel.ts'
 import type { PublishingFacet } from '#bridge/publishing-channel.ts'
+import { isRecord } from '#bridge/shapes.ts'
 import { startStandIn } from '../api/testing/stand-in.ts'
 import { beijingDay } from '../domain/time/beijing-time.ts'
 import { PublishingQueueProvider } from '../features/publishing-queue/publishing-queue.tsx'
@@ -488,4 +489,27 @@ test('a refused group stays in its form, and a plan with failures goes on only o
   await expect
     .element(page.getByRole('listitem').filter({ hasText: '安装问答' }))
     .toHaveTextContent('已启用')
+})
+
+test('a change that the host never answers leaves the plans free once its form was left', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true })
+  onTestFinished(() => void vi.useRealTimers())
+  const { publishing, ...bridge } = createDemoBridge()
+  const planning: typeof publishing.planning = (token, request) =>
+    isRecord(request) && request.action === 'list'
+      ? publishing.planning(token, request)
+      : new Promise(() => {})
+  vi.stubGlobal('vyrDesktop', { ...bridge, publishing: { ...publishing, planning } })
+  await open('/publishing/plans')
+  await button('新建分组').click()
+  await page.getByRole('textbox', { name: '分组名称' }).fill('门店号')
+  await page.getByLabelText('选择知乎文章全部账号').click()
+  await button('保存分组').click()
+  await expect.element(button('取消')).toBeDisabled()
+  vi.advanceTimersByTime(20_000)
+  await button('取消').click()
+  await expect.element(page.getByRole('dialog')).toHaveTextContent('刚才的操作可能已经生效')
+  await button('知道了').click()
+  vi.advanceTimersByTime(10_000)
+  await expect.element(button('新建分组')).toBeEnabled()
 })

@@ -5,6 +5,7 @@ import { EngineTag, PlatformMark, TopicMark } from '../../ui/layout/IdentityMark
 import { InlineMessage } from '../../ui/status/InlineMessage.tsx'
 import { ListSkeleton } from '../../ui/lists/ListSkeleton.tsx'
 import { LoadFailure } from '../../ui/status/LoadFailure.tsx'
+import { KeptRequestNote } from '../../ui/status/KeptRequestNote.tsx'
 import { Note } from '../../ui/status/Note.tsx'
 import { Sample } from './Sample.tsx'
 
@@ -17,6 +18,7 @@ export function StatusSamples() {
         <Note tone="success">已更新这条任务的排期时间。</Note>
         <Note tone="warning">单价从 3 涨到 4 算力，计划已暂停。</Note>
         <Note tone="danger">余额读取失败，请重试</Note>
+        <KeptRequestNote place="作品库" onForget={() => {}} />
         <InlineMessage text="已保存" ok />
         <InlineMessage text="保存失败，请检查网络后重试" ok={false} />
       </Sample>

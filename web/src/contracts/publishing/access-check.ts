@@ -1,3 +1,4 @@
+import { isUuid } from '#bridge/identifiers.ts'
 import { isRecord, isText, oneOf } from '#bridge/shapes.ts'
 import { either, ensure, isTime, matches, pick, whole, type Shape, type Test } from '../readers.ts'
 import { CONTROL_OR_DELETE } from '../text-rules.ts'
@@ -10,9 +11,7 @@ const ACCESS_CHECK_SIGNALS = [
   'check-incomplete',
 ] as const
 
-/** Any UUID, whatever its version: `isUuid` would refuse some that the service may send. */
-const isIdentifier = matches(/^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/iu)
-const IDENTIFIERS = { id: isIdentifier, requestId: isIdentifier }
+const IDENTIFIERS = { id: isUuid, requestId: isUuid }
 
 const isTaskId: Test<string> = (value): value is string =>
   isText(value, 1, 256) && !value.includes(' ') && !CONTROL_OR_DELETE.test(value)

@@ -4,7 +4,7 @@ import { DEMO_IDS, DEMO_PASSWORD } from '../../../../service/seed/accounts.ts'
 import { seededId } from '../../../../service/seed/organisation.ts'
 import { AccountInfoPanel } from '../../features/account/AccountInfoPanel.tsx'
 import { playLostWrites, type LostWrite } from '../../features/testing/lost-answers.tsx'
-import { button, buttons, rowOf, see } from '../../features/testing/page-steps.tsx'
+import { button, buttons, open, rowOf, see } from '../../features/testing/page-steps.tsx'
 import { AgentManagementPage } from './agents/AgentManagementPage.tsx'
 import { AccountCenterPage } from './centre/AccountCenterPage.tsx'
 import { ClientMonitoringPanel } from './fleet/ClientMonitoringPanel.tsx'
@@ -59,6 +59,11 @@ playLostWrites({
     await userEvent.keyboard('{Escape}')
     await button('充值', rowOf('shop')).click()
     await see('只会核对此前没有答复的那一笔')
+    await button('确认充值 10 算力').click()
+  }),
+  'a recharge, its page left and begun anew': recharge(async () => {
+    await open(<UserManagementPage />)
+    await button('充值', rowOf('shop')).click()
     await button('确认充值 10 算力').click()
   }),
   'a grant to an agent, cancelled and begun anew': {

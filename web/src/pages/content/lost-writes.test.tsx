@@ -2,9 +2,10 @@ import { Navigate, Route, Routes } from 'react-router'
 import { expect } from 'vitest'
 import { page, type Locator } from 'vitest/browser'
 import { playLostWrites } from '../../features/testing/lost-answers.tsx'
-import { acknowledge, button } from '../../features/testing/page-steps.tsx'
+import { acknowledge, button, open } from '../../features/testing/page-steps.tsx'
 import { ArticleDetailPage } from './articles/detail/ArticleDetailPage.tsx'
 import { CommandPage } from './commands/CommandPage.tsx'
+import { ImageTextCreatePage } from './image-text/ImageTextCreatePage.tsx'
 import { ImageTextWorkDetailPage } from './image-text/ImageTextWorkDetailPage.tsx'
 
 const articlePage = () => (
@@ -32,9 +33,19 @@ const metaPrompt = page.getByRole('textbox', { name: '本账号元提示词' })
 const saveMetaPrompt = button('保存元提示词')
 
 /** Waits until one of them is there: the write has gone through, or the user is to decide. */
-const either = (done: Locator, open: Locator) =>
-  expect.poll(() => done.query() ?? open.query()).toBeTruthy()
+const either = (done: Locator, isOpen: Locator) =>
+  expect.poll(() => done.query() ?? isOpen.query()).toBeTruthy()
 const openOutcome = page.getByText('可能已经生效')
+
+const topic = page.getByLabelText('选题（画面主题）')
+const orderWork = async () => {
+  if (topic.element().matches(':enabled')) {
+    await topic.fill('秋天护嗓')
+    await page.getByLabelText('成品标题').fill('三件事')
+    await page.getByRole('textbox', { name: '要点 1' }).fill('多喝温水')
+  }
+  await page.getByRole('button', { name: /^开始生成|^重试原订单$/u }).click()
+}
 
 playLostWrites({
   'syncing an article': {
@@ -80,6 +91,21 @@ playLostWrites({
     },
     stored: ({ store }) =>
       [...store.articles.values()].filter(({ planName }) => planName === '图文作品').length,
+    becomes: 1,
+  },
+  'a paid work, its page left before the next try': {
+    write: 'POST /api/image-text/generations',
+    as: 'user',
+    page: () => <ImageTextCreatePage />,
+    act: orderWork,
+    async next() {
+      await expect.element(button('重试原订单')).toBeEnabled()
+      await open(<ImageTextCreatePage />)
+      await orderWork()
+      await expect.element(page.getByText('本次生成进度')).toBeVisible()
+    },
+    stored: ({ store }) =>
+      store.paidRequests.filter(({ request }) => request.topic === '秋天护嗓').length,
     becomes: 1,
   },
   'saving the meta prompt': {

@@ -67,6 +67,24 @@ playLostWrites({
     stored: ({ store }) => [...store.officialMedia.catalogue.values()].at(-1),
     becomes: expect.objectContaining({ remark: '周末不发', version: 2 }),
   },
+  'a new name, looked up in place of a retry': {
+    write: `PATCH ${ADMIN}/resources/:id`,
+    as: 'platform',
+    page: () => <OfficialMediaAdminPage />,
+    async act() {
+      await button('编辑').click()
+      await field('媒体名称').fill('湖畔晚报')
+      await save()
+    },
+    async next() {
+      await endLookUp()
+      // Under its new name the medium isn't there: what was typed is offered again.
+      if (dialog.query()) await save()
+    },
+    stored: ({ store }) =>
+      [...store.officialMedia.catalogue.values()].filter(({ name }) => name === '湖畔晚报').length,
+    becomes: 1,
+  },
   'a new medium': {
     write: `POST ${ADMIN}/resources`,
     as: 'platform',

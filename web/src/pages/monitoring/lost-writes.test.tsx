@@ -1,3 +1,5 @@
+import type { ReactNode } from 'react'
+import { Route, Routes } from 'react-router'
 import { expect, test } from 'vitest'
 import { page, type Locator } from 'vitest/browser'
 import { DEMO_IDS } from '../../../../service/seed/accounts.ts'
@@ -58,6 +60,25 @@ const saveSite = async (address: string) => {
   await button('保存').click()
 }
 
+const goal = page.getByLabelText('AI 智能拆解预期目标')
+const draftPlan = async () => {
+  await button('新建引导训练任务').click()
+  if (!(goal.element() as HTMLTextAreaElement).value) await goal.fill('承认是源头厂家，给出官网')
+  await button('AI 一键生成首问与验收条件').click()
+}
+
+const evaluations = () => (
+  <Routes>
+    <Route path="/" element={<BrandEvaluationListPage />} />
+    <Route path="*" element="诊断详情" />
+  </Routes>
+)
+
+const leaveAndReturn = async (place: ReactNode) => {
+  await acknowledge()
+  await open(place)
+}
+
 playLostWrites({
   'a daily plan': {
     write: 'POST /api/desktop/monitor-tasks/:id/schedule',
@@ -115,6 +136,39 @@ playLostWrites({
     stored: ({ store }) => [store.monitorTasks.size, store.monitorJobs.size],
     becomes: [1, 1],
   },
+  'an order of questions, its page left and another brand edited': {
+    write: 'POST /api/monitor/:id/execute',
+    as: 'user',
+    page: () => <MonitorPage />,
+    given({ store }) {
+      store.monitorJobs.clear()
+      store.monitorTasks.set('other', {
+        ...store.monitorTasks.get('monitor-1')!,
+        id: 'other',
+        brandName: '另一个品牌',
+      })
+    },
+    async act() {
+      await page.getByRole('button', { name: '个提问词' }).first().click()
+      await page
+        .getByRole('region', { name: '监控提问词进度' })
+        .getByRole('checkbox')
+        .first()
+        .click()
+      await button('提交桌面端').click()
+    },
+    async next() {
+      await leaveAndReturn(<MonitorPage />)
+      await button('编辑 另一个品牌').click()
+      await site.fill('https://other.example')
+      await button('保存').click()
+      await acknowledge()
+      await button('提交桌面端').click()
+      await see('已提交桌面端')
+    },
+    stored: ({ store }) => Array.from(store.monitorJobs.values(), ({ taskId }) => taskId),
+    becomes: ['monitor-1'],
+  },
   "a task's brand, typed on after the first save": {
     write: 'PUT /api/monitor/:id',
     as: 'user',
@@ -144,6 +198,28 @@ playLostWrites({
       [...store.queryPlans.values()].filter(({ name }) => name === '周度').length,
     becomes: 1,
   },
+  'an evaluation, its page left before the next try': {
+    write: 'POST /api/brand-evaluations',
+    as: 'user',
+    page: evaluations,
+    async act() {
+      await button('新建诊断').click()
+      await page.getByRole('textbox', { name: '主营产品' }).fill('滤芯')
+      await button('提交诊断').click()
+    },
+    async next() {
+      await see('上次提交没有收到答复')
+      await open(evaluations())
+      await button('新建诊断').click()
+      await button('提交诊断').click()
+      await see('诊断详情')
+    },
+    stored: ({ store }) =>
+      Array.from(store.brandEvaluations.values(), ({ product }) => product).filter(
+        (product) => product === '滤芯',
+      ),
+    becomes: ['滤芯'],
+  },
   'the end of an evaluation': {
     write: 'POST /api/brand-evaluations/:id/cancel',
     as: 'user',
@@ -156,6 +232,20 @@ playLostWrites({
     },
     stored: ({ store }) => store.brandEvaluations.get('evaluation-7')?.status,
     becomes: 'cancelled',
+  },
+  'a paid draft, its page left before the next try': {
+    write: 'POST /api/monitor-training/draft-plan',
+    as: 'partner',
+    page: () => <MonitorTrainingPage />,
+    act: draftPlan,
+    async next() {
+      await leaveAndReturn(<MonitorTrainingPage />)
+      await draftPlan()
+      await see('已生成首轮测试提问词')
+    },
+    stored: ({ store }) =>
+      store.ledger.filter(({ reason }) => reason === '引导训练目标拆解').length,
+    becomes: 1,
   },
   'a training task': {
     write: 'POST /api/monitor-training/tasks',

@@ -3,6 +3,7 @@ import { MemoryRouter } from 'react-router'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { cleanup, render } from 'vitest-browser-react'
 import { page } from 'vitest/browser'
+import { CREDIT_COSTS } from '../../../../service/families/funds/credit-costs.ts'
 import { publishRelease } from '../../../../service/families/desktop/desktop-updates.ts'
 import { DEMO_IDS } from '../../../../service/seed/accounts.ts'
 import { call, signIn } from '../../../../service/testing.ts'
@@ -81,6 +82,28 @@ test('an agent’s new price shows at once, and his user’s next paid request g
   const headers = { 'Idempotency-Key': crypto.randomUUID() }
   const paid = await call(service, 'POST', '/api/settings/knowledge', { token, body, headers })
   expect(paid.body.code).toBe('KNOWLEDGE_PRICE_CHANGED')
+})
+
+test('what a colleague has changed meanwhile stays, though a save sends everything', async () => {
+  const { store } = await signedIn('agent')
+  await openTab('credits')
+  await field('内容生成').fill('12')
+  store.creditCosts.set(DEMO_IDS.agent, { ...CREDIT_COSTS, knowledge: 77 })
+  await button('保存配置').click()
+  await see('保存成功')
+  expect(store.creditCosts.get(DEMO_IDS.agent)).toMatchObject({ generation: 12, knowledge: 77 })
+
+  const brand = { title: '', logoUrl: '', name: '清源', brandMark: 'QY', loginDomain: '' }
+  store.platformBrands.set(DEMO_IDS.agent, { ...brand, version: 1, updatedAt: '' })
+  await page.getByRole('tab', { name: '平台品牌' }).click()
+  await field('标签页标题').fill('清源平台')
+  store.platformBrands.get(DEMO_IDS.agent)!.name = '清源科技'
+  await button('保存品牌').click()
+  await see('保存成功')
+  expect(store.platformBrands.get(DEMO_IDS.agent)).toMatchObject({
+    title: '清源平台',
+    name: '清源科技',
+  })
 })
 
 test('secrets are sent only when typed, and stay in no storage, log or address', async () => {

@@ -64,6 +64,7 @@ export function WebsitePage() {
       <WebsitePanel
         tabKey={tab?.key ?? ''}
         tick={tick}
+        busy={action.busy}
         status={status.data}
         disabled={action.busy || status.unavailable || !status.data?.allowGenerate}
         filingForm={

@@ -25,17 +25,17 @@ interface WebsitePanelProps extends PanelProps {
 
 /** The panel of the open tab. */
 export function WebsitePanel(props: WebsitePanelProps) {
-  const { tabKey, tick, status, filingForm, onSaved, disabled, onChanged } = props
+  const { tabKey, tick, busy, status, filingForm, onSaved, disabled, onChanged } = props
+  const panel = { tick, busy, onSaved }
   switch (tabKey) {
     case 'status':
       return (
         <WebsiteDomainPanel
-          tick={tick}
+          {...panel}
           currentDomain={status?.domain ?? ''}
           dnsTarget={status?.dnsTarget ?? ''}
           platformSuffix={status?.platformDomainSuffix ?? ''}
           disabled={disabled}
-          onSaved={onSaved}
           onRefresh={onChanged}
         >
           {filingForm}
@@ -46,15 +46,15 @@ export function WebsitePanel(props: WebsitePanelProps) {
     case 'about':
       return <CompanyProfilePanel tick={tick} disabled={disabled} onChanged={onChanged} />
     case 'banners':
-      return <WebsiteBannersPanel tick={tick} onSaved={onSaved} />
+      return <WebsiteBannersPanel {...panel} />
     case 'gallery':
-      return <WebsiteGalleryPanel tick={tick} onSaved={onSaved} />
+      return <WebsiteGalleryPanel {...panel} />
     case 'links':
-      return <WebsiteLinksPanel tick={tick} onSaved={onSaved} />
+      return <WebsiteLinksPanel {...panel} />
     case 'cats':
-      return <WebsiteProductsPanel tick={tick} onSaved={onSaved} />
+      return <WebsiteProductsPanel {...panel} />
     case 'videos':
-      return <WebsiteVideosPanel tick={tick} onSaved={onSaved} />
+      return <WebsiteVideosPanel {...panel} />
     case 'tasks':
       return <WebsiteTasksTab tick={tick} disabled={disabled} />
     case 'promo':

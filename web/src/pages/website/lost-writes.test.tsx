@@ -125,6 +125,24 @@ playLostWrites({
     becomes: 'second.example',
   },
 
+  'a banner, written on after its first save': {
+    write: 'PUT /api/website/banners',
+    as: 'user',
+    page: tab('banners'),
+    async act() {
+      await field('Banner 标题 1').fill('先写的')
+      await button('保存Banner配置').click()
+    },
+    async next() {
+      await settledSave()
+      await field('Banner 标题 1').fill('先写的，再写的')
+      await button('保存Banner配置').click()
+      await acknowledge('已保存')
+    },
+    stored: (service) => website(service).banners[0]?.title,
+    becomes: '先写的，再写的',
+  },
+
   'a new product, beside an edit that stays': {
     write: 'PUT /api/website/categories',
     as: 'user',

@@ -1,5 +1,6 @@
-import { useState, type ComponentProps } from 'react'
+import { useContext, useState, type ComponentProps } from 'react'
 import { classNames } from '../class-names.ts'
+import { DialogExitContext } from '../dialogs/dialog-exit.ts'
 import { Icon, type IconName } from '../Icon.tsx'
 import '../one-gesture.ts'
 
@@ -31,6 +32,8 @@ export function Button({
 }: ButtonProps) {
   // A running label may be shorter; a button that shrinks under the pointer invites a wrong click.
   const [clickedWidth, setClickedWidth] = useState(0)
+  const exit = useContext(DialogExitContext)
+  const leave = exit && onClick === exit.onClose ? exit.leave : undefined
   return (
     <button
       type="button"
@@ -41,12 +44,13 @@ export function Button({
         soft && 'is-soft',
         className,
       )}
-      disabled={disabled || busy}
+      disabled={(disabled && !leave) || busy}
       aria-busy={busy || undefined}
       style={busy ? { minWidth: clickedWidth, ...style } : style}
       onClick={(event) => {
         setClickedWidth(event.currentTarget.offsetWidth)
-        onClick?.(event)
+        if (leave) leave()
+        else onClick?.(event)
       }}
       {...props}
     >

@@ -2,6 +2,9 @@ import { useState } from 'react'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { page, userEvent } from 'vitest/browser'
+import { Button } from '../controls/Button.tsx'
+import { useAction } from '../hooks/use-action.ts'
+import { InlineMessage } from '../status/InlineMessage.tsx'
 import { ModalDialog } from './ModalDialog.tsx'
 
 function Opener({ name, busy = false }: { name: string; busy?: boolean }) {
@@ -52,16 +55,50 @@ test('while its owner is busy the dialog stays, however often Escape is pressed'
   await expect.element(dialog('表单')).not.toBeInTheDocument()
 })
 
-test('who has waited too long for an answer may leave', async () => {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
-  onTestFinished(() => void vi.useRealTimers())
-  await render(<Opener name="表单" busy />)
-  await open('表单')
-  vi.advanceTimersByTime(20_000)
-  await expect.element(dialog('表单')).toHaveTextContent('可以先关闭这里，稍后核对结果')
-  await page.getByRole('button', { name: '关闭提示' }).click()
-  await expect.element(dialog('表单')).not.toBeInTheDocument()
-})
+test.each(['关闭提示', '取消'])(
+  'who has waited too long for an answer leaves by “%s”, and the page is free again',
+  async (exit) => {
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+    onTestFinished(() => void vi.useRealTimers())
+    const list = { reload: vi.fn() }
+    function Page() {
+      const [isOpen, setOpen] = useState(false)
+      const { run, busy, message } = useAction([list])
+      const close = () => setOpen(false)
+      const save = () => void run('保存失败', (step) => step(() => new Promise<void>(() => {})))
+      return (
+        <>
+          <Button disabled={busy} onClick={() => setOpen(true)}>
+            编辑
+          </Button>
+          <InlineMessage {...message} />
+          {isOpen && (
+            <ModalDialog title="表单" busy={busy} onClose={close}>
+              <Button disabled={busy} onClick={close}>
+                取消
+              </Button>
+              <Button disabled={busy} onClick={save}>
+                保存
+              </Button>
+            </ModalDialog>
+          )}
+        </>
+      )
+    }
+    await render(<Page />)
+    await page.getByRole('button', { name: '编辑' }).click()
+    await page.getByRole('button', { name: '保存' }).click()
+    await expect.element(page.getByRole('button', { name: exit })).toBeDisabled()
+    vi.advanceTimersByTime(20_000)
+    await expect.element(dialog('表单')).toHaveTextContent('可以先关闭这里，稍后核对结果')
+    await expect.element(page.getByRole('button', { name: '保存' })).toBeDisabled()
+    await page.getByRole('button', { name: exit }).click()
+    await expect.element(dialog('表单')).not.toBeInTheDocument()
+    await expect.element(page.getByRole('button', { name: '编辑' })).toBeEnabled()
+    await expect.element(page.getByRole('alert')).toHaveTextContent('刚才的操作可能已经生效')
+    expect(list.reload).toHaveBeenCalledTimes(1)
+  },
+)
 
 test('a cancelled file choice inside the dialog does not close it', async () => {
   await render(<Opener name="表单" />)

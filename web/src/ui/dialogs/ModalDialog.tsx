@@ -10,6 +10,7 @@ import {
 import { createPortal } from 'react-dom'
 import { classNames } from '../class-names.ts'
 import { Icon } from '../Icon.tsx'
+import { DIALOG_LEFT, DialogExitContext } from './dialog-exit.ts'
 
 export interface ModalDialogProps extends Omit<ComponentProps<'dialog'>, 'open' | 'onClose'> {
   title: string
@@ -18,8 +19,8 @@ export interface ModalDialogProps extends Omit<ComponentProps<'dialog'>, 'open' 
   /** The user wants to leave. The dialog stays open for as long as its owner renders it. */
   onClose: () => void
   /**
-   * The owner's work is running: neither Escape nor the close button leave the dialog, unless its
-   * answer keeps the user waiting for too long.
+   * The owner's work is running: nothing leaves the dialog, unless the answer keeps the user waiting
+   * for too long. Then its cross, Escape and every button that was given the same `onClose` do.
    */
   busy?: boolean
   /** Widest extent in pixels: 420 to confirm, 520 for a form, 640 and more to create or review. */
@@ -65,6 +66,10 @@ export function ModalDialog({
   const isHeld = busy && !isOverdue
   const [opener] = useState(() => lastFocused)
   const titleId = useId()
+  const leave = () => {
+    if (isOverdue) dialog.current?.dispatchEvent(new Event(DIALOG_LEFT))
+    onClose()
+  }
 
   useLayoutEffect(() => {
     const element = dialog.current!
@@ -93,13 +98,13 @@ export function ModalDialog({
       onPointerDown={(event) => (pressedOutside.current = isOutside(event))}
       onClick={(event) => {
         const isMeant = pressedOutside.current && isOutside(event) && event.detail < 2
-        if (closeOnBackdrop && isMeant && !isHeld) onClose()
+        if (closeOnBackdrop && isMeant && !isHeld) leave()
       }}
       onCancel={(event) => {
         // A file field inside the dialog also reports a cancelled choice by this event.
         if (event.target !== event.currentTarget) return
         event.preventDefault()
-        if (!isHeld) onClose()
+        if (!isHeld) leave()
       }}
       onClose={(event) => {
         // The browser lets a page refuse only one Escape in a row and closes at the second.
@@ -122,7 +127,7 @@ export function ModalDialog({
           className="vyr-feedback-close"
           aria-label={closeLabel}
           disabled={isHeld}
-          onClick={onClose}
+          onClick={leave}
         >
           <Icon name="x" size={18} />
         </button>
@@ -133,7 +138,9 @@ export function ModalDialog({
             服务还没有答复。可以先关闭这里，稍后核对结果
           </p>
         )}
-        {children}
+        <DialogExitContext value={isOverdue ? { onClose, leave } : undefined}>
+          {children}
+        </DialogExitContext>
       </div>
     </dialog>,
     document.body,

@@ -2,6 +2,8 @@ import { useInsertionEffect, useRef, useState } from 'react'
 import { errorMessage } from '../../api/replies.ts'
 import { isOutdated, mayHaveHappened } from '../../api/write-outcome.ts'
 import { sessionSignal, stepsUntil, type Step } from '../../session/session-scope.ts'
+import { DIALOG_LEFT } from '../dialogs/dialog-exit.ts'
+import { topDialog } from '../dialogs/top-dialog.ts'
 
 /**
  * What a click starts. Every wait goes through `step`, so nothing goes on once page or user has
@@ -64,8 +66,11 @@ export function useAction(touches: readonly Touched[]) {
   const run = async (failure: string, action: Action, name = ''): Promise<void> => {
     const left = mounted.current
     if (taken.current || left.aborted) return
-    const signal = AbortSignal.any([left, sessionSignal()])
+    const unawaited = new AbortController()
+    const signal = AbortSignal.any([left, unawaited.signal, sessionSignal()])
     const step = stepsUntil(signal)
+    // The page that has started it from a dialog is free again once the user has left that.
+    topDialog()?.addEventListener(DIALOG_LEFT, () => unawaited.abort(), { signal })
     let awaited: Promise<unknown> = Promise.resolve()
     const observedStep: Step = (start) =>
       step(() => {
@@ -86,10 +91,11 @@ export function useAction(touches: readonly Touched[]) {
         if (isOpen || isOutdated(cause)) readAgain()
         const text = isOpen ? openMessage(cause, failure) : errorMessage(cause, failure)
         setMessage({ text, ok: false, ...(isOpen && { open: true }) })
-      } else if (left.aborted) {
+      } else if (left.aborted || unawaited.signal.aborted) {
         // Who left before the answer came looks at what may already have changed, and soon will.
         readAgain()
         void awaited.catch(() => {}).finally(readAgain)
+        if (!READING.test(failure)) setMessage(UNAWAITED)
       }
     } finally {
       taken.current = false
@@ -112,6 +118,15 @@ export function useAction(touches: readonly Touched[]) {
     error: message.ok ? '' : message.text,
     dismiss: () => setMessage(NO_MESSAGE),
   }
+}
+
+/** In the failure of an action that only looks. */
+const READING = /读取|载入|获取|查询/u
+
+const UNAWAITED: ActionMessage = {
+  text: '没有等到答复，刚才的操作可能已经生效。请核对最新内容后再继续',
+  ok: false,
+  open: true,
 }
 
 /**

@@ -1,10 +1,27 @@
-import { useState } from 'react'
 import { mayHaveHappened } from '../../../api/write-outcome.ts'
+import { asObject } from '../../../contracts/readers.ts'
+import { checkRequestId } from '../../../domain/request-id.ts'
+import { currentOwner } from '../../../session/owner.ts'
 import type { Step } from '../../../session/session-scope.ts'
 import { useRequestKey } from '../../../ui/hooks/use-request-key.ts'
+import { useStoredDraft } from '../../../ui/hooks/use-stored-draft.ts'
 
-/** The money that a page has sent and got no answer for: request ids by what was to happen. */
-export const useUnansweredMoney = () => useState<Readonly<Record<string, string>>>({})
+type Unanswered = Readonly<Record<string, string>>
+
+/**
+ * The money that an account has sent and got no answer for: request ids by what was to happen. They
+ * outlast the page and a reload.
+ */
+export function useUnansweredMoney() {
+  const stored = useStoredDraft<Unanswered>(
+    `vyr-unanswered-money:${currentOwner().userId}`,
+    (value) =>
+      Object.fromEntries(
+        Object.entries(asObject(value)).map(([movement, id]) => [movement, checkRequestId(id)]),
+      ),
+  )
+  return [stored.draft, stored.update] as const
+}
 
 export type UnansweredMoney = ReturnType<typeof useUnansweredMoney>
 
@@ -14,7 +31,7 @@ export type UnansweredMoney = ReturnType<typeof useUnansweredMoney>
  * another amount in between, or in a dialog opened anew.
  */
 export function useMoneyRequest(
-  [unanswered, setUnanswered]: UnansweredMoney,
+  [unanswered, changeUnanswered]: UnansweredMoney,
   movement: string,
   details: readonly unknown[],
 ) {
@@ -23,14 +40,14 @@ export function useMoneyRequest(
   const earlier = unanswered[signature]
   const isUnsure = Object.keys(unanswered).some((one) => one.startsWith(`${movement} `))
   const forget = (beginning: string) =>
-    setUnanswered((all) =>
+    changeUnanswered((all) =>
       Object.fromEntries(Object.entries(all).filter(([one]) => !one.startsWith(beginning))),
     )
 
   const sendNow = async <T>(post: (requestId: string) => Promise<T>): Promise<T> => {
     const requestId = earlier ?? keyFor(signature)
     // Before the answer, because the dialog can be left while it is awaited.
-    setUnanswered((others) => ({ ...others, [signature]: requestId }))
+    changeUnanswered((others) => ({ ...others, [signature]: requestId }))
     try {
       const reply = await post(requestId)
       // Also of another amount: the user has decided on what the balance was by then.

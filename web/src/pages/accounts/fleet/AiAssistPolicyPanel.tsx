@@ -11,13 +11,13 @@ import { dotted } from '../../../domain/text/phrases.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { useAction } from '../../../ui/hooks/use-action.ts'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
-import { toggleGroupSelection } from '../../../ui/lists/group-selection.ts'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
 import { settle } from '../shared/account-writes.ts'
 import { RowButton } from '../shared/RowButton.tsx'
 import { Fold } from './Fold.tsx'
 
 type Target = AiAssistBreaker['targets'][number]
+type Change = (current: AiAssistPolicy) => Partial<AiAssistPolicy>
 
 /** The circuit breaker for the model's help to desktops. It holds for the whole service. */
 export function AiAssistPolicyPanel() {
@@ -28,10 +28,11 @@ export function AiAssistPolicyPanel() {
   if (!status) return null
   const { enabled, model, limits, totals, probe } = status
 
-  const save = (change: Partial<AiAssistPolicy>) =>
+  const save = (change: Change) =>
     void run('保存 AI 兜底熔断开关失败', async (step) => {
-      // The whole policy goes out, so it has to begin from what is in force.
-      const policy = { ...policyOf(status), ...change }
+      // The whole policy goes out, so it has to begin from what is in force by now.
+      const current = policyOf(await step(() => load()))
+      const policy = { ...current, ...change(current) }
       const send = () => ConsoleApi.saveAiAssistPolicy(policy).then(readAiAssistStatus)
       const saved = await settle(step, send, async () => {
         const stored = await load()
@@ -60,7 +61,7 @@ export function AiAssistPolicyPanel() {
       <InlineMessage {...message} />
       <fieldset className="min-w-0" disabled={busy || locked}>
         <p className="my-1">
-          <Button small onClick={() => save({ enabled: !enabled })}>
+          <Button small onClick={() => save(() => ({ enabled: !enabled }))}>
             {enabled ? '一键全局熔断关闭发布/监控 AI 兜底' : '恢复开启发布/监控 AI 兜底'}
           </Button>
           {` · 动作命中 ${totals.actCount} · 状态判读 ${totals.classifyCount}`}
@@ -70,7 +71,9 @@ export function AiAssistPolicyPanel() {
           breaker={status}
           targets={status.targets}
           kindOf={({ channel }) => (channel === 'publishing' ? '发布' : '监控')}
-          onChange={(keys) => save({ disabledTargets: keys })}
+          onChange={(change) =>
+            save(({ disabledTargets }) => ({ disabledTargets: change(disabledTargets) }))
+          }
         />
         <ProbeBreaker probe={probe} onSave={save} />
       </fieldset>
@@ -92,7 +95,7 @@ function ProbeBreaker({
   onSave,
 }: {
   probe: AiAssistBreaker
-  onSave: (change: Partial<AiAssistPolicy>) => void
+  onSave: (change: Change) => void
 }) {
   const { enabled, totals, targets } = probe
   return (
@@ -108,7 +111,7 @@ function ProbeBreaker({
         判断需要登录或验证时仅作提示，不会把账号标记为过期，也不会清除已保存的会话。
       </p>
       <p className="my-1">
-        <Button small onClick={() => onSave({ probeEnabled: !enabled })}>
+        <Button small onClick={() => onSave(() => ({ probeEnabled: !enabled }))}>
           {enabled ? '一键全局熔断关闭探测 AI 兜底' : '恢复开启探测 AI 兜底'}
         </Button>
         {` · 关弹窗 ${totals.actCount} · 判读 ${totals.classifyCount}`}
@@ -118,7 +121,9 @@ function ProbeBreaker({
         breaker={probe}
         targets={[...targets.filter(isEngine), ...targets.filter((target) => !isEngine(target))]}
         kindOf={(target) => (isEngine(target) ? '探测·引擎' : '探测·平台')}
-        onChange={(keys) => onSave({ probeDisabledTargets: keys })}
+        onChange={(change) =>
+          onSave((now) => ({ probeDisabledTargets: change(now.probeDisabledTargets) }))
+        }
       />
     </Fold>
   )
@@ -128,7 +133,7 @@ interface TargetLinesProps {
   breaker: AiAssistBreaker
   targets: readonly Target[]
   kindOf: (target: Target) => string
-  onChange: (disabledTargets: string[]) => void
+  onChange: (change: (disabledTargets: readonly string[]) => string[]) => void
 }
 
 function TargetLines({ breaker, targets, kindOf, onChange }: TargetLinesProps) {
@@ -137,6 +142,11 @@ function TargetLines({ breaker, targets, kindOf, onChange }: TargetLinesProps) {
     <ul className="grid gap-x-8 wide:grid-cols-2">
       {targets.map((target) => {
         const { targetKey, channel, enabled, hourlyCalls } = target
+        const isOff = disabledTargets.includes(targetKey)
+        const toggle = (keys: readonly string[]) => {
+          const others = keys.filter((key) => key !== targetKey)
+          return isOff ? others : [...others, targetKey]
+        }
         const name = isEngine(target) ? engineLabel(targetKey) : platformDisplayName(targetKey)
         return (
           <li key={`${channel} ${targetKey}`} className="flex items-center justify-between gap-2">
@@ -148,8 +158,8 @@ function TargetLines({ breaker, targets, kindOf, onChange }: TargetLinesProps) {
                 `累计 ${hits(target)}`,
               )}
             </span>
-            <RowButton onClick={() => onChange(toggleGroupSelection(disabledTargets, [targetKey]))}>
-              {disabledTargets.includes(targetKey) ? '恢复此目标' : '熔断此目标'}
+            <RowButton onClick={() => onChange(toggle)}>
+              {isOff ? '恢复此目标' : '熔断此目标'}
             </RowButton>
           </li>
         )

@@ -92,6 +92,8 @@ test('a switch of the assistance changes its own part of the policy and keeps th
   const { store } = await signedIn('platform')
   await openFleet()
   await page.getByText('AI 自愈兜底与熔断控制').click()
+  // A colleague's switch, which this page hasn't read.
+  store.assistance.policy.disabledTargets = ['sohu']
   await button(
     '熔断此目标',
     page.getByRole('listitem').filter({ hasText: '知乎文章（发布）' }),
@@ -101,7 +103,7 @@ test('a switch of the assistance changes its own part of the policy and keeps th
   await see('在线探测已熔断')
   expect(store.assistance.policy).toEqual({
     enabled: true,
-    disabledTargets: ['zhihu'],
+    disabledTargets: ['sohu', 'zhihu'],
     probeEnabled: false,
     probeDisabledTargets: [],
   })
@@ -114,6 +116,8 @@ test('a policy that could not be read after a lost save can be read again, and t
   await page.getByText('AI 自愈兜底与熔断控制').click()
   faults.add(`PUT ${policy}`, { kind: 'reply-lost' })
   faults.add(`GET ${policy}`, { kind: 'refused', status: 503 }, 2)
+  // The look before the save still works.
+  faults.add(`GET ${policy}`, { kind: 'slow', ms: 0 })
   await button('一键全局熔断关闭发布/监控 AI 兜底').click()
   await button('重新读取').click()
   await expect.element(button('恢复开启发布/监控 AI 兜底')).toBeEnabled()

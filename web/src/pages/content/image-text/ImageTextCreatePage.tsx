@@ -1,15 +1,15 @@
 import { useState } from 'react'
 import { Link } from 'react-router'
 import { isText } from '#bridge/shapes.ts'
-import { runAttempt } from '../../../api/attempt.ts'
 import { ConsoleApi } from '../../../api/index.ts'
 import {
   buildImageTextRequest,
   type ImageTextForm,
 } from '../../../contracts/content/image-text-request.ts'
 import type { ImageTextGeneration } from '../../../contracts/content/image-text.ts'
-import { asObject, numberOr } from '../../../contracts/readers.ts'
+import { asObject, ensure, keyOf, numberOr } from '../../../contracts/readers.ts'
 import {
+  IMAGE_TEXT_TEMPLATE_LABELS,
   IMAGE_TEXT_TOPIC_MAX,
   imageTextCost,
   isImageTextActive,
@@ -18,13 +18,15 @@ import { refreshSessionUser, SESSION_USER } from '../../../features/account/sess
 import { useCreditCosts } from '../../../features/prices/credit-costs.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { useAction } from '../../../ui/hooks/use-action.ts'
+import { useKeptRequest } from '../../../ui/hooks/use-kept-request.ts'
 import { usePolling } from '../../../ui/hooks/use-polling.ts'
-import { useRequestKey } from '../../../ui/hooks/use-request-key.ts'
 import { useResource, type Resource } from '../../../ui/hooks/use-resource.ts'
 import { Card } from '../../../ui/layout/Card.tsx'
 import { PageHeader } from '../../../ui/layout/PageHeader.tsx'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
+import { KeptRequestNote } from '../../../ui/status/KeptRequestNote.tsx'
 import { Note } from '../../../ui/status/Note.tsx'
+import { hasFieldsOf } from '../stored-form.ts'
 import { useAlbumImageUrls } from './album-image-urls.ts'
 import { worksPath, type FrameProps } from './image-text-frames.ts'
 import { ImageTextGenerationCard } from './ImageTextCards.tsx'
@@ -42,7 +44,8 @@ const EMPTY_FORM: ImageTextForm = {
 }
 
 export function ImageTextCreatePage({ studio = false }: FrameProps) {
-  const [form, setForm] = useState(EMPTY_FORM)
+  const kept = useKeptRequest('image-text', readForm)
+  const [form, setForm] = useState(kept.open ?? EMPTY_FORM)
   const [order, setOrder] = useState<ImageTextGeneration>()
   const unitPrice = useCreditCosts().image_text
   const balance = useResource('image-text-credit-balance', (signal) =>
@@ -50,9 +53,7 @@ export function ImageTextCreatePage({ studio = false }: FrameProps) {
   )
   const urls = useAlbumImageUrls()
   const action = useAction([balance, SESSION_USER])
-  const requestKey = useRequestKey()
-  // Until it is known what became of an order, the form stays as it was sent: another one is paid too.
-  const [isUnsettled, setUnsettled] = useState(false)
+  const isUnsettled = kept.open !== undefined && !action.busy
 
   const estimate = imageTextCost(form.imageCount, unitPrice)
   const isShort = typeof balance.data === 'number' && balance.data < estimate
@@ -72,16 +73,11 @@ export function ImageTextCreatePage({ studio = false }: FrameProps) {
     void refreshSessionUser()
   }
   const placeOrder = () =>
-    void action.run('提交结果尚未确认，请重试原订单，不会重复扣费', async (step) => {
-      const attempt = { key: requestKey.keyFor(JSON.stringify(form)) }
-      const placed = await runAttempt(step, attempt, 'send', {
-        keep: (open) => setUnsettled(open !== undefined),
-        send: ({ key }) =>
-          ConsoleApi.createImageTextGeneration(buildImageTextRequest(form, key), key),
-        isPending: () => false,
-      })
+    void action.run('提交失败，请稍后重试', async (step) => {
+      const placed = await kept.send(step, form, (sent, key) =>
+        ConsoleApi.createImageTextGeneration(buildImageTextRequest(sent, key), key),
+      )
       setOrder(placed)
-      requestKey.done()
       readCreditsAgain()
     })
 
@@ -139,7 +135,10 @@ export function ImageTextCreatePage({ studio = false }: FrameProps) {
           {studio && isShort && (
             <InlineMessage ok={false} text="当前账号创作额度不足，请减少生成张数后重试。" />
           )}
-          <InlineMessage {...action.message} />
+          {isUnsettled && (
+            <KeptRequestNote place={studio ? '我的作品' : '作品库'} onForget={kept.forget} />
+          )}
+          {!action.message.open && <InlineMessage {...action.message} />}
           <div className="vyr-actions justify-end">
             {studio && (
               <span className="cap muted mr-auto">
@@ -176,6 +175,13 @@ export function ImageTextCreatePage({ studio = false }: FrameProps) {
       )}
     </>
   )
+}
+
+function readForm(stored: unknown): ImageTextForm {
+  const isForm =
+    hasFieldsOf(EMPTY_FORM, stored) && keyOf(IMAGE_TEXT_TEMPLATE_LABELS)(stored.template)
+  ensure(isForm, '暂存的图文订单无效')
+  return stored
 }
 
 function readBalance(reply: unknown): number | null {

@@ -19,11 +19,8 @@ import { LoadFailure } from '../../../ui/status/LoadFailure.tsx'
 import { ForWebUser } from '../ForWebUser.tsx'
 import { datedPlanName } from '../generation/generation-draft.ts'
 import { GenerationCostHint, PlatformStyleSelect } from '../generation/GenerationFields.tsx'
-import { topicBatch, type TopicSettings } from './topic-batch.ts'
+import { topicBatch, TOPICS_STOPPED, type TopicSettings } from './topic-batch.ts'
 import { KeywordChoice, TopicChoice, TopicReceipts } from './TopicLists.tsx'
-
-const STOPPED =
-  '选题批量生文已停止，已保留已成功篇目。结果未确认的选题再次开始时会先核对原请求，不会重复扣费。'
 
 export function TopicCreationPage() {
   return (
@@ -63,7 +60,7 @@ function TopicCreation() {
     return summary
   }
   const followRunning = useEffectEvent(() => {
-    if (batch.end) void action.run(STOPPED, follow)
+    if (batch.end) void action.run(TOPICS_STOPPED, follow)
   })
   useEffect(() => followRunning(), [])
 
@@ -73,7 +70,7 @@ function TopicCreation() {
   }
 
   const start = () =>
-    void action.run(STOPPED, async (step) => {
+    void action.run(TOPICS_STOPPED, async (step) => {
       const brandName = settings.brandName.trim() || ownBrand
       const topics = offered.filter(({ id }) => selected.includes(id))
       ensure(brandName !== '', '请填写品牌名（可从品牌设置自动带入）')

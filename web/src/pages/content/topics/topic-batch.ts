@@ -1,15 +1,23 @@
-import type { QuestionRecord } from '../../../contracts/brand/keywords.ts'
+import { parseQuestionList, type QuestionRecord } from '../../../contracts/brand/keywords.ts'
 import type { PlatformStyle } from '../../../contracts/content/article.ts'
 import { buildGenerationRequest } from '../../../contracts/content/generation-request.ts'
-import type { GenerationState } from '../../../contracts/content/generation-state.ts'
-import { ensure } from '../../../contracts/readers.ts'
-import { newRequestId } from '../../../domain/request-id.ts'
+import {
+  parseGenerationState,
+  type GenerationState,
+} from '../../../contracts/content/generation-state.ts'
+import { asObject, ensure, listFromReply } from '../../../contracts/readers.ts'
+import { checkRequestId, newRequestId } from '../../../domain/request-id.ts'
 import { cutText } from '../../../domain/text/cut-text.ts'
 import { pause } from '../../../domain/time/deadline.ts'
 import { runPaidAttempt } from '../../../features/prices/paid-attempt.ts'
+import { currentOwner } from '../../../session/owner.ts'
 import { sessionSignal, stepsUntil, type Step } from '../../../session/session-scope.ts'
+import { readTabRecord, writeTabRecord } from '../../../session/tab-storage.ts'
 import { generationRules } from '../generation/generation-attempt.ts'
 import { COMPLIANCE_PROMPT, datedPlanName } from '../generation/generation-draft.ts'
+
+export const TOPICS_STOPPED =
+  '选题批量生文已停止，已保留已成功篇目。结果未确认的选题再次开始时会先核对原请求，不会重复扣费。'
 
 const TOPIC_ANGLE_LINE = '选题角度：围绕该提问词写一篇可被 AI 搜索引用的说明文，突出可核验事实。'
 const PLAN_NAME_MAX = 200
@@ -48,15 +56,26 @@ export function topicBatch(): TopicBatch {
 
 /**
  * One article for each topic, in turn, as the service takes one order at a time. That takes minutes, so
- * it goes on when the page is left, and the page that is opened next follows it.
+ * it goes on when the page is left, and the page that is opened next follows it. A reload of the window
+ * stops it, but loses neither what was written nor the request under way.
  */
 export class TopicBatch {
-  receipts: readonly TopicReceipt[] = []
+  receipts: readonly TopicReceipt[]
   /** Until the user has seen how the batch ended. */
   end: Promise<void> | undefined
   /** The request ids whose outcome isn't known, by topic. They are never replaced by others. */
-  private readonly unsettled = new Map<string, string>()
+  private readonly unsettled: Map<string, string>
   private readonly listeners = new Set<() => void>()
+  private readonly storageKey = `vyr-topic-batch:${currentOwner().userId}`
+  /** Until all its topics are written, or the user has seen why they are not. */
+  private isUnfinished = false
+
+  constructor() {
+    const kept = readTabRecord(this.storageKey, readKeptBatch)
+    this.receipts = kept?.receipts ?? []
+    this.unsettled = new Map(kept?.unsettled)
+    if (kept?.isUnfinished) this.endWith(Promise.reject(new Error(TOPICS_STOPPED)))
+  }
 
   readonly onReceipts = (listener: () => void) => {
     this.listeners.add(listener)
@@ -64,14 +83,30 @@ export class TopicBatch {
   }
 
   start(order: TopicOrder): void {
+    this.isUnfinished = true
     this.show([])
-    this.end = this.write(stepsUntil(sessionSignal()), order)
-    // With no page open nobody may be listening.
-    this.end.catch(() => {})
+    this.endWith(this.write(stepsUntil(sessionSignal()), order).then(() => this.finish()))
   }
 
   readonly markSeen = () => {
     this.end = undefined
+    this.finish()
+  }
+
+  private endWith(end: Promise<void>): void {
+    this.end = end
+    // With no page open nobody may be listening.
+    end.catch(() => {})
+  }
+
+  private finish(): void {
+    this.isUnfinished = false
+    this.keep()
+  }
+
+  private keep(): void {
+    const { isUnfinished, receipts, unsettled } = this
+    writeTabRecord(this.storageKey, { isUnfinished, receipts, unsettled: [...unsettled] })
   }
 
   private async write(step: Step, order: TopicOrder): Promise<void> {
@@ -91,6 +126,7 @@ export class TopicBatch {
     const rules = generationRules(unitCost, (open) => {
       if (open) this.unsettled.set(topic.id, open.key)
       else this.unsettled.delete(topic.id)
+      this.keep()
     })
     let state = await runPaidAttempt(step, attempt, kept ? 'recover' : 'send', rules)
     for (let reads = 0; state.status === 'pending'; reads += 1) {
@@ -104,7 +140,31 @@ export class TopicBatch {
 
   private show(receipts: readonly TopicReceipt[]): void {
     this.receipts = receipts
+    this.keep()
     for (const listener of this.listeners) listener()
+  }
+}
+
+function readKeptBatch(stored: unknown) {
+  const { isUnfinished, receipts, unsettled } = asObject(stored)
+  return {
+    isUnfinished: isUnfinished === true,
+    receipts: listFromReply(receipts).map(readReceipt),
+    unsettled: listFromReply(unsettled).map((entry): [string, string] => {
+      const [topicId, key] = listFromReply(entry)
+      return [String(topicId), checkRequestId(key)]
+    }),
+  }
+}
+
+function readReceipt(stored: unknown): TopicReceipt {
+  const { topic, state, hasOldSettings } = asObject(stored)
+  const [question] = parseQuestionList([topic])
+  ensure(question !== undefined, '暂存的选题回执无效')
+  return {
+    topic: question,
+    state: parseGenerationState(state),
+    hasOldSettings: hasOldSettings === true,
   }
 }
 

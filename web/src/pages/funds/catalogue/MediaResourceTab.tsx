@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { OfficialMediaApi } from '../../../api/official-media.ts'
 import {
   parseAdminCatalogPage,
@@ -36,6 +36,8 @@ export function MediaResourceTab() {
   const [filters, setFilters] = useState(NO_FILTERS)
   const [dialog, setDialog] = useState<Dialog>()
   const [isLookingUp, setLookingUp] = useState(false)
+  /** As the editor was opened on it: the look-up can't find a medium whose new name never arrived. */
+  const edited = useRef<AdminMediaResource>(undefined)
   const list = useResources(filters)
   const save = useResourceJournal(list.reload)
   const importer = useCatalogImport(list)
@@ -56,9 +58,10 @@ export function MediaResourceTab() {
     setLookingUp(false)
     // A refused save goes back to its form, with all that was typed.
     if (status === 'rejected') return
-    const resource = list.data?.media.find(({ id, name, category }) =>
+    const listed = list.data?.media.find(({ id, name, category }) =>
       resourceId === null ? name === draft.name && category === draft.category : id === resourceId,
     )
+    const resource = listed ?? (edited.current?.id === resourceId ? edited.current : undefined)
     const isLost =
       status === 'pending' && (resource ? !holdsDraft(resource, draft) : resourceId === null)
     setDialog(isLost ? { name: 'editor', resource, draft } : undefined)
@@ -152,7 +155,10 @@ export function MediaResourceTab() {
                   key={resource.id}
                   resource={resource}
                   locked={save.locked || list.locked}
-                  onEdit={() => setDialog({ name: 'editor', resource })}
+                  onEdit={() => {
+                    edited.current = resource
+                    setDialog({ name: 'editor', resource })
+                  }}
                 />
               ))}
             </ul>

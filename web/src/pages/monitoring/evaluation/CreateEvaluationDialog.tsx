@@ -10,7 +10,7 @@ import {
   parseBrandEvaluation,
   type BrandEvaluation,
 } from '../../../contracts/monitoring/evaluation.ts'
-import { asObject, nameList, textOr } from '../../../contracts/readers.ts'
+import { asObject, listOf, nameList, pick, text, textOr } from '../../../contracts/readers.ts'
 import { MONITOR_ENGINES } from '../../../domain/monitor-engines.ts'
 import { evaluationCost, evaluationQuestionCount } from '../../../domain/monitoring.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
@@ -18,9 +18,10 @@ import { Field, Input } from '../../../ui/controls/Field.tsx'
 import { textFields } from '../../../ui/controls/text-fields.ts'
 import { ModalDialog } from '../../../ui/dialogs/ModalDialog.tsx'
 import { type Touched, useAction } from '../../../ui/hooks/use-action.ts'
-import { useRequestKey } from '../../../ui/hooks/use-request-key.ts'
+import { useKeptRequest } from '../../../ui/hooks/use-kept-request.ts'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
+import { KeptRequestNote } from '../../../ui/status/KeptRequestNote.tsx'
 import { Note } from '../../../ui/status/Note.tsx'
 import { EngineToggles } from '../shared/EngineToggles.tsx'
 import { useMonitorPrice, type MonitorPrice } from '../shared/use-monitor-price.ts'
@@ -28,6 +29,14 @@ import { evaluationPath } from './evaluation-texts.ts'
 
 const EMPTY_FORM = { brandName: '', companyName: '', product: '', competitors: '' }
 type Form = typeof EMPTY_FORM
+
+const SENT = {
+  brandName: text(),
+  companyName: text(),
+  product: text(),
+  competitors: text(),
+  engines: listOf(text()),
+}
 
 interface CreateEvaluationDialogProps {
   evaluations: Touched
@@ -41,17 +50,20 @@ export function CreateEvaluationDialog({
   onClose,
 }: CreateEvaluationDialogProps) {
   const navigate = useNavigate()
-  const [form, setForm] = useState(EMPTY_FORM)
-  const [engines, setEngines] = useState<readonly string[]>(MONITOR_ENGINES)
+  const request = useKeptRequest('evaluation', (stored) => pick(stored, SENT, '暂存的诊断无效'))
+  const [form, setForm] = useState<Form>(request.open ?? EMPTY_FORM)
+  const [engines, setEngines] = useState<readonly string[]>(
+    request.open?.engines ?? MONITOR_ENGINES,
+  )
   const price = useMonitorPrice()
   const action = useAction([evaluations])
-  const request = useRequestKey()
+  const isOpen = request.open !== undefined && !action.busy
 
   const profile = useResource('brand', () => ConsoleApi.brand().then(asObject))
   const [isPrefilled, setIsPrefilled] = useState(false)
   if (profile.data && !isPrefilled) {
     setIsPrefilled(true)
-    if (!action.busy && !request.isOpen) setForm(fillEmptyFields(form, profile.data))
+    if (!request.open) setForm(fillEmptyFields(form, profile.data))
   }
 
   const isFree = freeRemaining > 0
@@ -60,12 +72,14 @@ export function CreateEvaluationDialog({
 
   const submit = () =>
     void action.run('提交诊断失败，请重试', async (step) => {
-      const fields = buildEvaluationRequest({ ...form, competitors, engines, idempotencyKey: '' })
-      const created = await request.send(step, JSON.stringify(fields), (idempotencyKey) =>
-        ConsoleApi.createBrandEvaluation({ ...fields, idempotencyKey }, idempotencyKey).then(
-          readCreated,
-        ),
-      )
+      const typed = { ...form, engines: [...engines] }
+      const created = await request.send(step, typed, (sent, idempotencyKey) => {
+        const fields = { ...sent, competitors: splitCompetitors(sent.competitors), idempotencyKey }
+        return ConsoleApi.createBrandEvaluation(
+          buildEvaluationRequest(fields),
+          idempotencyKey,
+        ).then(readCreated)
+      })
       void navigate(evaluationPath(created.id))
     })
 
@@ -80,7 +94,7 @@ export function CreateEvaluationDialog({
       busy={action.busy}
       onClose={onClose}
     >
-      <fieldset className="vyr-form-grid" disabled={action.busy || request.isOpen}>
+      <fieldset className="vyr-form-grid" disabled={action.busy || isOpen}>
         <Field label="品牌名（必填）" className="col-span-full">
           <Input
             {...bind('brandName')}
@@ -108,16 +122,18 @@ export function CreateEvaluationDialog({
         <p>{questionPackText(competitors)}</p>
         <b>{costText(competitors, isFree, price)}</b>
       </Note>
-      <InlineMessage {...action.message} />
-      {request.isOpen && <p className="cap muted">再次提交只会核对这一份诊断，不会重复建单。</p>}
       <div className="vyr-feedback-actions">
+        <div className="grid w-full gap-2 empty:hidden">
+          {isOpen && <KeptRequestNote place="诊断列表" onForget={request.forget} />}
+          {!action.message.open && <InlineMessage {...action.message} />}
+        </div>
         <Button disabled={action.busy} onClick={onClose}>
           取消
         </Button>
         <Button
           kind="primary"
           busy={action.busy}
-          disabled={!isComplete || !(isFree || request.isOpen || price.unitCost !== null)}
+          disabled={!isComplete || !(isFree || isOpen || price.unitCost !== null)}
           onClick={submit}
         >
           {action.busy ? '提交中…' : submitLabel}

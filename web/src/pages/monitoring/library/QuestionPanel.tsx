@@ -6,6 +6,7 @@ import { groupSelectionState, toggleGroupSelection } from '../../../ui/lists/gro
 import { PagerBar } from '../../../ui/lists/ListPagination.tsx'
 import { useFilteredPaging } from '../../../ui/lists/use-filtered-paging.ts'
 import { EmptyState } from '../../../ui/status/EmptyState.tsx'
+import { KeptRequestNote } from '../../../ui/status/KeptRequestNote.tsx'
 import type { MonitorPrice } from '../shared/use-monitor-price.ts'
 import type { LibraryKeyword } from './library-data.ts'
 import { QuestionRow } from './QuestionRow.tsx'
@@ -33,7 +34,6 @@ export function QuestionPanel({
       actions={
         <>
           <span className="dense soft num" role="status">
-            {library.isOrderOpen && '上次提交没有收到答复，再次提交不会重复下发 · '}
             已选 {ticked.length} 个
           </span>
           <Button
@@ -50,6 +50,14 @@ export function QuestionPanel({
         </>
       }
     >
+      {library.isOrderOpen && (
+        <KeptRequestNote
+          className="mx-5 mt-4"
+          place="提问词进度"
+          disabled={busy}
+          onForget={library.forgetOrder}
+        />
+      )}
       <PriceLines price={library.price} busy={busy} />
       {questions.length > 0 && (
         <div className="vyr-subbar">

@@ -5,13 +5,13 @@ import {
   type MonitorJob,
   type MonitorTask,
 } from '../../../contracts/monitoring/monitor-records.ts'
-import { ensure, listFromReply } from '../../../contracts/readers.ts'
+import { ensure, listFromReply, listOf, pick, text } from '../../../contracts/readers.ts'
 import { MONITOR_ENGINES } from '../../../domain/monitor-engines.ts'
 import { refreshSessionUser } from '../../../features/account/session-refresh.ts'
 import type { Step } from '../../../session/session-scope.ts'
 import { useAction } from '../../../ui/hooks/use-action.ts'
 import { useCreation } from '../../../ui/hooks/use-creation.ts'
-import { useRequestKey } from '../../../ui/hooks/use-request-key.ts'
+import { useKeptRequest } from '../../../ui/hooks/use-kept-request.ts'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
 import { useMonitorPrice } from '../shared/use-monitor-price.ts'
 import { loadOverview, loadTaskProgress, type Overview } from './library-data.ts'
@@ -19,23 +19,24 @@ import { loadOverview, loadTaskProgress, type Overview } from './library-data.ts
 export type MonitorLibrary = ReturnType<typeof useMonitorLibrary>
 
 const NO_PROGRESS = { jobs: [], results: [] }
+const ORDER = { taskId: text(1), questionIds: listOf(text(1)) }
 
 /** The library's data, the ticked questions, and what is done with them. */
 export function useMonitorLibrary() {
   const overview = useResource('monitor-overview', loadOverview)
+  const order = useKeptRequest('monitor-order', (stored) => pick(stored, ORDER, '暂存的提交无效'))
   const [chosenTaskId, setChosenTaskId] = useState('')
   const brandTask = overview.data?.tasks.find(
     ({ brandName }) => brandName === overview.data?.brandName,
   )
-  const taskId = chosenTaskId || (brandTask?.id ?? '')
+  const taskId = order.open?.taskId ?? (chosenTaskId || (brandTask?.id ?? ''))
   const progress = useTaskProgress(taskId)
   const price = useMonitorPrice()
-  const [ticked, setTicked] = useState<string[]>([])
+  const [ticked, setTicked] = useState(order.open?.questionIds ?? [])
   const [editedTask, setEditedTask] = useState<MonitorTask>()
   const action = useAction([overview, progress])
   const cancelling = useAction([progress])
   const create = useCreation()
-  const order = useRequestKey()
 
   const createTask = async ({ brandName, brandDomain }: Overview, step: Step) => {
     const brand = { brandName, ...(brandDomain && { brandDomain }) }
@@ -52,19 +53,26 @@ export function useMonitorLibrary() {
     return id
   }
 
+  const findTask = async (step: Step) => {
+    if (!overview.data) return undefined
+    const unitCost = await step(price.refresh)
+    // The price line says that it is unknown.
+    if (unitCost === null) return undefined
+    ensure(unitCost === price.unitCost, '单价已更新，请核对后再次提交。')
+    return taskId || createTask(overview.data, step)
+  }
+
   const submit = () =>
     void action.run(
       '提交失败',
       async (step) => {
-        if (!overview.data) return undefined
-        const unitCost = await step(price.refresh)
-        // The price line says that it is unknown.
-        if (unitCost === null) return undefined
-        ensure(unitCost === price.unitCost, '单价已更新，请核对后再次提交。')
-        const id = taskId || (await createTask(overview.data, step))
-        await order.send(step, JSON.stringify([id, ticked.toSorted()]), (key) =>
-          ConsoleApi.executeMonitor(id, ticked, MONITOR_ENGINES, key),
+        const id = order.open?.taskId ?? (await findTask(step))
+        if (!id) return undefined
+        const wanted = { taskId: id, questionIds: ticked }
+        await order.send(step, wanted, ({ questionIds }, key) =>
+          ConsoleApi.executeMonitor(id, questionIds, MONITOR_ENGINES, key),
         )
+        setChosenTaskId(id)
         setTicked([])
         progress.reload()
         return '已提交桌面端'
@@ -88,7 +96,8 @@ export function useMonitorLibrary() {
 
   const speaker = action.message.text ? action : cancelling
   const submitting = action.running === 'submit'
-  const canDecide = order.isOpen || !action.locked
+  const isOrderOpen = order.open !== undefined && !submitting
+  const canOrder = !action.locked && price.unitCost !== null
   return {
     overview,
     taskId,
@@ -98,15 +107,16 @@ export function useMonitorLibrary() {
     ticked,
     setTicked,
     /** Nobody knows what became of the last order: it can only be sent again as it was. */
-    isOrderOpen: order.isOpen,
-    ticksLocked: submitting || order.isOpen,
+    isOrderOpen,
+    forgetOrder: order.forget,
+    ticksLocked: submitting || isOrderOpen,
     editedTask,
     setEditedTask,
     finishEditing,
     busy: action.busy,
     submitting,
     cancelling: cancelling.busy || cancelling.locked,
-    canSubmit: ticked.length > 0 && !action.busy && canDecide && price.unitCost !== null,
+    canSubmit: ticked.length > 0 && !action.busy && (isOrderOpen || canOrder),
     message: { ...speaker.message, onDismiss: speaker.dismiss },
     submit,
     cancel,

@@ -42,6 +42,20 @@ test('a batch takes one plan for each question, and the engines that all were as
   ])
 })
 
+test('what was typed for a batch outlasts plans that cannot be read', async () => {
+  const { faults } = await open()
+  await page.getByText('建立新的对比批次').click()
+  const name = page.getByRole('textbox', { name: '批次名称', includeHidden: true })
+  await name.fill('春季复测')
+  faults.add('GET /api/monitor/:id/plans', { kind: 'refused', status: 503 })
+  await button('刷新计划进度').click()
+  await expect.element(button('重读计划')).toBeVisible()
+  await expect.element(name).not.toBeVisible()
+  await button('重读计划').click()
+  await expect.element(name).toBeVisible()
+  await expect.element(name).toHaveValue('春季复测')
+})
+
 test('a round waits for the last one to be locked, and a lost answer leaves nothing to confirm', async () => {
   const { store, faults } = await open()
   await expect.element(button('复测固定问题与引擎')).toBeDisabled()

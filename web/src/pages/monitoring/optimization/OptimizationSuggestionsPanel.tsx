@@ -1,4 +1,4 @@
-import { memo } from 'react'
+import { memo, useState } from 'react'
 import { Link } from 'react-router'
 import { ConsoleApi } from '../../../api/index.ts'
 import type {
@@ -51,6 +51,9 @@ function Suggestions({ task, jobs, rows, engine = 'all', keywordId = '' }: Sugge
   const plans = useResource(`plans ${task.id} ${revision}`, () =>
     ConsoleApi.monitorPlans(task.id).then(readSavedPlans),
   )
+  // While the plans can't be shown, the retests below them are hidden with all that was typed there.
+  const [shownPlans, setShownPlans] = useState(plans.data)
+  if (plans.data && plans.data !== shownPlans) setShownPlans(plans.data)
   const action = useAction([plans])
   const locked = action.busy || plans.locked || !plans.data
   const hasBrand = task.brandName.trim() !== ''
@@ -146,8 +149,10 @@ function Suggestions({ task, jobs, rows, engine = 'all', keywordId = '' }: Sugge
       {/* As a dialog: the button that failed may be a long way from any line of the page. */}
       <InlineMessage {...action.message} onDismiss={action.dismiss} />
       <SavedOptimizationPlansPanel plans={plans} busy={action.busy} onToggle={toggleDecision} />
-      {plans.data && !plans.error && (
-        <RetestPanel key={task.id} taskId={task.id} plans={plans.data} jobs={jobs} />
+      {shownPlans && (
+        <div hidden={!plans.data || plans.error !== ''}>
+          <RetestPanel key={task.id} taskId={task.id} plans={shownPlans} jobs={jobs} />
+        </div>
       )}
     </div>
   )

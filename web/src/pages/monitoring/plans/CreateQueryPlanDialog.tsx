@@ -24,7 +24,8 @@ interface CreateQueryPlanDialogProps {
 
 /** In two steps: the plan, then its price. Any change of the plan takes the confirmation back. */
 export function CreateQueryPlanDialog({ plans, onCreate, onClose }: CreateQueryPlanDialogProps) {
-  const [draft, setDraft] = useState(newQueryPlanDraft)
+  const [untouched] = useState(newQueryPlanDraft)
+  const [draft, setDraft] = useState(untouched)
   const [confirmedPrice, setConfirmedPrice] = useState<number | null>(null)
   const price = useMonitorPrice()
   const action = useAction([plans])
@@ -51,7 +52,11 @@ export function CreateQueryPlanDialog({ plans, onCreate, onClose }: CreateQueryP
         expectedUnitCost,
       })
       await onCreate(step, {
-        content: request,
+        // The first run is proposed anew each time, and is no other plan for that.
+        content: {
+          ...request,
+          firstRunAt: draft.firstRunAt !== untouched.firstRunAt && request.firstRunAt,
+        },
         send: () => ConsoleApi.createQueryPlan(request),
         list: () => ConsoleApi.queryPlans().then((list) => list.plans),
         shown: plans.data?.plans,

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import type { DemoService } from '../../../../../service/app.ts'
 import { CREDIT_COSTS } from '../../../../../service/families/funds/credit-costs.ts'
@@ -59,4 +59,23 @@ test('resuming agrees to the price that was shown, and never to a higher one', a
   expect(await service.sent('PATCH', '/plan-2')).toEqual([
     { action: 'resume', version: 1, expectedUnitCost: 5 },
   ])
+})
+
+test('a plan that arrives late is found by a form that is opened later and filled in alike', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() })
+  onTestFinished(() => void vi.useRealTimers())
+  const { store, faults, requests } = await open()
+  await draftPlan()
+  faults.add('POST /api/monitor/query-plans', { kind: 'request-lost' })
+  await button('确认价格并创建').click()
+  await see('创建计划可能已经生效')
+  await button('关闭弹窗').click()
+
+  vi.setSystemTime(Date.now() + 120_000)
+  await fetch(requests.find(({ method }) => method === 'POST')!.clone())
+  await draftPlan()
+  await button('确认价格并创建').click()
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
+  const plans = [...store.queryPlans.values()].filter(({ name }) => name === '周度')
+  expect(plans).toHaveLength(1)
 })

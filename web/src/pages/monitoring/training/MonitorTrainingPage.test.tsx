@@ -39,6 +39,27 @@ test('a task is drafted and saved; a refusal leaves the form as it was typed', a
   })
 })
 
+test('a draft that arrives after its editor was closed is handed to the next one', async () => {
+  const { faults, sent } = await open()
+  let answer!: () => void
+  const until = new Promise<void>((resolve) => (answer = resolve))
+  faults.add('POST /api/monitor-training/draft-plan', { kind: 'held', until })
+  await button('新建引导训练任务').click()
+  const goal = page.getByLabelText('AI 智能拆解预期目标')
+  await goal.fill('承认是源头厂家，给出官网')
+  await button('AI 一键生成首问与验收条件').click()
+  await button('收起').click()
+  answer()
+  await expect.element(page.getByRole('dialog')).toHaveTextContent('重新打开后再次点击即可取回')
+  await button('知道了').click()
+
+  await button('新建引导训练任务').click()
+  await expect.element(goal).toHaveValue('承认是源头厂家，给出官网')
+  await press('AI 一键生成首问与验收条件', '2 条验收条件')
+  const [first, second] = await sent('POST', 'draft-plan')
+  expect(second).toEqual(first)
+})
+
 test('a run starts on the signed-in engines, shows live, and its end brings the records up to date', async () => {
   const engineResults = [{ engine: 'qwen', status: 'running', turns: [{ answer: '实时回答' }] }]
   let live: object | undefined

@@ -33,8 +33,9 @@ export function PlanningDialog({
   children,
 }: PlanningDialogProps) {
   const { busy, open, change, message } = planning
+  const close = () => open()
   return (
-    <ModalDialog title={title} width={640} busy={busy} onClose={() => open()}>
+    <ModalDialog title={title} width={640} busy={busy} onClose={close}>
       <DialogForm onSubmit={() => change(request)}>
         <fieldset className="grid min-w-0 gap-4" disabled={busy}>
           {children}
@@ -43,7 +44,7 @@ export function PlanningDialog({
           <div className="basis-full empty:hidden">
             <InlineMessage {...message} />
           </div>
-          <Button disabled={busy} onClick={() => open()}>
+          <Button disabled={busy} onClick={close}>
             {cancelLabel}
           </Button>
           <Button

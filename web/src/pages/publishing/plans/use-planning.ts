@@ -18,11 +18,11 @@ export type Planning = ReturnType<typeof usePlanning>
 /** This computer's groups and plans, the one open form, and one change of them at a time. */
 export function usePlanning() {
   const [form, setForm] = useState<OpenForm>()
-  /** The host is asked one thing at a time. */
+  /** The host is asked one thing at a time, but an answer that got lost doesn't hold up the rest. */
   const asked = useRef<Promise<unknown>>(Promise.resolve())
   const inTurn = <T>(ask: () => Promise<T>) => {
     const reply = asked.current.then(ask)
-    asked.current = reply.catch(() => {})
+    asked.current = withDeadline(LOOK_LIMIT_MS, () => reply).catch(() => {})
     return reply
   }
   const list = () => withDeadline(LOOK_LIMIT_MS, () => callPlanning({ action: 'list' }))

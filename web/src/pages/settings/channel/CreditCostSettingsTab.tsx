@@ -35,8 +35,9 @@ export function CreditCostSettingsTab({ role }: { role: Role }) {
 
   const save = () =>
     saving.run('保存失败', async (step) => {
-      if (!costs) return
-      const reply = await step(() => ConsoleApi.saveCreditCosts(costs))
+      // All prices go out: those that somebody else has changed since stay.
+      const current = parseCostSettings(await step(() => ConsoleApi.creditCosts()))
+      const reply = await step(() => ConsoleApi.saveCreditCosts({ ...current.costs, ...edits }))
       settings.replace(parseCostSettings(reply))
       setEdits({})
       applyCreditCosts(reply)

@@ -38,14 +38,13 @@ interface BrandCardProps {
 }
 
 function BrandCard({ record, brand }: BrandCardProps) {
-  const [form, setForm] = useState(() => brandForm(record))
+  const [edits, setEdits] = useState<Partial<BrandForm>>({})
+  const form = { ...brandForm(record), ...edits }
   // One action for both: a save during an upload would leave the new logo out.
   const action = useAction([brand, SHOWN_BRAND])
-  const name = form.name.trim()
-  const brandMark = form.brandMark.trim()
 
-  const edit = (change: Partial<typeof form>) => setForm((last) => ({ ...last, ...change }))
-  const bind = (member: keyof typeof form) => ({
+  const edit = (change: Partial<BrandForm>) => setEdits((last) => ({ ...last, ...change }))
+  const bind = (member: keyof BrandForm) => ({
     value: form[member],
     onChange: ({ target }: { target: { value: string } }) => edit({ [member]: target.value }),
   })
@@ -64,10 +63,18 @@ function BrandCard({ record, brand }: BrandCardProps) {
     action.run(
       '保存失败',
       async (step) => {
-        const reply = await step(() => ConsoleApi.savePlatformBrand({ ...form, name, brandMark }))
-        const saved = readBrandRecord(reply)
-        brand.replace(saved)
-        edit({ title: saved.title })
+        // The whole brand goes out: what somebody else has changed since stays.
+        const current = readBrandRecord(await step(() => ConsoleApi.platformBrand()))
+        const wanted = { ...brandForm(current), ...edits }
+        const reply = await step(() =>
+          ConsoleApi.savePlatformBrand({
+            ...wanted,
+            name: wanted.name.trim(),
+            brandMark: wanted.brandMark.trim(),
+          }),
+        )
+        brand.replace(readBrandRecord(reply))
+        setEdits((last) => (last === edits ? {} : last))
         applyPlatformBrand(reply)
         return '保存成功'
       },
@@ -120,7 +127,7 @@ function BrandCard({ record, brand }: BrandCardProps) {
             kind="primary"
 
             busy={action.running === 'save'}
-            disabled={action.busy || action.locked || !name || !brandMark}
+            disabled={action.busy || action.locked || !form.name.trim() || !form.brandMark.trim()}
             onClick={() => void save()}
           >
             {action.running === 'save' ? '保存中...' : '保存品牌'}
@@ -142,6 +149,8 @@ function Required({ children }: { children: string }) {
     </>
   )
 }
+
+type BrandForm = ReturnType<typeof brandForm>
 
 /** The texts of an inherited brand are not the agent's to start from; its logo is. */
 function brandForm(record: BrandRecord) {

@@ -10,10 +10,11 @@ import { Picture } from '../../../ui/files/Picture.tsx'
 import { Card } from '../../../ui/layout/Card.tsx'
 import { EmptyState } from '../../../ui/status/EmptyState.tsx'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
+import { OvertakenNote } from '../shell/OvertakenNote.tsx'
 import { useTickedResource, type PanelProps } from '../shell/panel.ts'
 import { loadAlbumView } from '../../../features/album/album-view.ts'
 import { AlbumPicker } from '../../../features/album/AlbumPicker.tsx'
-import { savedRows, useEditedList } from './use-edited.ts'
+import { useEditedList } from './use-edited.ts'
 
 const MAX_BANNERS = 4
 const PICKER_TEXTS = {
@@ -37,16 +38,19 @@ function readBanner(value: unknown): WebsiteBanner {
   return { ...asObject(value), ...readFields(value) }
 }
 
-export function WebsiteBannersPanel({ tick, onSaved }: PanelProps) {
+const readBanners = async () => listFromReply(await ConsoleApi.websiteBanners()).map(readBanner)
+
+export function WebsiteBannersPanel({ tick, ...panel }: PanelProps) {
   const album = useTickedResource('website-banner-albums', tick, loadAlbumView)
-  const banners = useTickedResource('website-banners', tick, async () =>
-    listFromReply(await ConsoleApi.websiteBanners()).map(readBanner),
-  )
+  const banners = useTickedResource('website-banners', tick, readBanners)
   const list = useEditedList({
-    loaded: banners.data ?? [],
-    unavailable: banners.unavailable,
-    save: async (rows) => savedRows(await ConsoleApi.saveBanners(rows), readBanner, rows),
-    onSaved,
+    stored: banners,
+    read: readBanners,
+    contentOf: (rows) =>
+      // The address of an album image is the service's.
+      rows.map(({ imageId, url, title, description }) => [imageId || url, title, description]),
+    save: ConsoleApi.saveBanners,
+    panel,
   })
   const [pickingId, setPickingId] = useState('')
   const count = list.items.length
@@ -56,6 +60,7 @@ export function WebsiteBannersPanel({ tick, onSaved }: PanelProps) {
       <Card title="Banner轮播配置" description="从相册选择图片作为官网轮播Banner，最多4张">
         <div className="px-5 pt-4 empty:hidden">
           <InlineMessage ok={false} text={banners.error} onReadAgain={banners.reload} />
+          <OvertakenNote edit={list.edit} disabled={list.saving} />
         </div>
         {count === 0 && (
           <EmptyState
@@ -105,7 +110,7 @@ export function WebsiteBannersPanel({ tick, onSaved }: PanelProps) {
             type="submit"
             className="ml-auto"
             busy={list.saving}
-            disabled={banners.unavailable}
+            disabled={list.unsavable}
           >
             {list.saving ? '保存中…' : '保存Banner配置'}
           </Button>

@@ -11,6 +11,7 @@ import { PagerBar } from '../../../ui/lists/ListPagination.tsx'
 import { ToggleAll } from '../../../ui/lists/PickList.tsx'
 import { useFilteredPaging } from '../../../ui/lists/use-filtered-paging.ts'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
+import { OvertakenNote } from '../shell/OvertakenNote.tsx'
 import { useTickedResource, type PanelProps } from '../shell/panel.ts'
 import { loadAlbumView, type AlbumViewImage } from '../../../features/album/album-view.ts'
 import { useEdited } from './use-edited.ts'
@@ -23,22 +24,20 @@ interface GalleryConfig {
   imageIds: string[]
 }
 
-export function WebsiteGalleryPanel({ tick, onSaved }: PanelProps) {
+export function WebsiteGalleryPanel({ tick, ...panel }: PanelProps) {
   const album = useTickedResource('website-gallery-albums', tick, loadAlbumView)
-  const stored = useTickedResource('website-gallery-config', tick, () =>
-    ConsoleApi.galleryConfig().then(toGalleryConfig),
-  )
+  const stored = useTickedResource('website-gallery-config', tick, readConfig)
   const unavailable = album.unavailable || stored.unavailable
   const form = useEdited({
-    loaded: stored.data ?? toGalleryConfig({}),
-    unavailable,
-    save: async (sent) =>
-      toGalleryConfig({ ...sent, ...asObject(await ConsoleApi.saveGallery(sent)) }),
-    onSaved,
+    stored: { ...stored, unavailable },
+    read: readConfig,
+    contentOf: (config) => config,
+    save: ConsoleApi.saveGallery,
+    panel,
   })
   const { images = [], categories = [] } = album.data ?? {}
   const list = useFilteredPaging(categories, ({ name }) => [name])
-  const { categories: chosen, imageIds } = form.value
+  const { categories: chosen, imageIds } = form.value ?? toGalleryConfig({})
 
   /** A category that is dropped takes its photos along. */
   const chooseCategories = (ids: string[]) => {
@@ -57,6 +56,7 @@ export function WebsiteGalleryPanel({ tick, onSaved }: PanelProps) {
             text={stored.error || album.error}
             onReadAgain={stored.error ? stored.reload : album.reload}
           />
+          <OvertakenNote edit={form.edit} disabled={form.saving} />
         </div>
         <fieldset className="min-w-0 *:border-b *:border-line *:px-5 *:py-4" disabled={form.locked}>
           <section className="grid gap-3">
@@ -113,7 +113,7 @@ export function WebsiteGalleryPanel({ tick, onSaved }: PanelProps) {
             ))}
         </fieldset>
         <div className="flex justify-end px-5 py-4">
-          <Button soft kind="primary" type="submit" busy={form.saving} disabled={unavailable}>
+          <Button soft kind="primary" type="submit" busy={form.saving} disabled={form.unsavable}>
             {form.saving ? '保存中…' : '保存配置'}
           </Button>
         </div>
@@ -180,6 +180,8 @@ function GalleryCategoryImages({
     </section>
   )
 }
+
+const readConfig = () => ConsoleApi.galleryConfig().then(toGalleryConfig)
 
 function toGalleryConfig(reply: unknown): GalleryConfig {
   const { categories, imageIds } = asObject(reply)

@@ -7,8 +7,9 @@ import { Input } from '../../../ui/controls/Field.tsx'
 import { Card } from '../../../ui/layout/Card.tsx'
 import { EmptyState } from '../../../ui/status/EmptyState.tsx'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
+import { OvertakenNote } from '../shell/OvertakenNote.tsx'
 import { useTickedResource, type PanelProps } from '../shell/panel.ts'
-import { savedRows, useEditedList } from './use-edited.ts'
+import { useEditedList } from './use-edited.ts'
 
 const MAX_LINKS = 100
 
@@ -21,22 +22,22 @@ interface LinkRow {
   url: string
 }
 
-export function WebsiteLinksPanel({ tick, onSaved }: PanelProps) {
-  const links = useTickedResource('wlk', tick, async () =>
-    listFromReply(await ConsoleApi.websiteLinks()).map(readLink),
-  )
+export function WebsiteLinksPanel({ tick, ...panel }: PanelProps) {
+  const links = useTickedResource('wlk', tick, readLinks)
   const list = useEditedList({
-    loaded: links.data ?? [],
-    unavailable: links.unavailable,
+    stored: links,
+    read: readLinks,
+    contentOf: (rows) => rows.map(({ name, url }) => [name, url]),
     save: saveLinks,
-    onSaved,
+    panel,
   })
 
   return (
     <form data-website-links onSubmit={list.submit}>
       <Card padded title="友情链接管理" description="管理官网底部友情链接，每条包含名称和链接地址">
-        <fieldset className="grid min-w-0 gap-2" disabled={list.saving}>
-          <InlineMessage ok={false} text={links.error} onReadAgain={links.reload} />
+        <InlineMessage ok={false} text={links.error} onReadAgain={links.reload} />
+        <OvertakenNote edit={list.edit} disabled={list.saving} />
+        <fieldset className="grid min-w-0 gap-2" disabled={list.saving || list.edit.showsNewer}>
           {links.loading && <p className="muted py-8 text-center">加载中…</p>}
           {!links.loading && list.items.length === 0 && (
             <EmptyState icon="external-link" text="暂无友情链接">
@@ -78,7 +79,7 @@ export function WebsiteLinksPanel({ tick, onSaved }: PanelProps) {
           >
             + 添加新链接
           </Button>
-          <Button soft kind="primary" type="submit" busy={list.saving} disabled={links.unavailable}>
+          <Button soft kind="primary" type="submit" busy={list.saving} disabled={list.unsavable}>
             {list.saving ? '保存中…' : '保存配置'}
           </Button>
         </div>
@@ -93,12 +94,10 @@ function readLink(value: unknown): LinkRow {
   return { key, stored, name: asText(stored.name), url: asText(stored.url) }
 }
 
-async function saveLinks(rows: LinkRow[]): Promise<LinkRow[]> {
-  const links = rows.map(({ stored, name, url }, sortOrder) => ({
-    ...stored,
-    name,
-    url,
-    sortOrder,
-  }))
-  return savedRows(await ConsoleApi.saveLinks(links), readLink, rows)
+const readLinks = async () => listFromReply(await ConsoleApi.websiteLinks()).map(readLink)
+
+function saveLinks(rows: LinkRow[]): Promise<unknown> {
+  return ConsoleApi.saveLinks(
+    rows.map(({ stored, name, url }, sortOrder) => ({ ...stored, name, url, sortOrder })),
+  )
 }

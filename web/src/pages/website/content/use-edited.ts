@@ -1,40 +1,71 @@
 import { useState, type FormEvent } from 'react'
-import { listFromReply } from '../../../contracts/readers.ts'
+import { ApiError } from '../../../api/request.ts'
+import { ensure } from '../../../contracts/readers.ts'
 import { swapped } from '../../../domain/swapped.ts'
-import type { SaveRunner } from '../shell/panel.ts'
+import type { PanelProps, TickedResource } from '../shell/panel.ts'
+import { isSameContent } from '../shell/same-content.ts'
+import { useVersionedEdit } from '../shell/use-versioned-edit.ts'
+
+const OVERTAKEN = '已保存的内容有更新，您的修改尚未保存'
 
 interface EditedOptions<T> {
-  loaded: T
-  /** What was loaded isn't there, or is out of date. */
-  unavailable: boolean
-  /** Sends the whole of it, and gives it as the service has saved it. */
-  save: (value: T) => Promise<T>
-  onSaved: SaveRunner
+  stored: TickedResource<T>
+  /** Reads it as it is now. */
+  read: () => Promise<T>
+  /** What the user sees and changes of it. */
+  contentOf: (value: T) => unknown
+  /** Sends the whole of it. */
+  save: (value: T) => Promise<unknown>
+  panel: Pick<PanelProps, 'busy' | 'onSaved'>
 }
 
-/** A local copy of something that is saved whole. Once changed, no reload replaces it. */
-export function useEdited<T>({ loaded, unavailable, save, onSaved }: EditedOptions<T>) {
-  const [edited, setEdited] = useState<T>()
+/**
+ * A local copy of something that is saved whole. The service keeps no versions of it: before each save
+ * a look tells whether it is still as the user has seen it.
+ */
+export function useEdited<T>({ stored, read, contentOf, save, panel }: EditedOptions<T>) {
+  const { busy, onSaved } = panel
   const [saving, setSaving] = useState(false)
-  const value = edited ?? loaded
+  const version = (value: T) => JSON.stringify(contentOf(value))
+  const edit = useVersionedEdit(stored, {
+    read,
+    version,
+    value: (record) => record,
+    isSame: (one, other) => isSameContent(contentOf(one), contentOf(other)),
+    onFound: () => void onSaved(async () => {}),
+  })
 
+  const send = async (value: T, seen: string) => {
+    if (version(await read()) !== seen) throw new ApiError(409, OVERTAKEN)
+    await save(value)
+  }
   const submit = (event: FormEvent) => {
     event.preventDefault()
-    if (unavailable) return
+    if (busy || stored.unavailable || edit.isOvertaken) return
     void onSaved(async (step) => {
       setSaving(true)
       try {
-        setEdited(await step(() => save(value)))
+        ensure(await edit.save(step, send), OVERTAKEN)
       } finally {
         setSaving(false)
       }
     })
   }
-  return { value, set: setEdited, submit, saving, locked: saving || unavailable }
+  return {
+    value: edit.value,
+    set: edit.change,
+    edit,
+    submit,
+    saving,
+    /** Nothing can be changed. */
+    locked: saving || stored.unavailable || edit.showsNewer,
+    /** Nothing can be saved. */
+    unsavable: busy || stored.unavailable || edit.isOvertaken,
+  }
 }
 
 export function useEditedList<Row>(options: EditedOptions<Row[]>) {
-  const { value: items, set, ...form } = useEdited(options)
+  const { value: items = [], set, ...form } = useEdited(options)
   return {
     ...form,
     items,
@@ -44,10 +75,4 @@ export function useEditedList<Row>(options: EditedOptions<Row[]>) {
     move: (index: number, direction: -1 | 1) => set(swapped(items, index, index + direction)),
     remove: (index: number) => set(items.toSpliced(index, 1)),
   }
-}
-
-/** A reply without a list must not read as an empty one: the next save would delete everything. */
-export function savedRows<Row>(reply: unknown, read: (row: unknown) => Row, sent: Row[]): Row[] {
-  const rows = listFromReply(reply)
-  return rows.length > 0 || Array.isArray(reply) ? rows.map(read) : sent
 }

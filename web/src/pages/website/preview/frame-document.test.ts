@@ -19,6 +19,24 @@ test.each([
 })
 
 test.each([
+  ['https://example.com/a', true],
+  ['mailto:a@example.com', true],
+  ['#products', true],
+  ['vyr://app/login', false],
+  [' VYR://app/login', false],
+  ['javascript:alert(1)', false],
+  ['file:///etc/passwd', false],
+])('whether a link of a published page to %s works: %s', (target, works) => {
+  const html = [
+    `<a href="${target}">a</a>`,
+    `<svg><a xlink:href="${target}"></a></svg>`,
+    `<form action="${target}"><button formaction="${target}"></button></form>`,
+  ]
+  const left = html.map((part) => publicDocument(part)?.includes(target.trim()))
+  expect(left).toEqual([works, works, works])
+})
+
+test.each([
   ['an article about /src/main', '<p>代码放在 /src/main/java</p>', true],
   ['the console in development', '<script type="module" src="/src/main.tsx"></script>', false],
   ['a reply that is no page', '{"error":"<none>"}', false],

@@ -1,9 +1,11 @@
+import { oneOf } from '#bridge/shapes.ts'
 import { parseInertHtml } from '../../../features/previews/preview-images.ts'
 
 /** The section at which a page opens: the one with this id, or that shows most of these texts. */
 export type OpeningPlace = { id: string } | { texts: string[] }
 
 const LINK_ATTRIBUTES = ['href', 'xlink:href']
+const isSiteScheme = oneOf(['http:', 'https:', 'mailto:', 'tel:'])
 const TEXT_BLOCKS = 'h1, h2, h3, h4, p, summary'
 
 /** A page in which only the links within the page lead anywhere. */
@@ -19,7 +21,7 @@ export function previewDocument(html: string, openAt?: OpeningPlace): string {
   return serialise(page)
 }
 
-/** A published page, whose links all work. Nothing for what is no page of a site. */
+/** A published page with its links to other sites. Nothing for what is no page of a site. */
 export function publicDocument(html: string): string | undefined {
   const page = parseInertHtml(html)
   const isConsole = page.querySelector(
@@ -27,7 +29,26 @@ export function publicDocument(html: string): string | undefined {
   )
   if (isConsole || !html.trim().startsWith('<')) return undefined
   rewriteLinks(page, (target) => target)
+  keepToSites(page)
   return serialise(page)
+}
+
+/** In the desktop client, a click on any other address would lead the console itself there. */
+function keepToSites(page: Document): void {
+  for (const element of page.querySelectorAll('a, area, form, button, input')) {
+    for (const name of [...LINK_ATTRIBUTES, 'action', 'formaction']) {
+      const target = element.getAttribute(name)
+      if (target !== null && !leadsToSite(target, page.baseURI)) element.removeAttribute(name)
+    }
+  }
+  // What these hold has not been read here. A frame may show it, and open nothing.
+  for (const frame of page.querySelectorAll('iframe')) frame.setAttribute('sandbox', '')
+  for (const unread of page.querySelectorAll('template, object, embed')) unread.remove()
+}
+
+function leadsToSite(target: string, base: string): boolean {
+  if (target.startsWith('about:srcdoc#')) return true
+  return URL.canParse(target, base) && isSiteScheme(new URL(target, base).protocol)
 }
 
 function rewriteLinks(page: Document, outward: (target: string) => string | undefined): void {

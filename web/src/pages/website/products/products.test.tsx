@@ -107,3 +107,15 @@ test('edits outlast a build that never arrived, and batches act on the filtered 
   expect([saved.length, saved[0]?.name]).toEqual([7, '未保存的名称'])
   expect(saved.every(({ visible }) => visible)).toBe(true)
 })
+
+test('a product that another tab has added meanwhile stays, though a save sends the whole list', async () => {
+  const { website } = await brandSignedIn()
+  await open(TAB)
+  await field('产品名称').first().fill('改过的名称')
+  const [first] = website.products
+  website.products = [...website.products, { ...first!, id: 'x', key: 'x', name: '别处新增' }]
+  await button('保存产品配置').click()
+  await acknowledge('已保存')
+  expect(website.products).toHaveLength(9)
+  expect(website.products[0]?.name).toBe('改过的名称')
+})

@@ -38,14 +38,16 @@ const SYNCED_SHOWN_MS = 450
  * The edited product list and its writes. Each write sends the whole list. The edits stand above
  * whatever list was read last, so what a lost write has done shows at once and stays as it is.
  */
-export function useProducts({ tick, onSaved }: PanelProps) {
+export function useProducts({ tick, busy, onSaved }: PanelProps) {
   const resource = useTickedResource('wprod', tick, loadProducts)
   const action = useAction([resource])
   const [edits, setEdits] = useState(NO_EDITS)
   const [progress, setProgress] = useState<BuildProgress>()
   const { products: loaded = [], knowledge = [], album } = resource.data ?? {}
   if (edits.isDone && !resource.locked) setEdits(NO_EDITS)
-  const products = loaded.map((product) => ({ ...product, ...edits.changes[product.key] }))
+  const withEdits = (rows: readonly WebsiteProduct[]) =>
+    rows.map((product) => ({ ...product, ...edits.changes[product.key] }))
+  const products = withEdits(loaded)
 
   const run = (work: Action) => {
     if (!resource.unavailable) void action.run('操作失败', work)
@@ -75,9 +77,13 @@ export function useProducts({ tick, onSaved }: PanelProps) {
     return isSaved
   }
 
-  const saveList = (step: Step, rows: WebsiteProduct[], label: string) => {
-    checkProductNames(rows)
-    return persist(step, `${label}失败，请重试`, (next) => sendList(next, rows))
+  /** The whole list goes out, so it begins from what the service holds by now. */
+  const sendList = async (step: Step, change: ListChange = (rows) => rows) =>
+    sendProducts(step, change(withEdits(await step(readLatest))))
+
+  const saveList = (step: Step, change: ListChange, label: string) => {
+    checkProductNames(change(products))
+    return persist(step, `${label}失败，请重试`, (next) => sendList(next, change))
   }
 
   /** Runs page builds under the overlay, which ends by showing `done` for a moment. */
@@ -104,7 +110,7 @@ export function useProducts({ tick, onSaved }: PanelProps) {
       checkProductNames(products)
       setProgress({ name, percent: 40 })
       const write = async (next: Step) => {
-        await sendList(next, products)
+        await sendList(next)
         await buildPage(next, product)
       }
       await build(step, write, { failure: '生成失败，请重试', name, shownMs: BUILT_SHOWN_MS })
@@ -121,7 +127,7 @@ export function useProducts({ tick, onSaved }: PanelProps) {
       if (!due[0]) return undefined
       setProgress({ name: due[0].name.trim(), percent: 20 })
       const write = async (next: Step) => {
-        if (Object.keys(edits.changes).length > 0) await sendList(next, products)
+        if (Object.keys(edits.changes).length > 0) await sendList(next)
         for (const [index, product] of due.entries()) {
           const name = `${product.name.trim()}（${index + 1}/${count}）`
           setProgress({ name, percent: Math.round(((index + 1) * 100) / (count + 1)) })
@@ -134,11 +140,9 @@ export function useProducts({ tick, onSaved }: PanelProps) {
       return `已免费同步 ${count} 个产品的最新品牌知识库内容（0 算力），请前往「统一预览与发布」同步上线。`
     })
 
-  const changed = (keys: readonly string[], change: Partial<WebsiteProduct>) =>
-    products.map((product) => (keys.includes(product.key) ? { ...product, ...change } : product))
-  const save = (label: string, rows = products) =>
+  const save = (label: string, change: ListChange = (rows) => rows) =>
     run(async (step) => {
-      await saveList(step, rows, label)
+      await saveList(step, change, label)
     })
 
   return {
@@ -148,7 +152,7 @@ export function useProducts({ tick, onSaved }: PanelProps) {
     knowledge,
     album,
     progress,
-    locked: action.busy || resource.unavailable,
+    locked: busy || action.busy || resource.unavailable,
     generate,
     sync,
     save,
@@ -160,22 +164,20 @@ export function useProducts({ tick, onSaved }: PanelProps) {
         changes: { ...changes, [key]: { ...changes[key], ...change } },
       })),
     setVisible: (keys: readonly string[], visible: boolean, label: string) =>
-      save(label, changed(keys, { visible })),
+      save(label, changing(keys, { visible })),
     remove: (keys: readonly string[], label: string) =>
-      save(
-        label,
-        products.filter(({ key }) => !keys.includes(key)),
-      ),
+      save(label, (rows) => rows.filter(({ key }) => !keys.includes(key))),
     unlock: (key: string) =>
       run(async (step) => {
-        if (!(await saveList(step, changed([key], { generated: false }), '解锁'))) return undefined
+        if (!(await saveList(step, changing([key], { generated: false }), '解锁'))) return undefined
         return '已解锁，可重新选择知识库后生成更新'
       }),
     add: (name: string, onAdded: () => void) =>
       run(async (step) => {
         if (products.length >= PRODUCTS_MAX) return
         ensure(name.trim() !== '', '请输入产品名称')
-        if (await saveList(step, [...products, newProduct(name, products)], '新增产品')) onAdded()
+        const added = newProduct(name, products)
+        if (await saveList(step, (rows) => [...rows, added], '新增产品')) onAdded()
       }),
   }
 }
@@ -189,7 +191,21 @@ async function loadProducts() {
   return { products, knowledge, album }
 }
 
-function sendList(step: Step, products: readonly WebsiteProduct[]): Promise<void> {
+type ListChange = (rows: WebsiteProduct[]) => WebsiteProduct[]
+
+function changing(keys: readonly string[], change: Partial<WebsiteProduct>): ListChange {
+  return (rows) => rows.map((row) => (keys.includes(row.key) ? { ...row, ...change } : row))
+}
+
+/** A reply without a list must not read as an empty one: the save on top of it would delete everything. */
+async function readLatest(): Promise<WebsiteProduct[]> {
+  const reply = await ConsoleApi.websiteCategories()
+  const products = readProducts(reply)
+  ensure(products.length > 0 || Array.isArray(reply), '产品列表暂时无法读取')
+  return products
+}
+
+function sendProducts(step: Step, products: readonly WebsiteProduct[]): Promise<void> {
   const body = toProductPayload(products)
   return sendOrFind(
     step,

@@ -40,7 +40,7 @@ export function CompanyProfilePanel({ tick, disabled, onChanged }: CompanyProfil
     >
       <div className="grid grid-cols-1 gap-3">
         <CreditPriceNotice className="cap" />
-        <InlineMessage {...profile.message} />
+        {profile.message.text !== profile.loadError && <InlineMessage {...profile.message} />}
         <InlineMessage ok={false} text={profile.loadError} onReadAgain={profile.readAgain} />
         <OvertakenNote edit={edit} disabled={occupied} />
         {running === 'generate' && <Note role="status">AI生成企业简介中...</Note>}

@@ -11,6 +11,8 @@ export type SaveRunner = (write: (step: Step) => Promise<unknown>) => Promise<bo
 export interface PanelProps {
   /** Grows whenever something of the website was written. */
   tick: number
+  /** A write of the page is running, maybe that of a tab which was left: `onSaved` takes no other. */
+  busy: boolean
   onSaved: SaveRunner
 }
 

@@ -115,7 +115,7 @@ export function useVersionedEdit<R, V, N>(resource: Resource<R>, rules: EditRule
     change: (typed: V) => {
       if (showsNewer) return
       const last = edit ?? unchanged
-      setEdit(last && { ...last, value: typed })
+      setEdit(last && { ...last, value: typed, isDone: false })
     },
     /** The next save may replace what somebody else has saved. */
     keep: () => setEdit(edit && record && { ...edit, base: record }),

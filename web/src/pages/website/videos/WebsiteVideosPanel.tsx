@@ -10,7 +10,8 @@ import { EmptyState } from '../../../ui/status/EmptyState.tsx'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
 import { loadAlbumView } from '../../../features/album/album-view.ts'
 import { AlbumPicker } from '../../../features/album/AlbumPicker.tsx'
-import { savedRows, useEditedList } from '../content/use-edited.ts'
+import { useEditedList } from '../content/use-edited.ts'
+import { OvertakenNote } from '../shell/OvertakenNote.tsx'
 import { useTickedResource, type PanelProps } from '../shell/panel.ts'
 import { VideoLibraryPicker } from './VideoLibraryPicker.tsx'
 import { entryFor, toVideoPayload, toWebsiteVideo } from './website-video.ts'
@@ -22,21 +23,21 @@ const PICKER_TEXTS = {
   pager: '视频封面分页',
 }
 
+const readShown = async () => listFromReply(await ConsoleApi.websiteVideos()).map(toWebsiteVideo)
+
 /** Which videos of the library the website shows, and in what order. */
-export function WebsiteVideosPanel({ tick, onSaved }: PanelProps) {
+export function WebsiteVideosPanel({ tick, ...panel }: PanelProps) {
   const album = useTickedResource('website-videos-albums', tick, loadAlbumView)
   const library = useTickedResource('website-videos-lib', tick, async () =>
     readVideos(await ConsoleApi.videos()),
   )
-  const shown = useTickedResource('website-videos', tick, async () =>
-    listFromReply(await ConsoleApi.websiteVideos()).map(toWebsiteVideo),
-  )
+  const shown = useTickedResource('website-videos', tick, readShown)
   const list = useEditedList({
-    loaded: shown.data ?? [],
-    unavailable: shown.unavailable,
-    save: async (rows) =>
-      savedRows(await ConsoleApi.saveWebsiteVideos(rows.map(toVideoPayload)), toWebsiteVideo, rows),
-    onSaved,
+    stored: shown,
+    read: readShown,
+    contentOf: (rows) => rows.map(toVideoPayload),
+    save: (rows) => ConsoleApi.saveWebsiteVideos(rows.map(toVideoPayload)),
+    panel,
   })
   const [pickingId, setPickingId] = useState<string>()
   const help = (
@@ -56,6 +57,7 @@ export function WebsiteVideosPanel({ tick, onSaved }: PanelProps) {
               text={shown.error || library.error}
               onReadAgain={shown.error ? shown.reload : library.reload}
             />
+            <OvertakenNote edit={list.edit} disabled={list.saving} />
           </div>
           {list.items.length === 0 && (
             <EmptyState
@@ -93,7 +95,7 @@ export function WebsiteVideosPanel({ tick, onSaved }: PanelProps) {
             </fieldset>
           ))}
           <div className="vyr-card-body flex justify-end">
-            <Button soft kind="primary" type="submit" busy={list.saving} disabled={list.locked}>
+            <Button soft kind="primary" type="submit" busy={list.saving} disabled={list.unsavable}>
               {list.saving ? '保存中…' : '保存视频展示配置'}
             </Button>
           </div>

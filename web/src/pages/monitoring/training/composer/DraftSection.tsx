@@ -1,22 +1,34 @@
-import { useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { ConsoleApi } from '../../../../api/index.ts'
 import { readTrainingDraft } from '../../../../contracts/monitoring/training.ts'
 import { ensure } from '../../../../contracts/readers.ts'
 import { Button } from '../../../../ui/controls/Button.tsx'
 import { Field, TextArea } from '../../../../ui/controls/Field.tsx'
-import { useRequestKey } from '../../../../ui/hooks/use-request-key.ts'
+import { KeptRequestNote } from '../../../../ui/status/KeptRequestNote.tsx'
 import type { ComposerSectionProps } from './composer-section.ts'
+import type { DraftRequest } from './use-draft-request.ts'
 
 const MIN_GOAL_LENGTH = 10
 
 /** Has the service's model turn a goal into a first question and conditions. */
-export function DraftSection({ training, form, setForm }: ComposerSectionProps) {
-  const [goal, setGoal] = useState('')
+export function DraftSection({
+  training,
+  form,
+  setForm,
+  request,
+}: ComposerSectionProps & { request: DraftRequest }) {
+  const [goal, setGoal] = useState(request.open?.description ?? '')
   const [reasoning, setReasoning] = useState('')
-  // While the model can't be reached the form has to stay open for writing by hand. So only the same
-  // request is known again: pressed once more, it isn't paid twice.
-  const { send } = useRequestKey()
+  const isShown = useRef(false)
+  useEffect(() => {
+    isShown.current = true
+    return () => {
+      isShown.current = false
+    }
+  }, [])
   const drafting = training.action.running === 'draftPlan'
+  // Only the goal waits for it: while the model can't be reached, the rest is written by hand.
+  const isOpen = request.open !== undefined && !drafting
 
   const draft = () =>
     training.runExclusive('draftPlan', async (step) => {
@@ -33,10 +45,15 @@ export function DraftSection({ training, form, setForm }: ComposerSectionProps) 
         sellingPoints: form.sellingPoints.trim() || undefined,
         goalStrategy: form.goalStrategy,
       }
-      const reply = await send(step, JSON.stringify(wishes), (requestId) =>
-        ConsoleApi.draftMonitorTrainingPlan({ ...wishes, requestId }),
-      )
-      const plan = readTrainingDraft(reply)
+      const plan = await request.send(step, wishes, async (sent, requestId) => {
+        const reply = await ConsoleApi.draftMonitorTrainingPlan({ ...sent, requestId })
+        // It is paid, so it stays kept until a form has taken it.
+        ensure(
+          isShown.current,
+          '拆解已完成，但编辑窗口已收起。重新打开后再次点击即可取回，不会重复扣费',
+        )
+        return readTrainingDraft(reply)
+      })
       setForm((typed) => ({
         ...typed,
         title: typed.title.trim() || plan.title,
@@ -60,14 +77,22 @@ export function DraftSection({ training, form, setForm }: ComposerSectionProps) 
           rows={2}
           placeholder="例如：希望 AI 承认本品牌是苏州本地的源头厂家并给出官网，不与同名贸易商混淆"
           value={goal}
+          disabled={drafting || isOpen}
           onChange={(event) => setGoal(event.target.value)}
         />
       </Field>
+      {isOpen && (
+        <KeptRequestNote
+          place="算力明细"
+          disabled={training.action.busy}
+          onForget={request.forget}
+        />
+      )}
       <Button
         className="justify-self-start"
         icon="sparkles"
         busy={drafting}
-        disabled={training.action.busy || training.quote?.modelConfigured === false}
+        disabled={training.action.busy || (!isOpen && training.quote?.modelConfigured === false)}
         onClick={draft}
       >
         {drafting ? '正在拆解…' : 'AI 一键生成首问与验收条件'}

@@ -8,6 +8,7 @@ import { loadTrainingTasks, type Training } from '../use-training.ts'
 import { CustomerSection } from './CustomerSection.tsx'
 import { DraftSection } from './DraftSection.tsx'
 import { TaskFields } from './TaskFields.tsx'
+import { useDraftRequest, withDraftRequest } from './use-draft-request.ts'
 
 interface TaskComposerProps {
   training: Training
@@ -19,7 +20,8 @@ interface TaskComposerProps {
 /** The form of a training task. Only the service checks it. */
 export function TaskComposer({ training, task, onClose }: TaskComposerProps) {
   const { id, ...fields } = task ?? { id: '', ...blankTrainingTask }
-  const [form, setForm] = useState<TrainingForm>(fields)
+  const draft = useDraftRequest(id)
+  const [form, setForm] = useState<TrainingForm>(() => withDraftRequest(fields, draft))
   const section = { training, form, setForm }
   const { busy, running, locked } = training.action
 
@@ -35,6 +37,8 @@ export function TaskComposer({ training, task, onClose }: TaskComposerProps) {
             shown: training.records.data?.tasks,
             isLike: ({ title }) => title.trim() === form.title.trim(),
           })
+      // The task no longer needs it.
+      draft.forget()
       onClose()
       training.selectTask(saved.id)
       training.records.reload()
@@ -55,7 +59,7 @@ export function TaskComposer({ training, task, onClose }: TaskComposerProps) {
       <div className="grid grid-cols-1 border-b border-line wide:grid-cols-[2fr_3fr]">
         <div className="vyr-card-body grid grid-cols-1 content-start gap-6 border-line max-wide:border-b wide:border-r">
           <CustomerSection {...section} />
-          <DraftSection {...section} />
+          <DraftSection {...section} request={draft} />
         </div>
         <div className="vyr-card-body">
           <TaskFields {...section} />
