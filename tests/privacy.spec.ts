@@ -125,3 +125,14 @@ test('what a platform page holds stays on this computer, whatever goes wrong wit
   expect(leaks).toEqual([])
   await close()
 })
+
+test('the runtime shows itself neither to sites nor to users', async ({ client }) => {
+  const seen = await client.evaluate(({ app, Menu }) => [
+    app.userAgentFallback,
+    Menu.getApplicationMenu() === null,
+  ])
+  expect(seen).toEqual([
+    expect.stringMatching(/like Gecko\) Chrome\/[\d.]+ Safari\/[\d.]+$/u),
+    true,
+  ])
+})

@@ -1,7 +1,9 @@
+import { startWebProxy } from '../desktop/electron/core/proxy-testing.ts'
 import { createDemoService, type DemoService } from '../service/app.ts'
 import { listen } from '../service/listen.ts'
 import { DEMO_IDS } from '../service/seed/accounts.ts'
 import { expect, test } from './client/fixtures.ts'
+import { announceVideo, uploadVideo } from './client/videos.ts'
 
 const accountId = DEMO_IDS.client
 
@@ -41,6 +43,47 @@ test('a signed-in client reports its health and answers every command', async ({
     connection: { control: { state: 'connected', failureCount: 0 } },
     diagnostics: { pendingCount: 0, durable: true },
   })
+})
+
+test("what the console's page asks tells the service which client it is", async ({
+  signedIn: client,
+  service,
+}) => {
+  const route = '/api/operation-logs'
+  const ask = `fetch('${route}', { headers: {
+    Authorization: 'Bearer ' + localStorage.getItem('vyr_token') } }).then(() => true)`
+  // A heartbeat may be the next that the service sees.
+  await expect
+    .poll(async () => {
+      await client.page(ask)
+      const traces = [...service.store.devices.values()].map(({ trace }) => trace)
+      return traces.find((trace) => trace?.route === route)
+    })
+    .toMatchObject({ metadata: 'reported' })
+})
+
+test('where a proxy is the way out, commands and videos take it too', async ({
+  client,
+  service,
+  profile,
+}) => {
+  const proxy = await startWebProxy(Number(new URL(service.origin).port))
+  await client.see('#login-user')
+  await client.evaluate(
+    ({ session }, proxyRules) =>
+      session.defaultSession.setProxy({ proxyRules, proxyBypassRules: '<-loopback>' }),
+    proxy.name.replace('PROXY ', ''),
+  )
+  await client.enter('client')
+  await expect.poll(() => service.control.isConnected(accountId)).toBe(true)
+  const { host } = new URL(service.origin)
+  expect(proxy.asked).toEqual([host])
+
+  const { path, session: upload } = announceVideo(service, profile)
+  const { reply } = await uploadVideo(client, path, upload)
+  expect(reply).toEqual({ ok: true, status: 200 })
+  expect(proxy.asked).toEqual([host, host])
+  proxy.close()
 })
 
 test('a client comes back to a service that was away', async ({ startSignedIn }) => {

@@ -1,31 +1,12 @@
-import { truncateSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
-import type { DemoService } from '../service/app.ts'
-import { prepareVideoUpload } from '../service/families/media/video-uploads.ts'
 import { expect, test } from './client/fixtures.ts'
-import { uploadVideo } from './client/videos.ts'
-
-// Too large to cross the bridge as bytes: the host must have found its path.
-const BYTES = 65 * 1024 * 1024
-
-function announce({ store }: DemoService, folder: string) {
-  const path = join(folder, 'video.mp4')
-  writeFileSync(path, '')
-  truncateSync(path, BYTES)
-  const owner = [...store.accounts.values()].find(({ username }) => username === 'client')!
-  const video = { ownerId: owner.id, contentType: 'video/mp4', bytes: BYTES } as const
-  return {
-    path,
-    session: prepareVideoUpload(store, { ...video, filename: 'video.mp4', title: '宣传片' }),
-  }
-}
+import { announceVideo, uploadVideo, VIDEO_BYTES as BYTES } from './client/videos.ts'
 
 test('a chosen video reaches the service, and the console hears how far it is', async ({
   service,
   signedIn,
   profile,
 }) => {
-  const { path, session } = announce(service, profile)
+  const { path, session } = announceVideo(service, profile)
   const { reply, progress } = await uploadVideo(signedIn, path, session)
   expect(reply).toEqual({ ok: true, status: 200 })
   expect(service.store.videoUploads.get(session.uploadId)?.state).toBe('received')
@@ -33,7 +14,7 @@ test('a chosen video reaches the service, and the console hears how far it is', 
 })
 
 test('loading the sign-in page ends an upload', async ({ service, signedIn, profile }) => {
-  const { path, session } = announce(service, profile)
+  const { path, session } = announceVideo(service, profile)
   service.faults.add('PUT /api/videos/uploads/:id/content', { kind: 'silent' })
   // Its answer goes to a page that is gone by then.
   uploadVideo(signedIn, path, session).catch(() => {})
@@ -60,7 +41,7 @@ test("a storage host that the client's windows can't find isn't looked up elsewh
       },
     })
   })
-  const { path, session } = announce(service, profile)
+  const { path, session } = announceVideo(service, profile)
   const url = 'https://videos.oss-cn-hangzhou.aliyuncs.com/a.mp4?Signature=s'
   const direct = { mode: 'oss-direct', upload: { ...session.upload, url } }
   const { reply } = await uploadVideo(signedIn, path, direct)

@@ -1,4 +1,4 @@
-import { CredentialVaultError } from '#bridge/credential-vault-error.ts'
+import { isAccountId } from '#bridge/identifiers.ts'
 import type {
   CredentialSummary,
   OpenedPlatformPage,
@@ -9,7 +9,7 @@ import type { HttpFetch } from '../core/http.ts'
 import type { LoginScope } from '../core/login-scopes.ts'
 import { authFailure, type AuthFailure } from './auth-failures.ts'
 import type { CredentialRecord } from './vault/credential-record.ts'
-import type { CredentialVault } from './vault/credential-vault.ts'
+import { isUnreadable, type CredentialVault } from './vault/credential-vault.ts'
 import { accountMetadata } from './platform-account-row.ts'
 import { ACCOUNT_REQUEST_FAILURES, askService, type ServiceRequest } from './service-request.ts'
 import type { PagePurpose } from './manual-pages/page-addresses.ts'
@@ -29,8 +29,10 @@ export interface ManualPages {
 export interface AccountCallOptions {
   apiBase: string
   fetch: HttpFetch
-  vault: Pick<CredentialVault, 'list' | 'read' | 'remove'>
+  vault: Pick<CredentialVault, 'list' | 'read' | 'remove' | 'removeUnbound'>
   publishPages: ManualPages
+  /** Stops the publishing that uses the account, and completes once its windows are closed. */
+  endPublishing: (ownerId: string, accountId: string) => Promise<void>
 }
 
 /** The user for whom the console calls, as the service has just confirmed. */
@@ -91,6 +93,17 @@ export class AccountCall {
     )
   }
 
+  /** The same, for a console that shows them: a damaged one may be of an account that is gone. */
+  async listLogins(): Promise<CredentialSummary[]> {
+    try {
+      return await this.storedLogins()
+    } catch (error) {
+      if (!isUnreadable(error)) throw error
+      await this.list('listInvalid').catch(() => {})
+      return this.storedLogins()
+    }
+  }
+
   async storedLogins(): Promise<CredentialSummary[]> {
     const stored = await this.options.vault.list(this.user.ownerId)
     this.stillCurrent()
@@ -111,8 +124,7 @@ export class AccountCall {
     try {
       return (await this.findLogin(row)) !== undefined
     } catch (error) {
-      const damaged = error instanceof CredentialVaultError && error.code === 'VAULT_UNREADABLE'
-      if (!damaged) throw error
+      if (!isUnreadable(error)) throw error
       this.stillCurrent()
       return true
     }
@@ -120,14 +132,36 @@ export class AccountCall {
 
   /** Removes all that this computer has of an account which the service has let go. */
   async forget(accountId: string): Promise<void> {
+    await this.endWork(accountId)
+    await this.options.vault.remove(this.user.ownerId, accountId)
+  }
+
+  /** Closes every window that has the account's login, so that nothing goes out from there any more. */
+  async endWork(accountId: string): Promise<void> {
     const { ownerId } = this.user
     this.options.publishPages.closeAccount(ownerId, accountId)
-    await this.options.vault.remove(ownerId, accountId)
+    await this.options.endPublishing(ownerId, accountId)
   }
 
   private async list(unlisted: AuthFailure): Promise<unknown[]> {
     const rows = await this.ask({ path: '/platform-accounts' })
     if (!Array.isArray(rows)) throw authFailure(unlisted)
+    await this.forgetUnbound(rows)
     return rows
+  }
+
+  /**
+   * Accounts are unbound in browsers too, and the answer to our own unbind can be lost. Their logins would
+   * keep the same media accounts from being bound again.
+   */
+  private async forgetUnbound(rows: unknown[]): Promise<void> {
+    const listed = rows.flatMap((row) =>
+      isRecord(row) && isAccountId(row.accountId)
+        ? [{ accountId: row.accountId, isUnbound: row.status === 'unbound' }]
+        : [],
+    )
+    const removed = await this.options.vault.removeUnbound(this.user.ownerId, listed)
+    await Promise.all(removed.map((accountId) => this.endWork(accountId)))
+    this.stillCurrent()
   }
 }

@@ -12,7 +12,7 @@ import { signIn } from '../../../service/testing.ts'
 import { sha256 } from '../core/digest.ts'
 import type { HttpFetch } from '../core/http.ts'
 import { plainEncryption, temporaryFolder } from '../core/testing.ts'
-import type { ManualPages } from './account-call.ts'
+import type { AccountCallOptions, ManualPages } from './account-call.ts'
 import type { RunQualificationProbe } from './checks/account-qualification.ts'
 import { CredentialVault } from './vault/credential-vault.ts'
 import { registerPlatformAuthBridge } from './platform-auth-bridge.ts'
@@ -26,6 +26,11 @@ beforeEach(() => {
 /** Pages on which somebody has signed in already, for platforms whose cookies tell it. */
 const SIGNED_IN: Partial<Record<PlatformKey, { url: string; names: string[]; domain: string }>> = {
   csdn: { url: 'https://mp.csdn.net/', names: ['UserToken', 'UserInfo'], domain: '.csdn.net' },
+  bilibili: {
+    url: 'https://member.bilibili.com/',
+    names: ['SESSDATA', 'DedeUserID'],
+    domain: '.bilibili.com',
+  },
   ctrip: { url: 'https://we.ctrip.com/home/', names: ['cticket'], domain: '.ctrip.com' },
 }
 
@@ -43,7 +48,12 @@ async function accounts() {
     onDiagnostic() {},
     async createPopup({ platformKey }) {
       const { url, names, domain } = SIGNED_IN[platformKey]!
-      const cookies = names.map((name) => ({ name, value: 'geheim', domain, path: '/' }))
+      const cookies = names.map((name) => ({
+        name,
+        value: name === 'DedeUserID' ? '7' : 'geheim',
+        domain,
+        path: '/',
+      }))
       return {
         diagnostic: () => ({}),
         inspect: async () => ({ url, cookies, verification: { ready: true } }),
@@ -58,6 +68,7 @@ async function accounts() {
     closeAccount: vi.fn<(ownerId: string, accountId: string) => void>(),
     revoke: vi.fn<(scopeId: string) => void>(),
   }
+  const endPublishing = vi.fn<AccountCallOptions['endPublishing']>(async () => {})
   const runQualification = vi.fn<RunQualificationProbe>()
   const fetch = vi.fn<HttpFetch>(service.fetch)
   const frame = { url: 'vyr://app/accounts' }
@@ -75,6 +86,7 @@ async function accounts() {
     vault,
     manager,
     publishPages: pages,
+    endPublishing,
     runQualification,
   })
   const call = (request: unknown, from: unknown = { sender, senderFrame: frame }) =>
@@ -88,7 +100,19 @@ async function accounts() {
     )
     return done(await auth.complete(token, operationId, accountName))
   }
-  return { service, fetch, vault, pages, runQualification, call, auth, token, bind, received }
+  return {
+    service,
+    fetch,
+    vault,
+    pages,
+    endPublishing,
+    runQualification,
+    call,
+    auth,
+    token,
+    bind,
+    received,
+  }
 }
 
 function done<T>(reply: BridgeReply<T>): T {
@@ -186,6 +210,60 @@ test('a damaged login can be removed, and with it what a crash has left of it', 
   expect(await auth.list(token)).toEqual(refused('VAULT_UNREADABLE'))
   expect(done(await auth.remove(token, id))).toMatchObject({ status: 'unbound' })
   expect(readdirSync(folder)).toEqual([ofAnother])
+})
+
+test("an account that was unbound elsewhere stands in nobody's way, and a login that waits for its sync stays", async () => {
+  const { service, auth, token, bind, vault, endPublishing } = await accounts()
+  const platformAccountsOf = (id: string) => service.store.platformAccounts.get(id)!
+  const first = (await bind('bilibili')).account!
+  platformAccountsOf(first.id).status = 'unbound'
+  const second = (await bind('bilibili')).account!
+  expect(endPublishing.mock.calls).toEqual([[DEMO_IDS.client, first.accountId]])
+  expect(await vault.list(DEMO_IDS.client)).toMatchObject([{ accountId: second.accountId }])
+
+  const { accountId, id: rowId } = second
+  const again = { platformKey: 'bilibili', requestId: 'again', accountId, rowId } as const
+  const { operationId } = done(await auth.start(token, again))
+  service.faults.add('POST /api/platform-accounts/:id/refresh', { kind: 'request-lost' })
+  done(await auth.complete(token, operationId, '净水'))
+  platformAccountsOf(rowId).status = 'unbound'
+  await auth.openPublisher(token, rowId)
+  expect(await vault.list(DEMO_IDS.client)).toMatchObject([{ accountId, pendingSync: true }])
+  expect(await auth.restore(token, accountId)).toEqual(refused('ACCOUNT_UNBOUND'))
+  expect(await vault.list(DEMO_IDS.client)).toEqual([])
+})
+
+test.each([
+  ['whose account is unbound is removed', 'unbound', []],
+  [
+    'of which the service knows nothing is set aside',
+    undefined,
+    [expect.stringMatching(/damaged$/u)],
+  ],
+  ['of a bound account waits for its user', 'active', [expect.stringMatching(/bin$/u)]],
+] as const)('a damaged login %s', async (_what, status, left) => {
+  const { service, auth, token, bind } = await accounts()
+  const { id, accountId } = (await bind('csdn')).account!
+  const folder = join(root, sha256(DEMO_IDS.client))
+  writeFileSync(join(folder, `${sha256(accountId)}.bin`), 'damaged')
+  if (status) service.store.platformAccounts.get(id)!.status = status
+  else service.store.platformAccounts.delete(id)
+  const isHealed = status !== 'active'
+  expect(await auth.list(token)).toEqual(
+    isHealed ? { ok: true, data: [] } : refused('VAULT_UNREADABLE'),
+  )
+  expect(readdirSync(folder)).toEqual(left)
+})
+
+test.each([
+  ['with its answer lost is done', { kind: 'reply-lost' }, true],
+  ['that never arrived leaves the login', { kind: 'request-lost' }, false],
+] satisfies [string, Fault, boolean][])('an unbind %s', async (_what, fault, isDone) => {
+  const { service, auth, token, bind, vault } = await accounts()
+  const { id } = (await bind('csdn')).account!
+  service.faults.add('POST /api/platform-accounts/:id/unbind', fault)
+  expect((await auth.remove(token, id)).ok).toBe(isDone)
+  expect(await vault.list(DEMO_IDS.client)).toHaveLength(isDone ? 0 : 1)
 })
 
 test('a replacement that the service did not make leaves the replaced login alone', async () => {

@@ -8,6 +8,7 @@ import {
   PLATFORM_AUTH_FAILURES,
   type BoundAccount,
   type OpenedPlatformPage,
+  type PlatformAccountRow,
   type PlatformAuthAnswers,
   type PlatformAuthArguments,
 } from '#bridge/platform-auth-channel.ts'
@@ -36,6 +37,8 @@ export interface PlatformAuthBridgeOptions extends SenderRule, AccountCallOption
   >
   runQualification: RunQualificationProbe
 }
+
+const LOST_ROW = { missing: 'removedMissing', unlisted: 'removedMissing' } as const
 
 /** Offers the console to work with the user's platform accounts. */
 export function registerPlatformAuthBridge(options: PlatformAuthBridgeOptions): {
@@ -91,7 +94,7 @@ class PlatformAuthBridge {
       complete: (call, { operationId, accountName }) =>
         manager.complete(call.scope, operationId, accountName, sync(call)),
       cancel: ({ scope }, { operationId }) => manager.cancel(scope, operationId),
-      list: (call) => call.storedLogins(),
+      list: (call) => call.listLogins(),
       restore: (call, { accountId }) => manager.recoverAccount(call.scope, accountId, sync(call)),
       remove: (call, args) => this.remove(call, args),
       openPublisher: (call, args) => this.openPage(call, 'editor', args),
@@ -169,9 +172,23 @@ class PlatformAuthBridge {
   }
 
   private async remove(call: AccountCall, { rowId }: PlatformAuthArguments['remove']) {
-    const row = await call.findRow(rowId, { missing: 'removedMissing', unlisted: 'removedMissing' })
+    const row = await call.findRow(rowId, LOST_ROW)
+    // The answer to an earlier unbind was lost. With the list read, the login has gone too.
+    if (row.status === 'unbound') return row
     if (!(await call.keepsLogin(row))) throw authFailure('removedElsewhere')
-    const path = `/platform-accounts/${encodeURIComponent(rowId)}/unbind`
+    await call.endWork(row.accountId)
+    const unbound = await this.unbind(call, row).catch(async (error: unknown) => {
+      // It may have been carried out all the same.
+      const current = await call.findRow(rowId, LOST_ROW).catch(() => undefined)
+      if (current?.status !== 'unbound') throw error
+      return current
+    })
+    await call.forget(row.accountId)
+    return unbound
+  }
+
+  private async unbind(call: AccountCall, row: PlatformAccountRow): Promise<PlatformAccountRow> {
+    const path = `/platform-accounts/${encodeURIComponent(row.id)}/unbind`
     const unbound = accountMetadata(await call.ask({ path, method: 'POST' }))
     const matches =
       unbound.id === row.id &&
@@ -179,7 +196,6 @@ class PlatformAuthBridge {
       unbound.platformKey === row.platformKey &&
       unbound.status === 'unbound'
     if (!matches) throw authFailure('unbindMismatch')
-    await call.forget(row.accountId)
     return unbound
   }
 

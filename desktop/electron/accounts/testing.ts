@@ -2,6 +2,7 @@ import type { Session } from 'electron'
 import type { PlatformKey } from '#bridge/platforms.ts'
 import type { sessionRequest, SessionReply } from '../core/session-request.ts'
 import type { BrowserCookie } from './outside-windows/browser-cookie.ts'
+import type { OutsideSessions } from './outside-windows/outside-sessions.ts'
 
 /** A browser session without a browser: it keeps the cookies that it is given until it is wiped. */
 export function fakeSession(cookies: BrowserCookie[] = []) {
@@ -16,9 +17,18 @@ export function fakeSession(cookies: BrowserCookie[] = []) {
     on() {},
     webRequest: { onBeforeSendHeaders() {} },
     clearStorageData: async () => void (cookies.length = 0),
-    clearCache: async () => {},
   }
   return session as unknown as Session
+}
+
+/** Browser sessions that each begin with these cookies and lose them in the end. */
+export function fakeSessions(cookies?: BrowserCookie[]): Pick<OutsideSessions, 'borrow'> {
+  return {
+    async borrow() {
+      const session = fakeSession(cookies)
+      return { session, release: () => session.clearStorageData() }
+    },
+  }
 }
 
 /** The cookies by which each platform knows a login. */

@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { app, BrowserWindow } from 'electron'
 import { afterAll, afterEach, beforeAll, vi } from 'vitest'
 import { findTestBrowser } from '../../../tools/browsers.mjs'
+import { externalBrowserUserAgent } from './outside-windows/external-browser-identity.ts'
 import type { LoginAssistanceTools } from './binding/login-assistance.ts'
 
 interface Sites {
@@ -24,6 +25,7 @@ export function prepareWindows(startSites: () => Promise<Sites>): void {
       app.commandLine.appendSwitch(name, value)
     }
     app.setPath('userData', profile)
+    app.userAgentFallback = externalBrowserUserAgent(app.userAgentFallback) // as the client does
     app.on('window-all-closed', () => {}) // the application outlives each test's windows
     await app.whenReady()
   })

@@ -28,7 +28,8 @@ export function createFaultHandler(options: HostFaultOptions): (fault: unknown) 
     if (isEnding) return
     isEnding = true
     const now = clock()
-    const faults = [...readTimes(file).filter((time) => now - time < WITHIN_MS), now]
+    // A clock that was set back must not make a fault count for years.
+    const faults = [...readTimes(file).filter((time) => Math.abs(now - time) < WITHIN_MS), now]
     writeTimes(file, faults)
     const reported = report(fault).catch(() => {})
     const end = faults.length > FAULTS_ALLOWED ? giveUp : restart

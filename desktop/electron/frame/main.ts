@@ -14,6 +14,7 @@ import { NativeServices } from './native-services.ts'
 import { packageSmoke } from './self-check/package-smoke.ts'
 import { publishingPackSmoke } from './self-check/publishing-pack-smoke.ts'
 import { createRendererHandler } from './console/renderer-protocol.ts'
+import { startAfterHost } from '../update/installer/detached-process.ts'
 
 // The order matters: nothing may touch a folder, a session or a service before the configuration
 // stands, and the scheme must be known before the runtime is ready.
@@ -64,7 +65,7 @@ process.on(
   createFaultHandler({
     file: join(configuration.userData, 'host-faults.json'),
     report: (fault) => services.hostFailed(fault),
-    restart,
+    restart: () => void restart(),
     giveUp() {
       dialog.showErrorBox(
         `${configuration.displayName} 已停止运行`,
@@ -175,10 +176,13 @@ function runClient(): void {
 }
 
 /** Whoever has started a client that isn't installed should see that it has failed. */
-function restart(): void {
-  const { APPIMAGE: execPath } = process.env
-  // An AppImage's program is gone with it.
-  if (app.isPackaged && !packageSmokeMode) app.relaunch({ ...(execPath && { execPath }) })
+async function restart(): Promise<void> {
+  const { APPIMAGE: appImage } = process.env
+  if (app.isPackaged && !packageSmokeMode) {
+    // The runtime's own helper is a program of the AppImage, which is gone with the host.
+    if (appImage) await startAfterHost(appImage, []).catch(console.error)
+    else app.relaunch()
+  }
   app.exit(1)
 }
 

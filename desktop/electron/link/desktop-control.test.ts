@@ -6,6 +6,7 @@ import { createDemoService } from '../../../service/app.ts'
 import { listen } from '../../../service/listen.ts'
 import { DEMO_IDS } from '../../../service/seed/accounts.ts'
 import { signIn } from '../../../service/testing.ts'
+import { openDirectly } from '../core/connection-testing.ts'
 import type { ControlCommandContext } from './control-command.ts'
 import { DesktopControl, type DesktopControlOptions } from './desktop-control.ts'
 
@@ -41,6 +42,7 @@ function control(options: Partial<DesktopControlOptions> & { apiBase: string }) 
       throw new Error('the outbox is full')
     },
     random: () => 0.5,
+    openConnection: openDirectly,
     ...options,
   })
   releases.unshift(() => link.dispose())

@@ -1,5 +1,6 @@
 import { WebSocket } from 'ws'
 import { hasLogin, isLoopbackHttp } from '../core/service-origin.ts'
+import { lateConnection, type OpenConnection } from '../core/system-connection.ts'
 import { reportConnection, type ConnectionDiagnosticSink } from './connection-diagnostic.ts'
 import type { ControlHealth, LinkedLogin } from './connection-info.ts'
 import { ControlBinding } from './control-binding.ts'
@@ -11,6 +12,7 @@ export interface DesktopControlOptions {
   actions: Readonly<Record<string, ControlAction>>
   monitorCommands: MonitorCommands
   onDiagnostic: ConnectionDiagnosticSink
+  openConnection: OpenConnection
   openSocket?: (address: string) => WebSocket
   clock?: () => number
   random?: () => number
@@ -46,7 +48,8 @@ export class DesktopControl {
       actions,
       monitorCommands,
       onDiagnostic,
-      openSocket = connect,
+      openConnection,
+      openSocket = (address) => connect(address, openConnection),
       clock = Date.now,
       random = Math.random,
       reconnectBaseMs = 1_000,
@@ -112,8 +115,10 @@ function controlAddress(apiBase: string): string {
   return url.href
 }
 
-function connect(address: string): WebSocket {
+function connect(address: string, openConnection: OpenConnection): WebSocket {
   return new WebSocket(address, {
+    // Its types know only connections that are there at once.
+    createConnection: lateConnection(() => openConnection(new URL(address))) as never,
     perMessageDeflate: false,
     // Well above what a message may hold: beyond it the socket closes by itself, with its own code.
     maxPayload: 1024 * 1024,

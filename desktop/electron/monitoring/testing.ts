@@ -108,7 +108,7 @@ export async function monitoringScene(username: 'client' | 'agent' | 'partner' =
       take(`save ${(JSON.parse(text) as { kind: string }).kind}`)
       return plainEncryption.encryptString(text)
     }
-    const hostStore = new MonitorStore({ root, encryption: { ...plainEncryption, encryptString } })
+    const hostStore = new ObservedStore({ root, encryption: { ...plainEncryption, encryptString } })
     const { createWindow, windows, sends } = fakeEngineWindows((step, window) => {
       take(step)
       return script?.(step, window)
@@ -155,6 +155,7 @@ export async function monitoringScene(username: 'client' | 'agent' | 'partner' =
         flags.isDead = true
         area.dispose()
         await idle()
+        await Promise.allSettled(hostStore.writes)
       },
       /** Starts a job from the console, and answers its run once the attempt has ended. */
       run: async (jobId: string, options?: Parameters<typeof monitor.start>[3]) => {
@@ -205,6 +206,17 @@ export async function monitoringScene(username: 'client' | 'agent' | 'partner' =
 
 export function runFile(jobId: string): string {
   return recordId({ keyHash: KEY_HASH }, jobId)
+}
+
+/** Lets the end of a host wait for its last saves, which nobody else does. */
+class ObservedStore extends MonitorStore {
+  readonly writes: Promise<unknown>[] = []
+
+  override write<Value>(...record: Parameters<MonitorStore['write']>): Promise<Value> {
+    const writing = super.write(...record) as Promise<Value>
+    this.writes.push(writing)
+    return writing
+  }
 }
 
 function consoleWindow() {

@@ -89,11 +89,16 @@ class Application extends EventEmitter implements Pick<Electron.App, Provided> {
     void this.shutDown()
   }
 
-  /** Starts the application anew as soon as this process has ended. */
-  relaunch({ execPath, args = process.argv.slice(1) }: Electron.RelaunchOptions = {}): void {
+  /**
+   * Starts the application anew as soon as this process has ended. In an AppImage nothing does: Electron
+   * leaves it to a helper that lies in there, and it is gone before that has its turn.
+   */
+  relaunch({ execPath, args }: Electron.RelaunchOptions = {}): void {
+    if (process.env.APPIMAGE) return
+    // Another program gets none of this one's arguments.
     const [program, all] = execPath
-      ? [execPath, args]
-      : [process.execPath, [...process.execArgv, ...args]]
+      ? [execPath, args ?? []]
+      : [process.execPath, [...process.execArgv, ...(args ?? process.argv.slice(1))]]
     process.once('exit', () => {
       spawn(program, all, { detached: true, stdio: 'ignore' }).on('error', () => {})
     })

@@ -28,7 +28,7 @@ export class SessionProxy {
 const KINDS: Record<string, string> = { http: 'PROXY', https: 'HTTPS', socks5: 'SOCKS5' }
 
 function describe(rule: string): string {
-  const [, scheme = 'http', place = rule] = /^(\w+):\/\/(.+)$/u.exec(rule.trim()) ?? []
-  if (place === 'direct') return 'DIRECT'
+  const [, scheme = 'http', place = rule] = /^(\w+):\/\/(.*)$/u.exec(rule.trim()) ?? []
+  if (scheme === 'direct') return 'DIRECT'
   return `${KINDS[scheme] ?? 'PROXY'} ${place}`
 }

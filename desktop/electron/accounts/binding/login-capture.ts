@@ -83,9 +83,9 @@ export class LoginCapture {
     }
     const proof = new AbortController()
     operation.watch(() => proof.abort())
-    const { cookies } = stored
+    const { accountId, cookies } = stored
     const providerIdentity = await this.options
-      .readLegacyIdentity({ platformKey, cookies, signal: proof.signal })
+      .readLegacyIdentity({ accountId, platformKey, cookies, signal: proof.signal })
       .catch(() => undefined)
     // The attempt may have been cancelled, or have taken all the time there was.
     await this.refresh(operation)
@@ -98,7 +98,7 @@ export class LoginCapture {
     operation: AuthOperation,
     stored: CredentialRecord | undefined,
   ): Promise<void> {
-    const { platformKey, freshProfile } = operation.request
+    const { platformKey, accountId, freshProfile } = operation.request
     const report = this.reporter(platformKey)
     const stall = new ActivityWatchdog({
       clock: this.now,
@@ -116,6 +116,7 @@ export class LoginCapture {
     try {
       operation.window = await this.options.createPopup({
         platformKey,
+        accountId,
         seedCookies: operation.seedCookies,
         onClosed: () => (operation.windowClosed = true),
         onLoadError: (error) => loadFailed(operation, error, report),

@@ -5,6 +5,7 @@ import type { PlatformKey } from '#bridge/platforms.ts'
 import { startSites, type Site } from '../../../../sites/server.ts'
 import { mediaAccountDigest } from '../vault/account-identity.ts'
 import type { BrowserCookie } from '../outside-windows/browser-cookie.ts'
+import { outsideSessions } from '../outside-windows/outside-sessions.ts'
 import { readLegacyPlatformAccountIdentity } from '../inquiry/legacy-account-identity.ts'
 import type { AssistanceDecision, LoginAssistanceTools } from './login-assistance.ts'
 import {
@@ -39,7 +40,6 @@ async function open(
   services: Partial<AuthWindowServices> = {},
 ) {
   const onLoadError = vi.fn<NonNullable<AuthWindowOptions['onLoadError']>>()
-  const partition = `vyr-test-${crypto.randomUUID()}`
   const handle = await createPlatformAuthWindow(
     {
       createInspector: () => undefined,
@@ -48,7 +48,7 @@ async function open(
       assistance: UNUSED_ASSISTANCE,
       ...services,
     },
-    { platformKey, partition, onLoadError, ...options },
+    { platformKey, onLoadError, ...options },
     { show: false },
   )
   const [window] = BrowserWindow.getAllWindows()
@@ -58,7 +58,7 @@ async function open(
       expect(webContents.getURL()).toBe(address)
       expect(webContents.isLoadingMainFrame()).toBe(false)
     })
-  return { handle, window: window!, page: webContents, partition, onLoadError, shown }
+  return { handle, window: window!, page: webContents, onLoadError, shown }
 }
 
 const cookie = (name: string, more: Partial<BrowserCookie>): BrowserCookie => ({
@@ -71,7 +71,8 @@ const cookie = (name: string, more: Partial<BrowserCookie>): BrowserCookie => ({
 })
 
 test('a login can still be read after its window has closed, until it is wiped', async () => {
-  const { handle, window, page, partition, onLoadError, shown } = await open('csdn')
+  const { handle, window, page, onLoadError, shown } = await open('csdn')
+  const { cookies } = page.session
   await page.loadURL('https://mp.csdn.net/home') // cuts the first load short
   await shown('https://mp.csdn.net/home')
   await page.executeJavaScript(`document.cookie = 'UserToken=geheim'; document.title = '平台首页'`)
@@ -84,7 +85,7 @@ test('a login can still be read after its window has closed, until it is wiped',
     cookies: [{ name: 'UserToken' }],
   })
   await handle.dispose()
-  expect(await session.fromPartition(partition).cookies.get({})).toEqual([])
+  expect(await cookies.get({})).toEqual([])
   expect(onLoadError).not.toHaveBeenCalled()
 })
 
@@ -221,12 +222,12 @@ test('a Sohu login without a chosen account is led to where one is chosen, once'
 
 test('an old login proves whose it is while the platform still accepts it', async () => {
   const source = {
-    sessionFactory: (partition: string) => session.fromPartition(partition),
+    sessions: outsideSessions,
     userAgent: session.defaultSession.getUserAgent(),
   }
   const login = cookie('z_c0', { domain: '.zhihu.com' })
   const read = (platformKey: PlatformKey, cookies: BrowserCookie[]) =>
-    readLegacyPlatformAccountIdentity(source, { platformKey, cookies })
+    readLegacyPlatformAccountIdentity(source, { accountId: 'account', platformKey, cookies })
   expect(await read('zhihu', [login])).toBe(mediaAccountDigest('zhihu', 'a'.repeat(32)))
   expect(requests.get('https://www.zhihu.com/api/v4/me')).toBe('z_c0=geheim')
   requests.clear()

@@ -1,4 +1,3 @@
-import { randomUUID } from 'node:crypto'
 import { BrowserWindow, session, type Session, type WebContents, type WebRequest } from 'electron'
 import type { PlatformKey } from '#bridge/platforms.ts'
 import {
@@ -11,7 +10,6 @@ import { authWindowTitle, holdAuthWindowTitle } from './auth-window-title.ts'
 import type { BrowserCookie } from '../outside-windows/browser-cookie.ts'
 import {
   applyExternalBrowserIdentity,
-  bindExternalBrowserPopups,
   configureExternalBrowserSession,
   externalWindowOpenable,
 } from '../outside-windows/external-browser.ts'
@@ -21,19 +19,27 @@ import {
   type AssistLoginCheckResult,
   type LoginAssistanceTools,
 } from './login-assistance.ts'
+import { bindExternalBrowserPopups } from '../outside-windows/external-popups.ts'
+import { fittingSize } from '../outside-windows/window-size.ts'
+import { PLATFORM_PUBLISH_PAGES } from '../manual-pages/page-addresses.ts'
 import { parseSecureAddress } from '../../core/outside-address.ts'
 import { outsideWebPreferences } from '../outside-windows/outside-web-preferences.ts'
 import { platformCookies, type LoginVerification } from '../login-rules/login-recognition.ts'
 import { createPlatformNavigationPolicy } from '../login-rules/platform-navigation.ts'
 import { PLATFORM_AUTH_TARGETS } from '../login-rules/platform-targets.ts'
 import { bindPlatformWindowClose, followPopups } from '../outside-windows/platform-window-close.ts'
-import { seedSessionCookies, wipeSession } from '../outside-windows/session-cookies.ts'
+import {
+  NO_ACCOUNT,
+  outsideSessions,
+  type OutsideSession,
+} from '../outside-windows/outside-sessions.ts'
+import { seedSessionCookies } from '../outside-windows/session-cookies.ts'
 import { readVerifiedCookies } from './verified-cookies.ts'
 
 export interface AuthWindowOptions {
   platformKey: PlatformKey
-  /** The browser session, one for each window. */
-  partition?: string
+  /** Whose login it is to be, unless that account is new. */
+  accountId?: string
   /** A stored login to begin with. */
   seedCookies?: readonly BrowserCookie[]
   onClosed?: () => void
@@ -99,8 +105,9 @@ export async function createPlatformAuthWindow(
   options: AuthWindowOptions,
   { show = true } = {},
 ): Promise<AuthWindowHandle> {
-  const { platformKey, partition = `vyr-auth-${randomUUID()}`, seedCookies = [] } = options
-  const browserSession = session.fromPartition(partition)
+  const { platformKey, accountId = NO_ACCOUNT, seedCookies = [] } = options
+  const lent = await outsideSessions.borrow(accountId)
+  const browserSession = lent.session
   const userAgent = configureExternalBrowserSession(
     browserSession,
     session.defaultSession.getUserAgent(),
@@ -116,10 +123,10 @@ export async function createPlatformAuthWindow(
     )
     await applyExternalBrowserIdentity(browserSession, window.webContents, userAgent)
     if (show) window.show()
-    return new PlatformAuthWindow({ services, options, window, userAgent, observation, show })
+    return new PlatformAuthWindow({ services, options, lent, window, userAgent, observation, show })
   } catch (error) {
     window?.destroy()
-    await wipeSession(browserSession)
+    await lent.release()
     throw error
   }
 }
@@ -130,7 +137,7 @@ function openWindow(platform: PlatformKey, browserSession: Session, show: boolea
       ? { width: 1100, height: 760, minWidth: 900, minHeight: 620 }
       : { width: 1024, height: 720, minWidth: 960, minHeight: 680 }
   const window = new BrowserWindow({
-    ...size,
+    ...fittingSize(size),
     show: false,
     title: authWindowTitle(platform),
     webPreferences: outsideWebPreferences(browserSession, { unattended: !show }),
@@ -157,6 +164,7 @@ const HOME_PAGES: Partial<Record<PlatformKey, string>> = {
 interface OpenedWindow {
   services: AuthWindowServices
   options: AuthWindowOptions
+  lent: OutsideSession
   window: BrowserWindow
   userAgent: string
   observation: PageObservation
@@ -168,6 +176,7 @@ class PlatformAuthWindow implements AuthWindowHandle {
 
   private readonly services: AuthWindowServices
   private readonly options: AuthWindowOptions
+  private readonly lent: OutsideSession
   private readonly window: BrowserWindow
   private readonly session: Session
   private readonly observation: PageObservation
@@ -181,13 +190,14 @@ class PlatformAuthWindow implements AuthWindowHandle {
   private loadFailed = false
   private creatorEntryRequested = false
 
-  constructor({ services, options, window, userAgent, observation, show }: OpenedWindow) {
+  constructor({ services, options, lent, window, userAgent, observation, show }: OpenedWindow) {
     const { platformKey, seedCookies = [], onClosed } = options
     const page = window.webContents
     this.services = services
     this.options = options
+    this.lent = lent
     this.window = window
-    this.session = page.session
+    this.session = lent.session
     this.observation = observation
     this.inspector = services.createInspector(this.session, platformKey)
     this.allow = createPlatformNavigationPolicy(this.session, platformKey)
@@ -195,6 +205,7 @@ class PlatformAuthWindow implements AuthWindowHandle {
     this.followNavigation(page)
     bindExternalBrowserPopups(page, {
       parent: window,
+      name: PLATFORM_PUBLISH_PAGES[platformKey].name,
       browserSession: this.session,
       userAgent,
       unattended: !show,
@@ -235,7 +246,7 @@ class PlatformAuthWindow implements AuthWindowHandle {
     this.inspector?.dispose()
     // A page that hangs never lets its window close.
     if (!this.window.isDestroyed()) this.window.destroy()
-    await wipeSession(this.session)
+    await this.lent.release()
   }
 
   private get isOpen(): boolean {

@@ -6,6 +6,7 @@ import { platformCookies } from '../login-rules/login-recognition.ts'
 import { withStoredLogin, type SessionSource } from '../outside-windows/windowless-session.ts'
 
 export interface LegacyLogin {
+  accountId: string
   platformKey: PlatformKey
   cookies: readonly BrowserCookie[]
   signal?: AbortSignal
@@ -17,28 +18,25 @@ export interface LegacyLogin {
  */
 export async function readLegacyPlatformAccountIdentity(
   source: SessionSource,
-  { platformKey, cookies, signal }: LegacyLogin,
+  { accountId, platformKey, cookies, signal }: LegacyLogin,
 ): Promise<string | undefined> {
   const login = platformCookies(platformKey, cookies)
   if (signal?.aborted || !usesProviderAccountIdentity(platformKey) || login.length === 0) {
     return undefined
   }
   try {
-    return await withStoredLogin(
-      source,
-      { cookies: login, prefix: 'vyr-legacy-id-', signal },
-      async (session) => {
-        const inspector = createLoginInspector(session, platformKey)
-        const stop = () => inspector?.dispose()
-        signal?.addEventListener('abort', stop)
-        try {
-          return (await inspector?.inspect(login))?.identityHash
-        } finally {
-          signal?.removeEventListener('abort', stop)
-          stop()
-        }
-      },
-    )
+    const stored = { accountId, cookies: login, signal }
+    return await withStoredLogin(source, stored, async (session) => {
+      const inspector = createLoginInspector(session, platformKey)
+      const stop = () => inspector?.dispose()
+      signal?.addEventListener('abort', stop)
+      try {
+        return (await inspector?.inspect(login))?.identityHash
+      } finally {
+        signal?.removeEventListener('abort', stop)
+        stop()
+      }
+    })
   } catch {
     return undefined
   }

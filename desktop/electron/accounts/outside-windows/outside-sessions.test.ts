@@ -40,8 +40,14 @@ class FakeSession extends EventEmitter {
 
 function newSessions() {
   const made: FakeSession[] = []
-  const create = () => made[made.push(new FakeSession()) - 1] as unknown as Session
-  return { sessions: new OutsideSessions({ create, wipeLimitMs: 20 }), made }
+  /** In which a window is still open. */
+  const shown = new Set<object>()
+  const sessions = new OutsideSessions({
+    create: () => made[made.push(new FakeSession()) - 1] as unknown as Session,
+    isShown: (session) => shown.has(session),
+    wipeLimitMs: 20,
+  })
+  return { sessions, made, shown }
 }
 
 test('an account has as many sessions as it ever used at once, and shares none', async () => {
@@ -65,7 +71,7 @@ test.each<[string, (session: FakeSession) => void]>([
   ['fails', (session) => (session.clearCache = () => Promise.reject(new Error('busy')))],
   ['never ends', (session) => (session.clearStorageData = () => new Promise(() => {}))],
   [
-    'is followed by a late cookie',
+    'leaves a cookie',
     (session) => (session.clearStorageData = async () => void (session.stored = [{}])),
   ],
 ])('a session whose wipe %s is never used again', async (_how, spoil) => {
@@ -75,6 +81,23 @@ test.each<[string, (session: FakeSession) => void]>([
   await first.release()
   const next = [await sessions.borrow('甲'), await sessions.borrow('甲')]
   expect(next.map(({ session }) => session)).not.toContain(first.session)
+})
+
+test('a session in which a page is still open is never used again', async () => {
+  const { sessions, shown } = newSessions()
+  const first = await sessions.borrow('甲')
+  shown.add(first.session)
+  await first.release()
+  expect((await sessions.borrow('甲')).session).not.toBe(first.session)
+})
+
+test('a cookie that comes after the wipe costs another wipe, and no session', async () => {
+  const { sessions, made } = newSessions()
+  const first = await sessions.borrow('甲')
+  await first.release()
+  made[0]!.stored = [{}]
+  expect((await sessions.borrow('甲')).session).toBe(first.session)
+  expect(made[0]!.stored).toEqual([])
 })
 
 test('a session that was given back twice serves one window', async () => {

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { session, type Session } from 'electron'
+import { session, webContents, type Session } from 'electron'
 import { within } from '../../core/time-limit.ts'
 
 /** For whatever holds no stored login: signing in to a new account, reading a public page. */
@@ -15,6 +15,8 @@ export interface OutsideSession {
 export interface OutsideSessionsOptions {
   /** What it answers lives until the client quits, used or not. */
   create: () => Session
+  /** Whether any window shows a page in it. */
+  isShown: (session: Session) => boolean
   wipeLimitMs?: number
 }
 
@@ -31,11 +33,13 @@ interface Pool {
  */
 export class OutsideSessions {
   private readonly create: () => Session
+  private readonly isShown: (session: Session) => boolean
   private readonly wipeLimitMs: number
   private readonly pools = new Map<string, Pool>()
 
-  constructor({ create, wipeLimitMs = 10_000 }: OutsideSessionsOptions) {
+  constructor({ create, isShown, wipeLimitMs = 10_000 }: OutsideSessionsOptions) {
     this.create = create
+    this.isShown = isShown
     this.wipeLimitMs = wipeLimitMs
   }
 
@@ -45,7 +49,7 @@ export class OutsideSessions {
     for (;;) {
       const used = pool.clean.pop()
       if (used) {
-        if (await this.isEmpty(used)) return this.lend(used, pool)
+        if (await this.isFit(used)) return this.lend(used, pool)
       } else if (pool.wiping.size > 0) {
         // It will be free in a moment, while a new one would stay for ever.
         await Promise.race(pool.wiping)
@@ -83,7 +87,12 @@ export class OutsideSessions {
     return isWiped
   }
 
-  /** Somebody may have set a cookie after the wipe, on behalf of a window that had closed. */
+  private async isFit(used: Session): Promise<boolean> {
+    if (this.isShown(used)) return false
+    // Pages send a last word as they go, and its answer may set a cookie after the wipe.
+    return (await this.isEmpty(used)) || ((await this.wipe(used)) && (await this.isEmpty(used)))
+  }
+
   private isEmpty({ cookies }: Session): Promise<boolean> {
     return this.inTime(cookies.get({}).then((found) => found.length === 0))
   }
@@ -116,4 +125,5 @@ function forgetHost(used: Session): void {
 /** All there are: what the runtime keeps until the client quits can only be counted in one place. */
 export const outsideSessions = new OutsideSessions({
   create: () => session.fromPartition(`vyr-outside-${randomUUID()}`),
+  isShown: (used) => webContents.getAllWebContents().some((page) => page.session === used),
 })

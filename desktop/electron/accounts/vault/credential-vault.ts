@@ -1,5 +1,6 @@
-import { readdir, rm } from 'node:fs/promises'
+import { readdir, rename, rm } from 'node:fs/promises'
 import { isAbsolute, join } from 'node:path'
+import { CredentialVaultError } from '#bridge/credential-vault-error.ts'
 import type { CredentialSummary } from '#bridge/platform-auth-channel.ts'
 import { readBounded, removeUnfinishedWrites, writeAtomic } from '../../core/atomic-file.ts'
 import { sha256 } from '../../core/digest.ts'
@@ -55,6 +56,12 @@ export interface SessionRefresh {
   assertCurrent?: () => void
   /** The stored session that the new one follows, where no other renewal may have come between. */
   expectedRevision?: string
+}
+
+/** An account of the owner, as the service lists it. */
+export interface ListedAccount {
+  accountId: string
+  isUnbound: boolean
 }
 
 const FILE_LIMIT_BYTES = 2 * 1024 * 1024
@@ -191,17 +198,34 @@ export class CredentialVault {
 
   /** False when there was nothing to remove. Also removes what can no longer be read. */
   async remove(ownerId: string, accountId: string): Promise<boolean> {
+    return this.serialized(ownerId, () =>
+      this.removeFile(join(this.folder(ownerId), recordFile(accountId))),
+    )
+  }
+
+  /**
+   * Removes the logins of accounts that were unbound elsewhere, and answers whose they were. One that waits
+   * for its sync stays. A damaged one of which the service lists no account is set aside, since nobody could
+   * ever remove it.
+   */
+  async removeUnbound(ownerId: string, listed: readonly ListedAccount[]): Promise<string[]> {
+    const accounts = new Map(listed.map((account) => [recordFile(account.accountId), account]))
     return this.serialized(ownerId, async () => {
-      const path = join(this.folder(ownerId), recordFile(accountId))
-      try {
-        // They hold the login too. First, so that a failure leaves an account to remove again.
-        await removeUnfinishedWrites(path)
-        await rm(path)
-        return true
-      } catch (error) {
-        if (isMissing(error)) return false
-        throw vaultFailure('removeFailed', error)
+      const removed: string[] = []
+      for (const name of await this.recordFiles(ownerId, 'readFailed')) {
+        const account = accounts.get(name)
+        if (account && !account.isUnbound) continue
+        const path = join(this.folder(ownerId), name)
+        const condition = await this.conditionOf(ownerId, name)
+        if (!account && condition === 'damaged') {
+          await rename(path, `${path}.damaged`).catch(() => {})
+        }
+        if (!account || condition === 'pending' || condition === 'unknown') continue
+        // One that is held by another program goes the next time.
+        const isGone = await this.removeFile(path).catch(() => false)
+        if (isGone) removed.push(account.accountId)
       }
+      return removed
     })
   }
 
@@ -211,6 +235,31 @@ export class CredentialVault {
 
   private folder(ownerId: string): string {
     return join(this.root, sha256(ownerId))
+  }
+
+  private async removeFile(path: string): Promise<boolean> {
+    try {
+      // They hold the login too. First, so that a failure leaves an account to remove again.
+      await removeUnfinishedWrites(path)
+      await rm(path)
+      return true
+    } catch (error) {
+      if (isMissing(error)) return false
+      throw vaultFailure('removeFailed', error)
+    }
+  }
+
+  private async conditionOf(
+    ownerId: string,
+    name: string,
+  ): Promise<'synced' | 'pending' | 'damaged' | 'unknown'> {
+    try {
+      const record = await this.decode(ownerId, name)
+      if (!record) return 'unknown'
+      return record.pendingSync ? 'pending' : 'synced'
+    } catch (error) {
+      return isUnreadable(error) ? 'damaged' : 'unknown'
+    }
   }
 
   private nowMs(): number {
@@ -294,6 +343,11 @@ export class CredentialVault {
       }
     }
   }
+}
+
+/** Whether a login is damaged, so that only its removal helps. */
+export function isUnreadable(error: unknown): boolean {
+  return error instanceof CredentialVaultError && error.code === 'VAULT_UNREADABLE'
 }
 
 const recordFile = (accountId: string) => `${sha256(parseId(accountId))}.bin`

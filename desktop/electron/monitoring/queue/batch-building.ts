@@ -1,10 +1,11 @@
 import { randomUUID } from 'node:crypto'
 import type { MonitorJob } from '#bridge/monitor-snapshots.ts'
 import type { EngineKey } from '#bridge/platforms.ts'
+import { engineId } from '../../engines/catalogue/engine-catalogue.ts'
 import { engineFail } from '../../engines/engine-failure.ts'
 import type { MonitorContext } from '../monitor-context.ts'
 import { isOpen, sameEngines } from '../runs/run-record.ts'
-import type { RunRecords } from '../runs/run-records.ts'
+import { unlessDamaged, type RunRecords } from '../runs/run-records.ts'
 import {
   MAX_BATCH_JOBS,
   parseBatchRecord,
@@ -30,7 +31,7 @@ export async function resumesBatch(
   if (batch.phase === 'done') return false
   if (!engines) return true
   for (const { id } of unfinishedJobs(batch)) {
-    if (!isOpen(await records.read(context, id))) continue
+    if (!isOpen(await unlessDamaged(records.read(context, id), null))) continue
     if (batch.selectionVersion === 1 && sameEngines(batch.selectedEngines, engines)) return true
     engineFail('MONITOR_SELECTION_LOCKED', '队列已有未完成执行，请先按原引擎选择继续或处理当前任务')
   }
@@ -48,7 +49,9 @@ export async function buildBatch(
   const jobs: BatchJob[] = []
   for (const job of candidates) {
     if (job.schedule || (job.status !== 'queued' && job.status !== 'running')) continue
-    const engines = selection ? await chosenEngines(records, context, job, selection) : job.engines
+    const wanted = selection ? await chosenEngines(records, context, job, selection) : job.engines
+    // The service may know more engines than this client. Such a job is passed over when its turn comes.
+    const engines = wanted.filter(engineId)
     if (engines.length > 0) jobs.push({ id: job.id, engines })
   }
   if (jobs.length === 0) engineFail('MONITOR_QUEUE_EMPTY', '当前没有待执行的 VYR 监控任务')
@@ -79,7 +82,8 @@ async function chosenEngines(
   job: MonitorJob,
   selection: EngineKey[],
 ): Promise<EngineKey[]> {
-  const run = await records.read(context, job.id)
+  const run = await unlessDamaged(records.read(context, job.id), undefined)
+  if (run === undefined) return []
   if (!isOpen(run)) return pendingAmong(job, selection)
   const fixed = run?.selectedEngines ?? job.engines
   if (fixed.some((engine) => !selection.includes(engine))) {

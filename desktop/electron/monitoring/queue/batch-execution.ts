@@ -6,6 +6,7 @@ import { codeOf } from '../failures.ts'
 import { assertNext, findJob, type MonitorContext } from '../monitor-context.ts'
 import type { MonitorManager } from '../runs/monitor-manager.ts'
 import { isOpen } from '../runs/run-record.ts'
+import { unlessDamaged } from '../runs/run-records.ts'
 import { pendingAmong } from './batch-building.ts'
 import {
   RUNNING_MESSAGE,
@@ -25,8 +26,11 @@ const ENDS: Partial<Record<MonitorRunPhase, JobEnd>> = {
   expired: { status: 'skipped', reason: 'expired' },
 }
 
-/** Somebody else has dealt with the job, or with the chosen engines, since the batch was built. */
-const isJobTaken = oneOf(['MONITOR_JOB_BUSY', 'MONITOR_NOT_FOUND'])
+/**
+ * Somebody else has dealt with the job, or with the chosen engines, since the batch was built. Or only a
+ * newer client can.
+ */
+const isJobTaken = oneOf(['MONITOR_JOB_BUSY', 'MONITOR_NOT_FOUND', 'MONITOR_ENGINE_UNSUPPORTED'])
 const isEngineTaken = oneOf(['MONITOR_ENGINE_ALREADY_DONE', 'MONITOR_RETRY_REQUIRED'])
 
 interface Execution {
@@ -57,7 +61,7 @@ async function inOrder({ manager, batch, context }: Execution): Promise<BatchJob
   const first: BatchJob[] = []
   const rest: BatchJob[] = []
   for (const job of unfinishedJobs(batch)) {
-    const phase = (await manager.status(context, job.id))?.phase
+    const phase = (await unlessDamaged(manager.status(context, job.id), null))?.phase
     const group = phase === 'pending-return' || phase === 'cancel-intent' ? first : rest
     group.push(job)
   }
@@ -67,7 +71,8 @@ async function inOrder({ manager, batch, context }: Execution): Promise<BatchJob
 async function executeJob(execution: Execution, { id, engines }: BatchJob): Promise<JobEnd> {
   const { manager, state, batch, context } = execution
   const remote = findJob(context, id)
-  const local = await manager.status(context, id)
+  const local = await unlessDamaged(manager.status(context, id), undefined)
+  if (local === undefined) return SKIPPED
   const isRecovering = isOpen(local)
   if (!remote || local?.phase === 'expired' || (!isRecovering && remote.status !== 'queued')) {
     return (local && ENDS[local.phase]) ?? SKIPPED

@@ -1,4 +1,8 @@
-import type { MonitorJob, MonitorSchedulerSnapshot } from '#bridge/monitor-snapshots.ts'
+import type {
+  MonitorJob,
+  MonitorRunSnapshot,
+  MonitorSchedulerSnapshot,
+} from '#bridge/monitor-snapshots.ts'
 import { isRecord, oneOf } from '#bridge/shapes.ts'
 import { after } from '../../core/timers.ts'
 import { engineId, nativeId } from '../../engines/catalogue/engine-catalogue.ts'
@@ -10,6 +14,7 @@ import type { MonitorStore } from '../monitor-store.ts'
 import type { MonitorRecovery } from '../recovery/monitor-recovery.ts'
 import type { MonitorManager } from '../runs/monitor-manager.ts'
 import { isSettled } from '../runs/run-record.ts'
+import { unlessDamaged } from '../runs/run-records.ts'
 import type { MonitorQueue } from './monitor-queue.ts'
 
 export interface MonitorSchedulerOptions {
@@ -106,7 +111,8 @@ export class MonitorScheduler {
     // A job leaves the due list when the service has its result, also if that answer got lost.
     const lastId = isRecord(pointer) && pointer.jobId
     if (!nativeId(lastId) || due.some(({ id }) => id === lastId)) return due
-    if ((await manager.status(context, lastId))?.phase !== 'pending-return') return due
+    const run = await unlessDamaged(manager.status(context, lastId), null)
+    if (run?.phase !== 'pending-return') return due
     const last = (await loadJobs(context)).find(({ id }) => id === lastId)
     return last?.schedule ? [last, ...due] : due
   }
@@ -116,12 +122,21 @@ export class MonitorScheduler {
     jobs: MonitorJob[],
   ): Promise<string | undefined> {
     let firstOpen: string | undefined
-    for (const { id } of jobs) {
-      const phase = (await this.options.manager.status(context, id))?.phase
-      if (phase === 'pending-return') return id
-      if (!isOver(phase)) firstOpen ??= id
+    for (const job of jobs) {
+      const run = await this.findRun(context, job)
+      if (run?.phase === 'pending-return') return job.id
+      if (run !== undefined && !isOver(run?.phase)) firstOpen ??= job.id
     }
     return firstOpen
+  }
+
+  /** Undefined for a job that this client can't run. */
+  private async findRun(
+    context: MonitorContext,
+    { id, engines }: MonitorJob,
+  ): Promise<MonitorRunSnapshot | null | undefined> {
+    if (!Array.isArray(engines) || !engines.every(engineId)) return undefined
+    return unlessDamaged(this.options.manager.status(context, id), undefined)
   }
 
   private async runPlannedJob(context: MonitorContext, jobId: string): Promise<void> {
@@ -144,11 +159,14 @@ export class MonitorScheduler {
     const { queue, engines } = this.options
     const isReady = (engine: unknown) =>
       engineId(engine) && engines.cached(context, engine)?.status === 'ready'
-    const queueJobIds = (await loadJobs(context, '监控任务列表无效'))
+    const waiting = (await loadJobs(context, '监控任务列表无效'))
       .filter((job) => job.questionSource === 'brand-evaluation' && !job.schedule)
       .filter((job) => job.status === 'queued')
       .filter((job) => Array.isArray(job.engines) && job.engines.some(isReady))
-      .map(({ id }) => id)
+    const queueJobIds: string[] = []
+    for (const job of waiting) {
+      if ((await this.findRun(context, job)) !== undefined) queueJobIds.push(job.id)
+    }
     // A start would resume a paused batch in their place, also one that the user has stopped.
     if (queueJobIds.length === 0 || (await queue.batch(context))?.phase === 'paused') return
     try {

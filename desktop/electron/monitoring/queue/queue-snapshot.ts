@@ -1,6 +1,7 @@
 import type { MonitorQueueSnapshot } from '#bridge/monitor-snapshots.ts'
 import type { MonitorManager } from '../runs/monitor-manager.ts'
 import { isOpen } from '../runs/run-record.ts'
+import { unlessDamaged } from '../runs/run-records.ts'
 import { unfinishedJobs, type BatchJob, type JobEnd } from './batch-record.ts'
 import type { QueueState } from './queue-state.ts'
 
@@ -9,7 +10,9 @@ export async function queueSnapshot(
   state: QueueState,
 ): Promise<MonitorQueueSnapshot> {
   const watchedId = state.record?.activeJobId
-  const watched = watchedId ? await manager.status(state.context, watchedId) : null
+  const watched = watchedId
+    ? await unlessDamaged(manager.status(state.context, watchedId), null)
+    : null
   // The batch goes on while its run is read.
   const { record } = state
   const {

@@ -117,6 +117,7 @@ export class MonitorEvidenceRefresh {
       const proof = proofOf(record, engine)
       const window = await createWindow({
         engine,
+        ownerId: refresh.context.ownerId,
         seed: login.state,
         recovery: { url: proof.url },
         scripts,

@@ -4,6 +4,7 @@ import { loadJobs, type MonitorContext } from '../monitor-context.ts'
 import type { MonitorManager } from '../runs/monitor-manager.ts'
 import { diagnose } from '../runs/run-diagnostics.ts'
 import { isOpen, type RunRecord } from '../runs/run-record.ts'
+import { unlessDamaged } from '../runs/run-records.ts'
 
 const RETRY_MS = 60_000
 
@@ -35,7 +36,7 @@ export class MonitorRecovery {
     const known = new Set(jobs.map(({ id }) => id))
     const records: RunRecord[] = []
     for (const id of ids) {
-      const record = await manager.records.read(context, id)
+      const record = await unlessDamaged(manager.records.read(context, id), null)
       if (record && known.has(id)) records.push(record)
     }
 
@@ -58,7 +59,7 @@ export class MonitorRecovery {
     if (this.adopted.get(context.ownerId) === source) return undefined
     const jobs = await loadJobs(context)
     for (const { id } of jobs) {
-      const record = await manager.records.read(context, id)
+      const record = await unlessDamaged(manager.records.read(context, id), null)
       if (record?.receipt && record.phase === 'pending-return') {
         await manager.amend(context, id, { autoRecovery: 1 })
       }

@@ -1,5 +1,6 @@
 import { oneOf } from '#bridge/shapes.ts'
 import { isSettled, type RunRecord } from '../runs/run-record.ts'
+import { unlessDamaged } from '../runs/run-records.ts'
 import { launch } from './command-execution.ts'
 import {
   isResumable,
@@ -64,7 +65,8 @@ async function nextStep(
   { jobId, readOnly, queue: isBatch }: Continuation,
   entry: CommandEntry,
 ): Promise<Outcome | 'launch' | 'wait'> {
-  const run = jobId ? await manager.records.read(context, jobId) : null
+  const run = jobId ? await unlessDamaged(manager.records.read(context, jobId), undefined) : null
+  if (run === undefined && !isBatch) return { status: 'failed', code: 'MONITOR_STORE_UNREADABLE' }
   if (run?.autoPaused && !readOnly) return 'wait'
   if (run && !isBatch && run.phase === 'expired') {
     return { status: 'failed', code: 'MONITOR_RECOVERY_REQUIRED' }

@@ -20,6 +20,7 @@ import type { CommandCall } from './control-state.ts'
 export const COMPLETED: Outcome = { status: 'completed' }
 export const CONTINUATION_INTERVAL_MS = 60_000
 
+const isTakenUp = oneOf(['MONITOR_BUSY', 'MONITOR_QUEUE_BUSY'])
 const isPassing = oneOf([
   'CLOUD_UNAVAILABLE',
   'INVALID_SERVER_RESPONSE',
@@ -40,7 +41,17 @@ export async function startJob(
   return runOutcome(run, context.recoveryPaused())
 }
 
+/** A pass of the schedule may take up the same work first. The command then ends with that. */
 export async function resume(call: CommandCall, entry: CommandEntry): Promise<Outcome> {
+  try {
+    return await resumeWork(call, entry)
+  } catch (error) {
+    if (!isTakenUp(codeOf(error))) throw error
+    return { status: 'interrupted', code: codeOf(error) }
+  }
+}
+
+async function resumeWork(call: CommandCall, entry: CommandEntry): Promise<Outcome> {
   const { state, manager, queue, context } = call
   const { queue: isBatch, jobId, initial, readOnly } = state.record.continuation ?? {}
   if (isBatch) {

@@ -59,7 +59,7 @@ export async function obtainAnswer(turn: EngineTurn): Promise<Observation> {
     engineFail('MONITOR_RECOVERY_REQUIRED', '该引擎尚未提问，只读核验不会发送问题')
   }
   if (!login) engineFail('ENGINE_LOGIN_REQUIRED', `本机尚未登录${ENGINE_TARGETS[engine].name}`)
-  if (!held && !trace) await entry.step(preflight(services.engines, context, engine))
+  if (!held && !trace) await entry.unlessStopped(preflight(services.engines, context, engine))
 
   const window = held?.window ?? (await openWindow(turn, login, trace))
   const { observation, state } = await entry.step(
@@ -113,6 +113,7 @@ async function openWindow(
   if (needsAttention) await entry.commit({ sceneRecoveryAttentionShown: true })
   entry.window = await services.createWindow({
     engine,
+    ownerId: context.ownerId,
     seed: login.state,
     recovery: trace?.sceneProof ?? trace?.checkpoint,
     scripts,

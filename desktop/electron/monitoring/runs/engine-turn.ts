@@ -39,7 +39,7 @@ export async function takeTurn(
   }
   if (!context.readOnlyRecovery) assertNext(context)
   await entry.commit({ engine, message: `正在执行 ${ENGINE_TARGETS[engine].name}` })
-  await entry.step(engines.waitForCheck(context, engine))
+  await entry.unlessStopped(engines.waitForCheck(context, engine))
   const version = engines.version(context, engine)
   const login = await entry.step(engines.store.read(context.ownerId, 'engine', engine))
   const held = human.take(context, record.jobId, engine)

@@ -77,6 +77,18 @@ export class RunEntry {
     return value
   }
 
+  /** The same, but doesn't keep a stop waiting: for work that changes nothing about the run. */
+  async unlessStopped<Value>(work: Promise<Value>): Promise<Value> {
+    this.check()
+    const ended = new AbortController()
+    const stopped = new Promise<void>((resolve) => {
+      this.signal.addEventListener('abort', () => resolve(), { signal: ended.signal })
+    })
+    await Promise.race([work, stopped]).finally(() => ended.abort())
+    this.check()
+    return work
+  }
+
   isOf({ scopeId, keyHash }: MonitorContext, jobId: string): boolean {
     const { context, record } = this
     return context.scopeId === scopeId && context.keyHash === keyHash && record.jobId === jobId

@@ -92,6 +92,7 @@ async function recordInterruption(entry: RunEntry, error: unknown): Promise<void
   const { record } = entry
   record.code = codeOf(error, 'MONITOR_EXECUTION_INTERRUPTED')
   diagnose(entry.services.onDiagnostic, error, 'execution', record)
+  record.engine = ''
   if (record.phase !== 'expired') {
     record.message = interruptionMessage(record, messageOf(error, INTERRUPTED_MESSAGE))
     if (record.phase !== 'cancel-intent') {

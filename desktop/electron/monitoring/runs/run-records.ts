@@ -1,11 +1,15 @@
-import { isRecord } from '#bridge/shapes.ts'
+import { isRecord, oneOf } from '#bridge/shapes.ts'
 import { sha256 } from '../../core/digest.ts'
 import { nativeId } from '../../engines/catalogue/engine-catalogue.ts'
 import { engineFail } from '../../engines/engine-failure.ts'
+import { codeOf } from '../failures.ts'
 import type { MonitorContext } from '../monitor-context.ts'
 import type { MonitorStore } from '../monitor-store.ts'
 import { RecoveryIndex } from './recovery-index.ts'
 import { isOpen, parseRunRecord, type RunRecord } from './run-record.ts'
+
+/** The second is for a stored selection that no longer makes sense. */
+const isDamage = oneOf(['MONITOR_STORE_UNREADABLE', 'MONITOR_SELECTION_INVALID'])
 
 /** One current record for each job and source, and those it replaced. None is ever deleted. */
 export class RunRecords {
@@ -58,6 +62,22 @@ export class RunRecords {
     const id = archiveId(context, record.jobId, record.run?.id ?? record.requestId)
     await this.store.write(context.ownerId, 'run', id, record)
     context.assertCurrent()
+  }
+}
+
+/**
+ * What reading a record answers, or the other value where it is damaged: one such job must not hold up the
+ * others. Nothing is asked for it, since nobody knows what was sent.
+ */
+export async function unlessDamaged<Found, Other>(
+  reading: Promise<Found>,
+  other: Other,
+): Promise<Found | Other> {
+  try {
+    return await reading
+  } catch (error) {
+    if (!isDamage(codeOf(error))) throw error
+    return other
   }
 }
 

@@ -195,6 +195,7 @@ export class TrainingDialogue {
     const { runId } = run.grant
     const window = await this.services.createWindow({
       engine: this.result.engine,
+      ownerId: run.context.ownerId,
       seed,
       scripts,
       show: true,

@@ -1,7 +1,11 @@
 import { request as httpRequest, type ClientRequest, type RequestOptions } from 'node:http'
 import { request as httpsRequest } from 'node:https'
-import type { LookupFunction } from 'node:net'
-import { net } from 'electron'
+import type { Socket } from 'node:net'
+import {
+  lateConnection,
+  openSystemConnection,
+  type OpenConnection,
+} from '../../core/system-connection.ts'
 
 export type OpenRequest = (url: URL, options: RequestOptions) => ClientRequest
 
@@ -9,24 +13,43 @@ export type OpenRequest = (url: URL, options: RequestOptions) => ClientRequest
  * The one request of the host that goes through Node: the browser's network stack either holds a
  * whole body in memory or sends it without the length that the storage has signed.
  */
-export const openVideoRequest: OpenRequest = (url, options) => {
+export const openVideoRequest: OpenRequest = (url, options) =>
+  requestOver(openSystemConnection, url, options)
+
+export function requestOver(
+  openConnection: OpenConnection,
+  url: URL,
+  { timeout = 0, ...options }: RequestOptions,
+): ClientRequest {
   const open = url.protocol === 'http:' ? httpRequest : httpsRequest
-  return open(url, { ...options, agent: false, lookup: lookUpThroughBrowser })
+  const createConnection = lateConnection(async () => readingOn(await openConnection(url)))
+  const request = open(url, { ...options, createConnection })
+  return request.setTimeout(timeout)
 }
 
-/** So that a host which the client's windows can't reach isn't reached from here either. */
-const lookUpThroughBrowser: LookupFunction = (host, { all }, answer) => {
-  void net.resolveHost(host).then(
-    ({ endpoints }) => {
-      const addresses = endpoints.map(({ address, family }) => ({
-        address,
-        family: family === 'ipv6' ? 6 : 4,
-      }))
-      const [first] = addresses
-      if (!first) answer(new Error('the host has no address'), [])
-      else if (all) answer(null, addresses)
-      else answer(null, first.address, first.family)
-    },
-    (error: Error) => answer(error, []),
-  )
+type Done = (error?: Error | null) => void
+type Write = (...args: unknown[]) => void
+
+/**
+ * Who refuses a video early answers and closes the line, often before the answer has been read. Node would
+ * drop it then with the first write that fails. On this socket such a write only ends the writing.
+ */
+function readingOn(socket: Socket): Socket {
+  let isBroken = false
+  const tolerate = (write: Write): Write => {
+    return (...args) => {
+      const done = args.pop() as Done
+      if (isBroken) return
+      const finish: Done = (error) => {
+        isBroken ||= Boolean(error)
+        if (!error) done()
+      }
+      write.call(socket, ...args, finish)
+    }
+  }
+  const { _write: write, _writev: writeMany } = socket as unknown as Record<string, Write>
+  return Object.assign(socket, {
+    _write: tolerate(write!),
+    ...(writeMany && { _writev: tolerate(writeMany) }),
+  })
 }

@@ -44,7 +44,7 @@ export async function transferVideo(transfer: VideoTransfer): Promise<VideoUploa
     })
     if (status < 200 || status > 299) return refusal(target, status, body)
     // Whatever the target says, it can't have a video that hasn't been sent.
-    if (!request.writableEnded) throw broken()
+    if (!request.writableFinished) throw broken()
     onProgress(total)
     return { ok: true, status }
   } finally {

@@ -2,13 +2,15 @@ import { randomBytes } from 'node:crypto'
 import { once } from 'node:events'
 import { appendFileSync, rmSync, truncateSync } from 'node:fs'
 import { writeFile } from 'node:fs/promises'
-import { createServer, request, type IncomingMessage, type ServerResponse } from 'node:http'
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { buffer } from 'node:stream/consumers'
 import type { IpcMain, IpcMainInvokeEvent } from 'electron'
 import { expect, onTestFinished, test } from 'vitest'
+import { openDirectly } from '../../core/connection-testing.ts'
 import { temporaryFolder } from '../../core/testing.ts'
+import { requestOver } from './video-request.ts'
 import { registerVideoUploadBridge } from './video-upload-bridge.ts'
 
 const VIDEO = randomBytes(3 * 256 * 1024)
@@ -60,7 +62,8 @@ async function setUp(
     openRequest(url, options) {
       opened.push(url.href)
       onOpen(localPath)
-      return request({ ...options, ...(timeout && { timeout }), host: '127.0.0.1', port })
+      const local = new URL(url.pathname, `http://127.0.0.1:${port}`)
+      return requestOver(openDirectly, local, { ...options, ...(timeout && { timeout }) })
     },
   })
   onTestFinished(async () => {
@@ -198,6 +201,21 @@ test.each<[string, Answer, object, object]>([
 test('a connection on which nothing happens times out', async () => {
   const { upload } = await setUp(() => {}, { timeout: 20 })
   expect(await upload()).toMatchObject({ code: 'UPLOAD_TIMEOUT' })
+})
+
+test('who refuses a video that is still being sent is heard', async () => {
+  const folder = temporaryFolder()
+  const large = { localPath: join(folder, 'large.mp4'), expectedBytes: 200 * 1024 * 1024 }
+  await writeFile(large.localPath, '')
+  truncateSync(large.localPath, large.expectedBytes)
+  const { upload } = await setUp((_incoming, response) =>
+    response.writeHead(413).end('{"error":"视频库已满"}'),
+  )
+  const messages = new Set<unknown>()
+  for (let count = 0; count < 25; count += 1) {
+    messages.add(((await upload(large)) as { message?: string }).message)
+  }
+  expect([...messages]).toEqual(['视频库已满'])
 })
 
 test('a yes that comes before the video was sent is not believed', async () => {

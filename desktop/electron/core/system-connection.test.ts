@@ -1,0 +1,56 @@
+import { execFileSync } from 'node:child_process'
+import { once } from 'node:events'
+import { readFileSync } from 'node:fs'
+import { createServer, request } from 'node:http'
+import { createServer as createSecureServer } from 'node:https'
+import type { AddressInfo, Server } from 'node:net'
+import { join } from 'node:path'
+import { text } from 'node:stream/consumers'
+import { expect, onTestFinished, test } from 'vitest'
+import { startSocksProxy, startWebProxy } from './proxy-testing.ts'
+import { lateConnection, openConnection } from './system-connection.ts'
+import { temporaryFolder } from './testing.ts'
+
+async function listen(server: Server): Promise<number> {
+  server.listen(0, '127.0.0.1')
+  onTestFinished(() => void server.close())
+  await once(server, 'listening')
+  return (server.address() as AddressInfo).port
+}
+
+/** Where a proxy is the only way out, no name is found here. */
+const through = (proxies: string) => ({
+  resolveProxy: async () => proxies,
+  lookup: () => {
+    throw new Error('nobody may look this up')
+  },
+})
+
+test.each([
+  ['a web proxy', startWebProxy],
+  ['a SOCKS proxy', startSocksProxy],
+])('a request goes through %s, after one that is down', async (_what, startProxy) => {
+  const port = await listen(createServer((_request, response) => response.end('reached')))
+  const proxy = await startProxy(port)
+  onTestFinished(proxy.close)
+  const url = new URL('http://service.example:8000/path')
+  const ways = through(`PROXY 127.0.0.1:1; ${proxy.name}`)
+  const asking = request(url, { createConnection: lateConnection(() => openConnection(url, ways)) })
+  const answer = once(asking.end(), 'response')
+  expect(await text((await answer)[0] as AsyncIterable<Buffer>)).toBe('reached')
+  expect(proxy.asked).toEqual(['service.example:8000'])
+})
+
+test('a server that nobody vouches for is refused, also behind a proxy', async () => {
+  const folder = temporaryFolder()
+  const [key, cert] = ['key.pem', 'cert.pem'].map((name) => join(folder, name))
+  const subject = ['-subj', '/CN=service.example', '-keyout', key!, '-out', cert!]
+  const kind = ['-x509', '-newkey', 'rsa:2048', '-nodes', '-days', '2']
+  execFileSync('openssl', ['req', ...kind, ...subject], { stdio: 'ignore' })
+  const identity = { key: readFileSync(key!), cert: readFileSync(cert!) }
+  const proxy = await startWebProxy(await listen(createSecureServer(identity)))
+  onTestFinished(proxy.close)
+  const opening = openConnection(new URL('wss://service.example/'), through(proxy.name))
+  await expect(opening).rejects.toMatchObject({ code: 'DEPTH_ZERO_SELF_SIGNED_CERT' })
+  expect(proxy.asked).toEqual(['service.example:443'])
+})
