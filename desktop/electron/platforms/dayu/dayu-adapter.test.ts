@@ -1,9 +1,12 @@
 import { expect, test } from 'vitest'
+import { DAYU_EDITOR } from '../../accounts/login-rules/platform-editors.ts'
 import type { PlatformWindowInput } from '../kit/run-adapter.ts'
 import { scriptedRun } from '../kit/testing.ts'
 import { DayuPublishingAdapter } from './dayu-adapter.ts'
 
 const post = (digit: string) => `https://mparticle.uc.cn/article.html?wm_aid=${digit.repeat(32)}`
+
+type Answers = Parameters<typeof scriptedRun>[1]
 
 const DRAFT = {
   inspect: { ready: true, empty: true },
@@ -13,7 +16,7 @@ const DRAFT = {
 }
 const REJECTED = { error: { code: 'PLATFORM_REJECTED', message: '' } }
 
-test('each step crosses the boundary by itself, and none is clicked twice', async () => {
+test('each step crosses the boundary by itself, once the window takes input, and none is clicked twice', async () => {
   const offers = ['primary', 'primary', 'confirmation', 'confirmation', 'primary']
   const offer = () => (offers.length > 0 ? { ready: true, step: offers.shift() } : REJECTED)
   const clickCommand = async () => ({ clicked: log.push('click') > 0 })
@@ -21,16 +24,17 @@ test('each step crosses the boundary by itself, and none is clicked twice', asyn
     if (!allowConfirm && log.includes('click')) log.push('close')
     return { installed: true }
   }
+  const prepareNativeInput = async () => log.push('input') > 1
   const { log, request, options } = scriptedRun(
     'dayu',
     { ...DRAFT, guard, 'submit-target': offer },
-    { clickCommand },
+    { clickCommand, prepareNativeInput },
   )
   await expect(new DayuPublishingAdapter(options).execute(request)).rejects.toMatchObject({
     code: 'DY_PLATFORM_REJECTED',
   })
   const step = ['boundary', 'open', 'click']
-  expect(log).toEqual([...step, 'close', ...step, 'hand over'])
+  expect(log).toEqual(['input', 'input', ...step, 'input', 'close', ...step, 'hand over'])
 })
 
 test('a click that the guard has blocked as late ends the run, and is not made again', async () => {
@@ -77,12 +81,13 @@ test('the window enters a post only after the click of this run, and only one', 
   expect(verdicts).toEqual([false, true, false, false])
 })
 
-test.each([
+test.each<[string, { leaves?: true; publishes?: true; granted: string[] }]>([
   [
     'has looked at another page',
     { leaves: true, granted: ['boundary', 'open', 'boundary', 'open'] },
   ],
-  ['has loaded the editor anew', { leaves: false, granted: ['boundary', 'open'] }],
+  ['has loaded the editor anew', { granted: ['boundary', 'open'] }],
+  ['has published and loaded it anew', { publishes: true, granted: ['boundary', 'open'] }],
 ])('one permission covers all clicks of a person, until they %s', async (_way, expected) => {
   let input: PlatformWindowInput | undefined
   const ended = new AbortController()
@@ -92,12 +97,13 @@ test.each([
   ]
   const offers: object[] = [...OFFERS, { ready: false, reason: 'guard' }, ...OFFERS]
   const guards: unknown[] = []
-  const { log, request, options } = scriptedRun('dayu', {
+  const answers: Answers = {
     ...DRAFT,
     guard({ isSpent }) {
       if (isSpent !== undefined) guards.push(isSpent)
       return { installed: true }
     },
+    intent: ({ nonce }) => (expected.publishes && offers.length < 4 ? { nonce } : {}),
     async 'submit-target'() {
       if (offers.length === 3 && expected.leaves) {
         await input?.onNavigation?.('https://mp.dayu.com/dashboard/index')
@@ -106,7 +112,8 @@ test.each([
       if (!offer) ended.abort()
       return offer ?? { ready: false }
     },
-  })
+  }
+  const { log, request, options } = scriptedRun('dayu', answers, { url: () => DAYU_EDITOR })
   const openWindow = (given: PlatformWindowInput) => {
     input = given
     return options.openWindow()

@@ -46,6 +46,25 @@ test.each<[{ code: string; manualTakeover?: true }, Record<string, object>, obje
   expect(log).toEqual(['hand over'])
 })
 
+test.each([true, false])(
+  'after the last click nothing passes in an editor that is loaded anew (unattended: %s)',
+  async (automatic) => {
+    const ended = new AbortController()
+    const guard = ({ isSpent }: Record<string, unknown>) => {
+      if (isSpent) ended.abort()
+      return { installed: true }
+    }
+    const { log, request, options } = scriptedRun(
+      'wechat_mp',
+      { ...DRAFT, guard, 'submit-target': { ready: false, reason: 'guard' } },
+      { hasSubmitted: async () => true },
+    )
+    const byHand = { ...request, automatic, signal: ended.signal }
+    await expect(new WechatMpPublishingAdapter(options).execute(byHand)).rejects.toThrow()
+    expect(log).toEqual(['dispose'])
+  },
+)
+
 test('one post may open, only after the last click, and once its address is saved', async () => {
   const window = { address: 'about:blank', submitted: false }
   let opened: PlatformWindowInput | undefined

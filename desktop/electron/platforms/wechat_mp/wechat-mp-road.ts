@@ -85,14 +85,17 @@ export class WechatMpRoad implements Road {
     const { run, submission, prompts } = this
     if (submission.isPersonPermitted && !run.confirmed) return this.followPerson()
     const { error } = await run.browser.command('status')
-    // It may speak of the cover that a person is choosing.
-    if (error && !submission.awaitsPerson) run.fail([error.code, error.message])
+    // It may speak of the cover that a person is choosing. After their last click a failed run would give
+    // them the window, and who simply clicks again could publish twice.
+    const isTheirs = submission.awaitsPerson || submission.isPersonPermitted
+    if (error && !isTheirs) run.fail([error.code, error.message])
     return (await prompts.handle()) ?? (await this.takeNextStep())
   }
 
   private async takeNextStep(): Promise<PublishingStage | undefined> {
     const { run, submission, result } = this
-    if (run.confirmed) return undefined
+    // In an editor that is loaded anew the article could go out a second time.
+    if (run.confirmed) return submission.advance()
     const options = await this.settleOptions()
     if (options.error) run.fail([options.error.code, options.error.message])
     if (options.submitted && (await result.confirm())) return undefined

@@ -36,15 +36,15 @@ export class LongFormPath {
   async prepare(): Promise<void> {
     const { run, offered, reporter } = this
     const { content: prepared, spec, waits } = run
-    run.stage('platform-fields')
+    this.tellPreparation('platform-fields')
     if (!offered.prepareLongformFinalForm) {
-      const options = { ...this.stageOptions(waits.layout), prepared, spec }
+      const options = { ...this.preparationOptions(waits.layout), prepared, spec }
       this.layout = await offered.prepareLongformLayout?.(options)
       return
     }
     const finalFields = deriveXiaohongshuFinalFields(prepared, run.options.task.declareAI)
     const final = await offered.prepareLongformFinalForm({
-      ...this.stageOptions(waits.finalForm),
+      ...this.preparationOptions(waits.finalForm),
       prepared,
       spec,
       finalFields,
@@ -67,7 +67,10 @@ export class LongFormPath {
       onReceiptCandidate,
       nonce: run.nonce,
       contentHash: article.contentHash,
-      onIntent: () => (run.confirmed = true),
+      onIntent() {
+        run.confirmed = true
+        run.browser.stopCalling()
+      },
       onResultUrl: (url) => {
         this.hasResult = true
         run.resultUrl = url
@@ -102,6 +105,23 @@ export class LongFormPath {
     })
   }
 
+  private preparationOptions(budgetMs: number) {
+    const onStage = (stage: PublishingStage) => this.tellPreparation(stage)
+    return { ...this.stageOptions(budgetMs), onStage }
+  }
+
+  /** Whoever publishes by hand isn't asked for what the run still does by itself. */
+  private tellPreparation(stage: PublishingStage): void {
+    if (this.run.options.automatic || stage === 'platform-fields') this.tell(stage)
+  }
+
+  /** Calls nobody: the window does that itself, once it is released to a person. */
+  private tell(stage: PublishingStage): void {
+    const { signal, options } = this.run
+    signal.throwIfAborted()
+    options.onStage(stage)
+  }
+
   private stageOptions(budgetMs = Infinity) {
     const { run } = this
     return {
@@ -109,7 +129,7 @@ export class LongFormPath {
       now: () => run.now(),
       deadline: Math.min(this.runEnd, run.now() + budgetMs),
       pollMs: run.timing.pollMs,
-      onStage: (stage: PublishingStage) => run.stage(stage),
+      onStage: (stage: PublishingStage) => this.tell(stage),
     }
   }
 }

@@ -1,5 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { scriptedRun } from '../kit/testing.ts'
+import type { ExecuteOptions } from '../../publishing/adapter-contract.ts'
+import type { StageOptions } from './shared/steps.ts'
 import { XiaohongshuPublishingAdapter } from './xiaohongshu-adapter.ts'
 import type { PlatformWindowInput } from '../kit/run-adapter.ts'
 
@@ -17,7 +19,11 @@ const PROVED = {
 }
 
 /** A run with one image, which the editor binds as "a". */
-function runWithImage(answers: Answers, preparation: object = {}) {
+function runWithImage(
+  answers: Answers,
+  prepare: (stages: Pick<StageOptions, 'onStage'>) => object = () => ({}),
+  wishes: Partial<ExecuteOptions> = {},
+) {
   const bound = { ready: true, sourceMatches: true, imageKeys: ['a'], imageCount: 1, markers: [] }
   const { log, request, options } = scriptedRun(
     'xiaohongshu',
@@ -35,13 +41,15 @@ function runWithImage(answers: Answers, preparation: object = {}) {
       takeImageUpload: async () => ({ uploaded: true }),
       discardImage: async () => {},
       imageTransportDiagnostics: () => ({ stage: 'not-observed' }),
-      prepareLongformFinalForm: async () => preparation,
+      callUser: () => log.push('call'),
+      prepareLongformFinalForm: async (stages: StageOptions) => prepare(stages),
       submitLongformFinalForm: async () => void log.push('submit'),
+      prepareManualLongformSubmission: () => Promise.reject(new Error('released')),
     },
   )
   const prepared = { title: '标题', html: '<p>正文</p>', text: '正文', images: [{ marker: 'm' }] }
   const adapter = new XiaohongshuPublishingAdapter(options)
-  return { log, outcome: adapter.execute({ ...request, prepared: prepared as never }) }
+  return { log, outcome: adapter.execute({ ...request, ...wishes, prepared: prepared as never }) }
 }
 
 test.each<[string, Answers, string, string]>([
@@ -110,9 +118,37 @@ test.each([
   [{ ...PROVED, officialTransactionVerified: false }, 'XHS_GENERATED_CARDS_REVIEW_REQUIRED'],
   [{ ...PROVED, officialGenerationInputVerified: false }, 'XHS_GENERATED_CARDS_REVIEW_REQUIRED'],
 ])('a preparation that ends with %j is not submitted', async (preparation, code) => {
-  const { log, outcome } = runWithImage({}, preparation)
+  const { log, outcome } = runWithImage({}, () => preparation)
   const diagnostic = { formTrace: [{ command: 'preparation-finished' }] }
   await expect(outcome).rejects.toMatchObject({ code, diagnostic })
+  expect(log).toEqual(['hand over'])
+})
+
+test.each([
+  [true, ['platform-fields', 'ai-declaration', 'platform-review']],
+  [false, ['platform-fields']],
+])(
+  'nobody is called to what the run prepares by itself (unattended: %s)',
+  async (automatic, told) => {
+    const stages: string[] = []
+    const { log, outcome } = runWithImage(
+      {},
+      ({ onStage }) => {
+        for (const stage of ['ai-declaration', 'platform-review'] as const) onStage?.(stage)
+        return { ready: false, preparationStage: 'layout' }
+      },
+      { automatic, onStage: (stage) => stages.push(stage) },
+    )
+    await expect(outcome).rejects.toMatchObject({ code: 'XHS_LAYOUT_REVIEW_REQUIRED' })
+    expect(stages.slice(stages.indexOf('platform-fields'))).toEqual(told)
+    expect(log).toEqual(['hand over'])
+  },
+)
+
+test('a person is called when their form is released, and not before', async () => {
+  const byHand = { automatic: false, onReceiptCandidate: async () => {} }
+  const { log, outcome } = runWithImage({}, () => PROVED, byHand)
+  await expect(outcome).rejects.toThrow('released')
   expect(log).toEqual(['hand over'])
 })
 
@@ -127,10 +163,11 @@ test('on the older path each step is clicked once, and only the note of that cli
       check: { ready: true, titleMatches: true, matches: true, markers: [], imageKeys: [] },
       guard: (input) => ({ installed: guards.push(input) > 0 }),
       intent: () => intent,
-      'submit-target': () => ({ ready: true, step: log.length < 3 ? 'publish' : 'confirm' }),
+      'submit-target': () => ({ ready: true, step: log.length < 4 ? 'publish' : 'confirm' }),
     },
     {
       ...QUIET_WINDOW,
+      prepareNativeInput: async () => log.push('input') > 0,
       async clickCommand(name: string) {
         if (name === 'submit-target') log.push('click')
         return { clicked: true }
@@ -146,25 +183,26 @@ test('on the older path each step is clicked once, and only the note of that cli
     },
   }).execute({ ...request, signal: stop.signal })
 
-  await expect.poll(() => log).toHaveLength(6)
+  await expect.poll(() => log).toHaveLength(8)
   expect(await gate?.(NOTE)).toBe(false)
   intent = { nonce: guards[0]?.nonce }
   expect([await gate?.(NOTE), await gate?.(`${NOTE}b`)]).toEqual([true, false])
   stop.abort()
   await expect(outcome).rejects.toMatchObject({ code: 'EXECUTION_STOPPED' })
-  expect(log.join(' ')).toBe('boundary open click boundary open click dispose')
+  expect(log.join(' ')).toBe('input boundary open click input boundary open click dispose')
   expect(guards.filter(({ allowConfirm }) => allowConfirm)).toMatchObject([
     { singleUse: true },
     { singleUse: true },
   ])
 })
 
-test('a person may publish only once the draft is whole and declared', async () => {
+test('a person may publish only once the draft is whole and declared, and in no later editor', async () => {
   const draft = { ready: true, titleMatches: true, matches: true, markers: [], imageKeys: [] }
   const declaration = { available: false, verified: false }
+  const intent = { nonce: '', isUnguarded: false }
   const { log, request, options } = scriptedRun(
     'xiaohongshu',
-    { ...READY, check: draft, ai: declaration },
+    { ...READY, check: draft, ai: declaration, intent },
     QUIET_WINDOW,
   )
   const stop = new AbortController()
@@ -187,6 +225,9 @@ test('a person may publish only once the draft is whole and declared', async () 
 
   draft.matches = true
   await expect.poll(() => stage).toBe('platform-review')
+  // The editor was loaded anew, and nobody knows what it had sent.
+  intent.isUnguarded = true
+  await expect.poll(() => stage).toBe('content-changed')
   stop.abort()
   await expect(outcome).rejects.toMatchObject({ code: 'EXECUTION_STOPPED' })
   expect(log).toEqual(['boundary', 'open', 'dispose'])

@@ -118,9 +118,10 @@ export class StagedRoad implements Road {
     const { origin, pathname } = this.editor
     const maySubmit = !run.confirmed || run.page.url().startsWith(origin + pathname)
     const isByHand = !run.options.automatic
-    // What the page complains of before a person's last click is for them to mend.
     const turn = isByHand && maySubmit ? await submission.advance() : undefined
-    if (turn) return turn
+    // What the page complains of is for the person to mend. After their last click a failed run would give
+    // them the window, and who simply clicks again could publish twice.
+    if (turn || submission.isPersonPermitted) return turn
     const { error } = await stagedPage(run).command('status')
     if (error && !submission.awaitsPerson) run.fail([error.code, error.message])
     return !isByHand && maySubmit ? submission.advance() : undefined

@@ -1,5 +1,6 @@
 import type { PublishingStage } from '#bridge/publishing-snapshot.ts'
 import type { ListedResult } from '../listed-result.ts'
+import { isIntentKnown } from '../result-steps.ts'
 import { clickSubmitTarget } from '../submission.ts'
 import { stagedPage, type StagedRules, type StagedRun } from './staged-platform.ts'
 
@@ -12,6 +13,8 @@ const LACKING_STAGES = new Map<string | undefined, PublishingStage>([
 ])
 
 interface SubmissionRules extends Pick<StagedRules, 'texts' | 'quietReview'> {
+  /** Where it is missing, only the editor's pages answer `submit-target`. */
+  editorUrl?: string
   /** Also an article without images needs a cover. */
   requiresCover?: boolean
 }
@@ -54,6 +57,7 @@ export class StagedSubmission {
     const { run, rules, permittedSteps } = this
     if (!run.options.automatic) return this.followPerson()
     const probe = await stagedPage(run).command('submit-target', { nonce: run.nonce, probe: true })
+    if (probe.reason === 'guard') await this.guardNewDocument()
     const lacking = LACKING_STAGES.get(probe.reason)
     // Whoever has been called for the cover also mends what else is wrong by then.
     this.awaitsPerson &&= lacking !== undefined || probe.error !== undefined
@@ -83,7 +87,8 @@ export class StagedSubmission {
 
   /** Called while the editor's document is still there, though another is about to take its place. */
   async noteDeparture(): Promise<void> {
-    this.hasLeftUnsent = !(await this.listed.confirm({ nonce: this.run.nonce }))
+    const isSubmitted = await this.listed.confirm({ nonce: this.run.nonce })
+    this.hasLeftUnsent = !isSubmitted && isIntentKnown(this.run)
   }
 
   /**
@@ -95,7 +100,10 @@ export class StagedSubmission {
     const request = { nonce: run.nonce, probe: true, still: true }
     const seen = await stagedPage(run).command('submit-target', request)
     const lacking = LACKING_STAGES.get(seen.reason)
-    if (seen.reason === 'guard' && !run.confirmed) return this.guardNewDocument()
+    if (seen.reason === 'guard') {
+      await this.guardNewDocument()
+      if (!run.confirmed) return 'content-changed'
+    }
     if (!this.isPersonPermitted) {
       if (seen.error) run.fail([seen.error.code, seen.error.message])
       if (!seen.ready && !ONLY_OUT_OF_REACH.has(seen.reason)) return lacking
@@ -109,17 +117,19 @@ export class StagedSubmission {
   }
 
   /**
-   * A person may look at other pages and come back to publish. What an editor has sent that was just loaded
-   * anew isn't known, so nothing more may pass in it.
+   * Whoever loads the editor anew finds the draft in it again. After a look at other pages they may still
+   * publish it. Otherwise nobody knows what the earlier document has sent, so nothing more may pass.
    */
-  private async guardNewDocument(): Promise<PublishingStage> {
-    const { ready } = await stagedPage(this.run).command('check', this.run.spec)
-    if (ready) {
-      this.isPersonPermitted &&= !this.hasLeftUnsent
-      await this.guard({ isSpent: this.isPersonPermitted })
-      this.hasLeftUnsent = false
-    }
-    return 'content-changed'
+  private async guardNewDocument(): Promise<void> {
+    const { run, rules, permittedSteps, hasLeftUnsent } = this
+    const editor = rules.editorUrl === undefined ? undefined : new URL(rules.editorUrl)
+    // Elsewhere a button of the same name may only lead to the editor.
+    if (editor && !run.page.url().startsWith(editor.origin + editor.pathname)) return
+    const isPermitted = this.isPersonPermitted || permittedSteps.size > 0
+    const isSpent = run.confirmed || (isPermitted && !hasLeftUnsent)
+    this.isPersonPermitted &&= isSpent
+    this.hasLeftUnsent = false
+    await this.guard({ isSpent })
   }
 
   private async permit(step?: string): Promise<void> {

@@ -1,7 +1,7 @@
 /** From the empty cover over its menu, the picker and the cropping to a preview: one click a call. */
 import { innermost, only } from '../../../page/elements.ts'
 import { isEnabled, labelled } from '../../kit/page/controls.ts'
-import { documentMarks } from '../../kit/page/page-basics.ts'
+import { documentMarks, wordsOf } from '../../kit/page/page-basics.ts'
 import { wholeBox } from '../../kit/staged/page/publish-controls.ts'
 import type { CoverEntry, CoverRequest, CoverState } from '../wechat-mp-commands.ts'
 import {
@@ -10,14 +10,7 @@ import {
   coverPreviewReady,
   subjectOf,
 } from './wechat-mp-cover-images.ts'
-import {
-  BUTTONS,
-  choicesLabelled,
-  DIALOG,
-  PUBLICATION_SUBJECT,
-  renderedLabel,
-  shown,
-} from './wechat-mp-page.ts'
+import { BUTTONS, choicesLabelled, DIALOG, PUBLICATION_SUBJECT, shown } from './wechat-mp-page.ts'
 
 const AREA = '#js_cover_area'
 const PROMPT = '拖拽或选择封面'
@@ -160,9 +153,9 @@ function startBodyChoice({ flow, write, bodyChoice }: Turn): CoverState {
 }
 
 function openMenu({ flow, write }: Turn, area: HTMLElement): CoverState {
-  const lengthOf = (prompt: HTMLElement) => renderedLabel(prompt).length
+  const lengthOf = (prompt: HTMLElement) => wordsOf(prompt).length
   const prompts = innermost(
-    shown(PROMPTS, area).filter((prompt) => renderedLabel(prompt).includes(PROMPT)),
+    shown(PROMPTS, area).filter((prompt) => wordsOf(prompt).includes(PROMPT)),
   )
   const [prompt, next] = prompts.toSorted((one, other) => lengthOf(one) - lengthOf(other))
   if (!prompt) return UNSUPPORTED

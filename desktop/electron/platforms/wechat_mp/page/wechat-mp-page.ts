@@ -1,8 +1,7 @@
 /** What all of WeChat's page code builds on. */
 import { innermost, only } from '../../../page/elements.ts'
-import { canonicalText } from '../../../page/page-text.ts'
 import { allVisible } from '../../../page/visibility.ts'
-import { SHOWN } from '../../kit/page/page-basics.ts'
+import { SHOWN, wordsOf } from '../../kit/page/page-basics.ts'
 
 export const DIALOG = '[role="dialog"],.weui-desktop-dialog'
 export const BUTTONS = 'button,a,[role="button"]'
@@ -32,9 +31,5 @@ export function childrenOf(parent: Element | undefined, selector: string): HTMLE
 
 /** The innermost that read so as rendered: a hidden hint is no part of a label. */
 export function choicesLabelled(label: string, root: ParentNode = document, selector = CHOICES) {
-  return innermost(shown(selector, root).filter((choice) => renderedLabel(choice) === label))
-}
-
-export function renderedLabel(element: HTMLElement): string {
-  return canonicalText(element.innerText)
+  return innermost(shown(selector, root).filter((choice) => wordsOf(choice) === label))
 }

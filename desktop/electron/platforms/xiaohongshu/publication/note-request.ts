@@ -1,5 +1,5 @@
 /** Judges the body of the publish request. A broken body is refused; one that differs is only noted. */
-import { isUuid } from '#bridge/identifiers.ts'
+import { isStandardUuid } from '#bridge/identifiers.ts'
 import { isWellFormedText, isWhole } from '#bridge/shapes.ts'
 import { sha256 } from '../../../core/digest.ts'
 import { areDistinct, sameList } from '../../kit/lists.ts'
@@ -63,7 +63,7 @@ type FieldDiagnostic = ReturnType<typeof fieldDiagnostic>
 export function beginData(value: unknown): ExpectedPost {
   const fields = plainRecord(value, ['nonce', 'title', 'caption', 'cardCount', 'declareAI'])
   const { nonce, title, caption, cardCount, declareAI } = fields ?? {}
-  must(isUuid(nonce) && isTitle(title) && isCaption(caption), 'begin-invalid')
+  must(isStandardUuid(nonce) && isTitle(title) && isCaption(caption), 'begin-invalid')
   must(isWhole(cardCount, 1, MAX_CARDS) && typeof declareAI === 'boolean', 'begin-invalid')
   return frozen({ nonce, title, caption, cardCount, declareAI })
 }

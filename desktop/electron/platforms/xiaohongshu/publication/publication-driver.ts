@@ -55,6 +55,8 @@ export interface PublicationWindow {
     submission: Submission,
   ): Promise<{ clicked?: boolean; consumed?: boolean }>
   prepareManualLongformSubmission(submission: Submission & { timeoutMs: number }): Promise<unknown>
+  /** Lets a person click again whose click the page has certainly refused by itself. */
+  reopenUnsentLongform?(): Promise<void>
   longformPublicationDiagnostics(): XiaohongshuPublicationSnapshot | null | undefined
   longformPublicationResult(): XiaohongshuPublicationResult | null | undefined
   longformPublicationReadbackCandidate?(): XiaohongshuReadbackCandidate | null | undefined
@@ -181,8 +183,7 @@ class Publication {
     const end = Math.min(deadline, this.now() + budgetMs)
     for (;;) {
       signal?.throwIfAborted()
-      // Whoever closes the window before any request has published nothing.
-      if (!this.hasIntent) this.window.url()
+      if (!this.hasIntent) await this.followPerson()
       const observation = this.findObservation()
       signal?.throwIfAborted()
       if (observation) return observation
@@ -190,6 +191,13 @@ class Publication {
       if (leftMs <= 0) unconfirmed('timeout')
       await restBetweenPolls(pollMs, leftMs, signal)
     }
+  }
+
+  private async followPerson(): Promise<void> {
+    const { window } = this
+    // Whoever closes the window before any request has published nothing.
+    window.url()
+    await window.reopenUnsentLongform?.()
   }
 
   private findObservation(): PublicationObservation | undefined {

@@ -1,5 +1,6 @@
 import type { Receipt } from '../../../publishing/adapter-contract.ts'
-import { contentMatches } from '../../kit/draft-steps.ts'
+import { contentMatches, noteDeclaring } from '../../kit/draft-steps.ts'
+import { DocumentGuard } from '../../kit/document-guard.ts'
 import { confirmIntent, readPublicPage, waitForReceipt } from '../../kit/result-steps.ts'
 import { clickSubmitTarget, permitPublishClick } from '../../kit/submission.ts'
 import { publicXiaohongshuUrl } from '../xiaohongshu-addresses.ts'
@@ -16,15 +17,16 @@ const CONTROL_LIMIT_MS = 10_000
 export class SourcePublication {
   private readonly run: XiaohongshuRun
   private readonly onContentChanged: () => void
+  private readonly document: DocumentGuard
   private readonly clickedSteps: string[] = []
   private declarationTried = false
   private undeclaredSince: number | undefined
-  private personPermitted = false
   private resultOpened = false
 
   constructor(run: XiaohongshuRun, onContentChanged: () => void) {
     this.run = run
     this.onContentChanged = onContentChanged
+    this.document = new DocumentGuard(run)
   }
 
   publish(): Promise<Receipt> {
@@ -32,24 +34,25 @@ export class SourcePublication {
   }
 
   private async poll(): Promise<Receipt | undefined> {
-    const { run } = this
+    const { run, document } = this
     const shown = publicXiaohongshuUrl(run.browser.url())
     if (shown) return readPublicPage(run, shown, FOREIGN_NOTE)
 
     await confirmIntent(run)
+    await document.follow()
     const matches = await contentMatches(run)
     const declared = await this.declare()
     if (run.options.automatic) {
       await this.clickNextStep()
       await this.openResult()
-    } else if (matches && declared && !this.personPermitted) {
-      await permitPublishClick(this.run)
-      this.personPermitted = true
+    } else if (matches && declared && !document.isOpen && !document.isSpent) {
+      await permitPublishClick(run)
+      document.isOpen = true
     }
 
     if (run.confirmed) {
       run.stage('result-link')
-    } else if (matches) {
+    } else if (matches && !document.isSpent) {
       run.stage(declared ? 'platform-review' : 'ai-declaration')
     } else {
       run.stage('content-changed')
@@ -68,7 +71,7 @@ export class SourcePublication {
     if (this.declarationTried) return false
 
     this.declarationTried = true
-    run.stage('ai-declaration')
+    noteDeclaring(run)
     try {
       logDeclaration(await run.browser.command('ai', { write: true }))
     } catch (error) {

@@ -1,9 +1,9 @@
 /** The controls that may publish, and which step of a publication each of them is. */
 import { all, innermost } from '../../../../page/elements.ts'
 import { scrollToCentre, uncoveredBox, type Box } from '../../../../page/hit-test.ts'
-import { canonicalText, shownText } from '../../../../page/page-text.ts'
+import { canonicalText } from '../../../../page/page-text.ts'
 import { allVisible } from '../../../../page/visibility.ts'
-import { guardedLabel, isEnabled } from '../../page/controls.ts'
+import { controlLabel, guardedLabel, isEnabled } from '../../page/controls.ts'
 import { SHOWN, wordsOf } from '../../page/page-basics.ts'
 
 export const BUTTON_LIKE = 'button,[role="button"],a,input[type="submit"],input[type="button"]'
@@ -26,8 +26,7 @@ export interface PublishControls {
 }
 
 export function publishLabel(control: Element): string {
-  const shown = control instanceof HTMLInputElement ? control.value : shownText(control)
-  return canonicalText(control.getAttribute('aria-label') || shown)
+  return canonicalText(control.getAttribute('aria-label')) || controlLabel(control)
 }
 
 /** The publish control that an event comes from, if it comes from one. */

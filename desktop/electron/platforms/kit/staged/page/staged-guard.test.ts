@@ -91,6 +91,19 @@ test('an unattended run lets only the real click on the armed control pass, pres
   expect(page.intent()).toMatchObject({ steps: ['primary'], eventType: 'click' })
 })
 
+test('where the press counts, a person may hold the button down, and a key uses nothing up', async () => {
+  const page = guardedPage({ watchesPress: true })
+  const clicks = clicksOn('#publish')
+  const now = vi.spyOn(Date, 'now').mockReturnValue(0)
+  element('#publish').addEventListener('mousedown', () => now.mockReturnValue(60_000))
+  page.permit('')
+  element('#publish').focus()
+  await userEvent.keyboard('{Enter}')
+  expect([clicks.count, page.intent()]).toEqual([0, null])
+  await userEvent.dblClick(element('#publish'))
+  expect(clicks.count).toBe(1)
+})
+
 test('a click that was made in time submits its form, however late the page hears of it', async () => {
   const page = guardedPage()
   const submitted = vi.fn((event: Event) => event.preventDefault())
@@ -130,15 +143,40 @@ test('a person who leaves the publish dialog may begin anew, until its button ha
   expect(page.reaches('#publish')).toBe(false)
 })
 
-test('where the first button sends the article, no dialog that comes later gives it back', async () => {
-  const page = guardedPage({ leaving: { lastStep: 'primary' } })
+test.each([
+  ['the first button sends the article', { leaving: { lastStep: 'primary' } }, ''],
+  ['the dialog says that it is out', {}, '文章已提交，还可同步到动态'],
+])('leaving a later dialog gives nothing back where %s', async (_case, rules, text) => {
+  const page = guardedPage(rules)
   const dialog = element('[role=dialog]')
-  dialog.insertAdjacentHTML('beforeend', '<button id="cancel">取消</button>')
+  dialog.insertAdjacentHTML('beforeend', `<p>${text}</p><button id="cancel">取消</button>`)
   element('#cancel').addEventListener('click', () => dialog.remove())
   page.permit('')
   expect(page.reaches('#publish')).toBe(true)
   await userEvent.click(element('#cancel'))
   expect(page.reaches('#publish')).toBe(false)
+})
+
+test.each([
+  ['once more, if only the last step sends anything', true],
+  ['never again', undefined],
+])('a first click that brought up no dialog passes %s', (_times, onlyLastSends) => {
+  const page = guardedPage({ leaving: { onlyLastSends } })
+  const dialog = element('[role=dialog]')
+  const now = vi.spyOn(Date, 'now').mockReturnValue(0)
+  const passesAt = (time: number) => {
+    now.mockReturnValue(time)
+    return page.reaches('#publish')
+  }
+  page.permit('')
+  expect([0, 10_000].map(passesAt)).toEqual([true, false])
+  dialog.hidden = true
+  const passes = [1000, 10_000, 11_000].map(passesAt)
+  expect(passes).toEqual([false, Boolean(onlyLastSends), false])
+  dialog.hidden = false
+  expect(page.reaches('#confirm')).toBe(true)
+  dialog.hidden = true
+  expect(passesAt(20_000)).toBe(false)
 })
 
 test('a blocked click is explained until its reason is gone, and nothing scrolls for a person', async () => {

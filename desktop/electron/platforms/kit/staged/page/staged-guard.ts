@@ -6,7 +6,12 @@ import { boxOf, type Box } from '../../../../page/hit-test.ts'
 import { hostMarks } from '../../../../publishing/window/page/host-marks.ts'
 import { forgetDialogExit, hasLeftDialog, watchDialogExit } from '../../page/dialog-exit.ts'
 import { refusal, wordsOf } from '../../page/page-basics.ts'
-import { removeReviewNotice, showReviewNotice } from '../../page/review-notice.ts'
+import {
+  PASSED_NOTICE,
+  removeReviewNotice,
+  showReviewNotice,
+  SPENT_NOTICE,
+} from '../../page/review-notice.ts'
 import { blockEvent } from '../../page/review-state.ts'
 import type {
   PlatformProblem,
@@ -33,6 +38,8 @@ const LACKING_NOTICES = {
 }
 type Lacking = keyof typeof LACKING_NOTICES
 
+const CONFIRMATION = 'confirmation'
+
 const TELLS_OUTCOME = /成功|失败|已经?(?:发布|发表|提交)|审核中/u
 
 const NO_INTENT: StagedIntent = { nonce: '', step: '', at: 0, steps: [] }
@@ -41,6 +48,8 @@ const NO_INTENT: StagedIntent = { nonce: '', step: '', at: 0, steps: [] }
 export const ARMED_MS = 1500
 /** Within this time a later event of the same gesture counts as part of the first. */
 const GESTURE_MS = 1000
+/** A platform may save the draft before it shows its dialog. */
+const DIALOG_MS = 5000
 
 export interface StagedGuard<Spec = StagedSpec> extends PublishControls {
   /** Names the guard's marks on the document, which the host's other scripts read too. */
@@ -73,6 +82,8 @@ export interface Leaving {
   waysBack: readonly string[]
   /** The step that sends the article. Whoever has taken it has left nothing. */
   lastStep: string
+  /** No step before it sends anything, so the first may be made again where no dialog has come of it. */
+  onlyLastSends: boolean
   forget: () => void
 }
 
@@ -132,7 +143,7 @@ function install<Spec extends object>(guard: StagedGuard<Spec>, input: StagedGua
   removeReviewNotice()
   writeMark(guard, 'ByHand', !input.automatic)
   if (!input.automatic) {
-    const { dialog = () => confirmingDialog(guard), waysBack } = guard.leaving ?? {}
+    const { dialog, waysBack } = leavingOf(guard)
     watchDialogExit(exitName(guard), dialog, waysBack)
   }
   if (!input.allowConfirm) writeMark(guard, 'Target', undefined)
@@ -193,28 +204,46 @@ function judgeEvent(guard: Guard, event: Event): void {
 
 function whyBlocked(guard: Guard, control: Element): string {
   const reading = readMark(guard, 'Read')?.()
-  if (reading?.isSpent) return '编辑页面已重新载入，请返回 VYR 结束本次审核，并核对平台结果。'
+  if (reading?.isSpent) return SPENT_NOTICE
   if (!reading?.allowConfirm) return '正在准备或核对最终发布授权，请等待完成。'
   if (reading.error) return '请先按平台页面的提示处理，再点击发布。'
   const lacking = whatLacks(reading)
   if (lacking) return LACKING_NOTICES[lacking]
   const explained = guard.explain?.()
   if (explained) return explained
-  return intentOf(guard, reading.nonce)?.steps.includes(publishStepOf(guard, control))
-    ? '已经点击过发布，请核对平台结果，避免重复发布。'
-    : '本次发布不使用这个按钮。'
+  const step = publishStepOf(guard, control)
+  const { steps = [] } = intentOf(guard, reading.nonce) ?? {}
+  if (steps.includes(step)) return whyPassedOnce(guard, steps)
+  return needsPress(guard, step) ? '请用鼠标点击发布。' : '本次发布不使用这个按钮。'
+}
+
+function whyPassedOnce(guard: Guard, steps: readonly string[]): string {
+  const { lastStep, onlyLastSends, dialog } = leavingOf(guard)
+  if (steps.includes(lastStep)) return PASSED_NOTICE
+  if (dialog()) return '请在平台弹出的窗口中继续发布。'
+  return onlyLastSends ? '平台正在处理上一次点击，请稍候再试。' : PASSED_NOTICE
 }
 
 /** Only a person leaves the dialog again. Then nothing was sent, and they may begin anew. */
-function forgetLeftSteps(guard: Guard): void {
+function forgetLeftSteps(guard: Guard, pressed?: Element): void {
   const prior = readMark(guard, 'Submitted')
-  const { lastStep = 'confirmation', forget } = guard.leaving ?? {}
+  const { lastStep, onlyLastSends, dialog, forget } = leavingOf(guard)
   if (!prior || prior.steps.includes(lastStep) || !readMark(guard, 'ByHand')) return
-  if (!hasLeftDialog(exitName(guard))) return
+  const beginsAnew =
+    onlyLastSends &&
+    pressed !== undefined &&
+    publishStepOf(guard, pressed) === 'primary' &&
+    Date.now() - prior.at >= DIALOG_MS &&
+    !dialog()
+  if (!beginsAnew && !hasLeftDialog(exitName(guard))) return
   forgetDialogExit(exitName(guard))
   writeMark(guard, 'Submitted', undefined)
   writeMark(guard, 'Withdrawn', prior.nonce)
   forget?.()
+}
+
+function leavingOf(guard: Guard) {
+  return { dialog: () => confirmingDialog(guard), lastStep: CONFIRMATION, ...guard.leaving }
 }
 
 function exitName({ word }: Guard): string {
@@ -224,7 +253,7 @@ function exitName({ word }: Guard): string {
 /** One that tells of an outcome doesn't ask any more, whatever it offers to publish besides. */
 function confirmingDialog(guard: Guard): Element | undefined {
   const confirming = visiblePublishControls(guard).find(
-    (control) => publishStepOf(guard, control) === 'confirmation',
+    (control) => publishStepOf(guard, control) === CONFIRMATION,
   )
   const dialog = confirming && dialogOf(guard, confirming)
   // A preview shows the article, which may say anything.
@@ -233,7 +262,7 @@ function confirmingDialog(guard: Guard): Element | undefined {
 }
 
 function letPass(guard: Guard, event: Event, control: Element): boolean {
-  forgetLeftSteps(guard)
+  forgetLeftSteps(guard, control)
   const reading = readMark(guard, 'Read')?.()
   if (reading?.allowConfirm !== true) return false
   if (reading.error || whatLacks(reading) || isDisabled(control) || guard.obstacle?.(reading))
@@ -246,6 +275,9 @@ function letPass(guard: Guard, event: Event, control: Element): boolean {
   const at = Date.now() - lagMs
   const continued = prior?.step === step && continues(guard, prior, event, at) ? prior : undefined
   if (!isAllowed(step, reading) || !(continued || isDue(guard, step, nonce))) return false
+  // A key would use the step up for nothing.
+  if (!continued && event.type === 'click' && !isPressed(event) && needsPress(guard, step))
+    return false
 
   if (reading.automatic === true) {
     const armed = readMark(guard, 'Target')
@@ -282,11 +314,22 @@ function watchedEvents({ watchesPress }: Guard): string[] {
   return watchesPress ? ['mousedown', 'click', 'submit'] : ['click', 'submit']
 }
 
+/** The editor's button opens the platform's dialog on the press, and ignores the click. */
+function needsPress({ watchesPress }: Guard, step: string): boolean {
+  return watchesPress === true && step === 'primary'
+}
+
+/** The click of a key has no count. */
+function isPressed(event: Event): boolean {
+  return (event as MouseEvent).detail > 0
+}
+
 function continues(guard: Guard, prior: StagedIntent, { type }: Event, at: number): boolean {
   const order = watchedEvents(guard)
-  return (
-    at - prior.at < GESTURE_MS && order.indexOf(type) > order.indexOf(prior.eventType ?? 'click')
-  )
+  // People may hold the button down while they think it over.
+  const isSameGesture =
+    at - prior.at < GESTURE_MS || (type === 'click' && readMark(guard, 'ByHand') === true)
+  return isSameGesture && order.indexOf(type) > order.indexOf(prior.eventType ?? 'click')
 }
 
 export function whatLacks({ matches, coverReady, aiReady }: Verdict): Lacking | undefined {
@@ -298,7 +341,7 @@ export function whatLacks({ matches, coverReady, aiReady }: Verdict): Lacking | 
 function isDue(guard: Guard, step: string, nonce: string): boolean {
   const prior = intentOf(guard, nonce)
   if (!step || prior?.steps.includes(step)) return false
-  return guard.canAdvance?.(step, nonce) ?? (step !== 'confirmation' || prior !== undefined)
+  return guard.canAdvance?.(step, nonce) ?? (step !== CONFIRMATION || prior !== undefined)
 }
 
 function isAllowed(step: string, { allowedStep }: Reading): boolean {

@@ -1,4 +1,4 @@
-import { isUuid } from '#bridge/identifiers.ts'
+import { isStandardUuid } from '#bridge/identifiers.ts'
 import { isWellFormedText, isWhole } from '#bridge/shapes.ts'
 import { areDistinct } from '../../../kit/lists.ts'
 import { frozen, plainList, plainRecord } from '../../shared/plain-data.ts'
@@ -18,7 +18,7 @@ export function parsePermit(value: unknown): XiaohongshuFinalArmInput {
   const { nonce, expiresAt, expected } =
     plainRecord(value, ['nonce', 'expiresAt', 'expected']) ?? {}
   const now = Date.now()
-  must(isUuid(nonce), INVALID)
+  must(isStandardUuid(nonce), INVALID)
   must(isWhole(expiresAt, now + 1, now + PERMIT_MS), INVALID)
   return frozen({ nonce, expiresAt, expected: parseNote(expected) })
 }

@@ -4,6 +4,7 @@ import { hostMarks } from '../../../../publishing/window/page/host-marks.ts'
 import { cardAddress, FIELDS, NONCE } from '../testing.ts'
 import { PublishGuard } from './publish-guard.ts'
 import releaseForPerson from './release.page.ts'
+import reopenForPerson from './reopen.page.ts'
 import { showForm } from './testing.ts'
 import witnessPublishEvent from './witness.page.ts'
 
@@ -163,8 +164,29 @@ test('a person publishes once, and what the task holds, until the page is theirs
   typeTitle(FIELDS.title)
   outcomes.push(publishes(), publishes())
   expect(outcomes).toEqual([false, true, false])
-  expect(document.body.textContent).toContain('请勿重复点击')
+  expect(document.body.textContent).toContain('避免重复发布')
+
+  expect([reopenForPerson(true), publishes()]).toEqual([false, false])
+  vi.setSystemTime(Date.now() + 30_000)
+  expect([reopenForPerson(false), publishes()]).toEqual([true, false])
+  expect([reopenForPerson(true), publishes(), publishes()]).toEqual([true, true, false])
 
   hostMarks().__vyrPublishingRetained = true
+  vi.setSystemTime(Date.now() + 5000)
   expect(publishes()).toBe(true)
+})
+
+test('a task that ends over a lost answer lets nobody publish twice by clicking on', () => {
+  guardForm()
+  releaseForPerson({ ...FIELDS, cards: cardsOf(0, 1, 2) })
+  expect(publishes()).toBe(true)
+  hostMarks().__vyrPublishingRetained = true
+  expect([publishes(), publishes()]).toEqual([false, false])
+  expect(document.body.textContent).toContain('笔记管理')
+  vi.setSystemTime(Date.now() + 3000)
+  expect(publishes()).toBe(false)
+  vi.setSystemTime(Date.now() + 3000)
+  expect(publishes()).toBe(false)
+  vi.setSystemTime(Date.now() + 5000)
+  expect([publishes(), publishes()]).toEqual([true, false])
 })

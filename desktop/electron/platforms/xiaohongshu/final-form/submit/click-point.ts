@@ -1,6 +1,8 @@
 /** Proves that a native click at one point of the window would land on the publish button. */
+import type { Protocol } from 'devtools-protocol'
 import type { BrowserWindow } from 'electron'
 import { isRecord } from '#bridge/shapes.ts'
+import { completeTree, TREE_PART } from '../../../../publishing/window/document-tree.ts'
 import type { ProtocolRecord } from '../../../kit/debugger-tap.ts'
 import { ownValue, plainList } from '../../shared/plain-data.ts'
 import { must, refuse } from '../../shared/refused.ts'
@@ -22,11 +24,13 @@ export interface ProvedPoint {
 
 /** Only reads. Refuses with what stands in the way. */
 export async function provePoint(window: BrowserWindow, send: Send): Promise<ProvedPoint> {
-  const { root } = await send('DOM.getDocument', { depth: -1, pierce: true })
+  const root = (await send('DOM.getDocument', TREE_PART)).root as Protocol.DOM.Node
+  await completeTree(root, async (part) => (await send('DOM.describeNode', part)).node as never)
   const target = resolveXiaohongshuFinalPublishDomTarget(root)
   if (!target.ready) refuse(target.reason)
-  const { buttonNodeId: nodeId, ...button } = target
+  const { buttonNodeId, ...button } = target
   const { buttonBackendNodeId: backendNodeId } = button
+  const nodeId = buttonNodeId ?? (await findNodeId(send, backendNodeId))
   must(nodeId, 'button-node-unconfirmed')
 
   await send('CSS.enable')
@@ -45,6 +49,13 @@ export async function provePoint(window: BrowserWindow, send: Send): Promise<Pro
   })
   must(hit.backendNodeId === backendNodeId, 'button-obscured')
   return { ...button, x: Math.round(mean(xs) * zoom), y: Math.round(mean(ys) * zoom) }
+}
+
+/** Deep in the page the browser names a node so only when it is asked. */
+async function findNodeId(send: Send, backendNodeId: number): Promise<unknown> {
+  const asked = { backendNodeIds: [backendNodeId] }
+  const { nodeIds } = await send('DOM.pushNodesByBackendIdsToFrontend', asked)
+  return plainList(nodeIds, 1)?.[0]
 }
 
 function mustBeStyledVisible({ computedStyle }: ProtocolRecord): void {

@@ -17,12 +17,14 @@ function verifiedWindow() {
     href: HREF,
     form: finalForm(),
     hasButton: true,
+    takesInput: true,
     observes: true,
     isConsumed: true,
     postedAfterMs: Infinity,
     meanwhile: (): unknown => undefined,
     onFormRead: (): unknown => undefined,
     onArming: (): unknown => undefined,
+    onScript: (): unknown => undefined,
   }
   const note = (act: string) => state.acts.push(act) > 0
   let observers = 0
@@ -30,13 +32,20 @@ function verifiedWindow() {
     const id = ++observers
     return {
       begin: async () => ({ started: note(`observe ${id}`) && state.observes }),
-      snapshot: () => ({ requestCount: Number(state.postedAfterMs < observationTimeoutMs) }),
+      snapshot: () => ({
+        stage: 'observing',
+        requestCount: Number(state.postedAfterMs < observationTimeoutMs),
+      }),
       acceptIntent: () => note(`intent ${id}`),
       dispose: () => note(`end ${id}`),
     } as unknown as PublicationObserver
   }
   const isDestroyed = () => false
-  const webContents = { isDestroyed, executeJavaScriptInIsolatedWorld: async () => note('release') }
+  const runScript = async () => {
+    state.onScript()
+    return note('script')
+  }
+  const webContents = { isDestroyed, executeJavaScriptInIsolatedWorld: runScript }
   const submission = new FinalSubmission({
     browser: {
       window: { isDestroyed, webContents } as never,
@@ -46,7 +55,7 @@ function verifiedWindow() {
         return state.form
       },
       callUser: () => note('focus'),
-      prepareNativeInput: async () => true,
+      prepareNativeInput: async () => state.takesInput,
     },
     signal: new AbortController().signal,
     finalContext: () => state.context,
@@ -72,7 +81,7 @@ type State = ReturnType<typeof verifiedWindow>['state']
 test.each([
   ['submit', true, ['click', 'intent 2']],
   ['submit', false, ['click']],
-  ['release', true, ['intent 2', 'release', 'focus']],
+  ['release', true, ['intent 2', 'script', 'focus']],
 ] as const)(
   '%s works with an observer that began after the wait for the permission (consumed: %s)',
   async (way, isConsumed, acts) => {
@@ -155,10 +164,24 @@ test('the submitter learns of a post that the page makes after the last look', a
 
 test.each<['submit' | 'release', string, (state: State) => unknown]>([
   ['submit', 'XHS_FINAL_TARGET_UNCONFIRMED', (state) => (state.hasButton = false)],
+  ['submit', 'XHS_FINAL_TARGET_UNCONFIRMED', (state) => (state.takesInput = false)],
   ['release', 'XHS_FINAL_FORM_CHANGED', (state) => (state.form = finalForm({ title: '别的' }))],
 ])('%s fails with %s before the permission is spent', async (way, code, arrange) => {
   const { state, submission, request } = verifiedWindow()
   arrange(state)
   await expect(submission[way](request)).rejects.toMatchObject({ code })
   expect(state.acts).toEqual([])
+})
+
+test('a person may click again only while the page has asked for no post', async () => {
+  const { state, submission, request } = verifiedWindow()
+  await submission.release(request)
+  state.acts.length = 0
+  await submission.reopenUnsent()
+  expect(state.acts).toEqual(['script', 'script'])
+  state.acts.length = 0
+  state.onScript = () => (state.postedAfterMs = 0)
+  await submission.reopenUnsent()
+  await submission.reopenUnsent()
+  expect(state.acts).toEqual(['script'])
 })

@@ -5,6 +5,7 @@ import { frozen } from '../../shared/plain-data.ts'
 import type { StepWindow } from '../../shared/steps.ts'
 import type { ExpectedNote } from '../final-form-contract.ts'
 import releaseForPerson from '../page/release.page.ts?page'
+import reopenForPerson from '../page/reopen.page.ts?page'
 import { runInGuardWorld } from './guard-world.ts'
 import type { FinalContext, Generation } from './hand-off.ts'
 import type { NativeSubmitter, XiaohongshuFinalClickResult } from './native-submitter.ts'
@@ -100,6 +101,18 @@ export class FinalSubmission {
     if (isReleased !== true) failSubmission('notReleased')
     browser.callUser()
     return { prepared: true }
+  }
+
+  /**
+   * For a form that was released. The page may refuse a person's click by itself, say for want of a phone
+   * number, and ask the platform for nothing. Once that is sure, they may click again.
+   */
+  async reopenUnsent(): Promise<void> {
+    const { observer, options } = this
+    const ask = (isUnsent: boolean) =>
+      runInGuardWorld(options.browser.window, callScript(reopenForPerson, isUnsent), RELEASE_MS)
+    const isUnsent = () => observer?.snapshot().stage === 'observing' && !hasPosted(observer)
+    if (isUnsent() && (await ask(false)) === true && isUnsent()) await ask(true)
   }
 
   dispose(): void {
