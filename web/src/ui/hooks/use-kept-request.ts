@@ -5,6 +5,7 @@ import { asObject } from '../../contracts/readers.ts'
 import { checkRequestId, newRequestId } from '../../domain/request-id.ts'
 import { currentOwner } from '../../session/owner.ts'
 import type { Step } from '../../session/session-scope.ts'
+import { NOT_KEPT } from '../../session/tab-storage.ts'
 import { useStoredDraft } from './use-stored-draft.ts'
 
 interface KeptRequest<C> extends Attempt {
@@ -26,7 +27,7 @@ export function useKeptRequest<C>(name: string, readContent: (stored: unknown) =
       return { key: checkRequestId(key), content: readContent(content) }
     },
   )
-  const forget = () => update(() => undefined)
+  const forget = () => void update(() => undefined)
 
   /** Sends this content, or the kept request in its place. */
   const send = async <S>(
@@ -37,7 +38,11 @@ export function useKeptRequest<C>(name: string, readContent: (stored: unknown) =
     const kept = latest()
     try {
       return await runAttempt(step, kept ?? { key: newRequestId(), content }, 'send', {
-        keep: (request) => update(() => request),
+        keep(request) {
+          if (update(() => request) || !request) return
+          if (!kept) forget()
+          throw new Error(NOT_KEPT)
+        },
         send: (request) => post(request.content, request.key),
         isPending: () => false,
       })

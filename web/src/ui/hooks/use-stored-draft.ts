@@ -5,8 +5,8 @@ export interface StoredDraft<T> {
   draft: T
   /** The draft as it is now, for work that has waited since its render. */
   latest: () => T
-  /** Stands in the storage when this returns. `undefined` removes the entry. */
-  update: (change: (draft: T) => T) => void
+  /** Tells whether it now stands in the storage. `undefined` removes the entry. */
+  update: (change: (draft: T) => T) => boolean
   /** The storage refused the last change: the draft lives on, but not through a reload. */
   unsaved: boolean
 }
@@ -28,7 +28,9 @@ export function useStoredDraft<T>(
     const next = change(current.current)
     current.current = next
     setDraft(next)
-    setUnsaved(!writeTabRecord(storageKey, next))
+    const isSaved = writeTabRecord(storageKey, next)
+    setUnsaved(!isSaved)
+    return isSaved
   }
 
   return { draft, latest: () => current.current, update, unsaved }

@@ -1,10 +1,11 @@
+import { useState } from 'react'
 import { mayHaveHappened } from '../../../api/write-outcome.ts'
-import { asObject } from '../../../contracts/readers.ts'
+import { asObject, ensure } from '../../../contracts/readers.ts'
 import { checkRequestId } from '../../../domain/request-id.ts'
 import { currentOwner } from '../../../session/owner.ts'
 import type { Step } from '../../../session/session-scope.ts'
+import { NOT_KEPT, readTabRecord, writeTabRecord } from '../../../session/tab-storage.ts'
 import { useRequestKey } from '../../../ui/hooks/use-request-key.ts'
-import { useStoredDraft } from '../../../ui/hooks/use-stored-draft.ts'
 
 type Unanswered = Readonly<Record<string, string>>
 
@@ -13,14 +14,22 @@ type Unanswered = Readonly<Record<string, string>>
  * outlast the page and a reload.
  */
 export function useUnansweredMoney() {
-  const stored = useStoredDraft<Unanswered>(
-    `vyr-unanswered-money:${currentOwner().userId}`,
-    (value) =>
-      Object.fromEntries(
-        Object.entries(asObject(value)).map(([movement, id]) => [movement, checkRequestId(id)]),
-      ),
-  )
-  return [stored.draft, stored.update] as const
+  const storageKey = `vyr-unanswered-money:${currentOwner().userId}`
+  const read = () => readTabRecord(storageKey, readUnanswered) ?? {}
+  const [unanswered, show] = useState(read)
+  // Above what is stored now: an answer may come long after its page was left for another.
+  const change = (changed: (all: Unanswered) => Unanswered): boolean => {
+    const next = changed(read())
+    const isKept = writeTabRecord(storageKey, next)
+    if (isKept) show(next)
+    return isKept
+  }
+  return [unanswered, change] as const
+}
+
+function readUnanswered(stored: unknown): Unanswered {
+  const entries = Object.entries(asObject(stored))
+  return Object.fromEntries(entries.map(([movement, id]) => [movement, checkRequestId(id)]))
 }
 
 export type UnansweredMoney = ReturnType<typeof useUnansweredMoney>
@@ -38,28 +47,32 @@ export function useMoneyRequest(
   const { keyFor } = useRequestKey()
   const signature = `${movement} ${JSON.stringify(details)}`
   const earlier = unanswered[signature]
-  const isUnsure = Object.keys(unanswered).some((one) => one.startsWith(`${movement} `))
-  const forget = (beginning: string) =>
+  const doubtful = Object.keys(unanswered)
+    .filter((one) => one.startsWith(`${movement} `))
+    .map((one) => unanswered[one])
+  const forget = (...ids: readonly (string | undefined)[]) =>
     changeUnanswered((all) =>
-      Object.fromEntries(Object.entries(all).filter(([one]) => !one.startsWith(beginning))),
+      Object.fromEntries(Object.entries(all).filter(([, id]) => !ids.includes(id))),
     )
 
   const sendNow = async <T>(post: (requestId: string) => Promise<T>): Promise<T> => {
     const requestId = earlier ?? keyFor(signature)
     // Before the answer, because the dialog can be left while it is awaited.
-    changeUnanswered((others) => ({ ...others, [signature]: requestId }))
+    const isKept = changeUnanswered((others) => ({ ...others, [signature]: requestId }))
+    ensure(isKept, NOT_KEPT)
     try {
       const reply = await post(requestId)
-      // Also of another amount: the user has decided on what the balance was by then.
-      forget(`${movement} `)
+      // Also of the amounts before: the user has decided on what the balance was by then.
+      forget(requestId, ...doubtful)
       return reply
     } catch (failure) {
       // Once in doubt, a refusal may only be about the repetition.
-      if (!earlier && !mayHaveHappened(failure)) forget(signature)
+      if (!earlier && !mayHaveHappened(failure)) forget(requestId)
       throw failure
     }
   }
   const send = <T>(step: Step, post: (requestId: string) => Promise<T>) => step(() => sendNow(post))
 
-  return { send, doubt: earlier ? ('same' as const) : isUnsure ? ('other' as const) : undefined }
+  const other = doubtful.length > 0 ? ('other' as const) : undefined
+  return { send, doubt: earlier ? ('same' as const) : other }
 }

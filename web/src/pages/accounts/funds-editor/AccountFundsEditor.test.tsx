@@ -105,6 +105,20 @@ test.each([
   },
 )
 
+test('no money is checked against balances that could not be read again', async () => {
+  const { faults } = await signedIn('platform')
+  await fill('5', { action: 'deduct' })
+  await button('返回修改').click()
+  const next = button('继续确认')
+  await expect.element(next).toBeEnabled()
+  faults.add('GET /api/credits/balance', { kind: 'refused', status: 503 })
+  await button('刷新余额').click()
+  await see('服务暂时不可用')
+  await expect.element(next).toBeDisabled()
+  await button('刷新余额').click()
+  await expect.element(next).toBeEnabled()
+})
+
 test('a stored operation that cannot be read locks the page and stays where it is', async () => {
   await signedIn('platform')
   sessionStorage.setItem(STORED, '{"status":')

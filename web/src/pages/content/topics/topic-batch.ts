@@ -12,7 +12,7 @@ import { pause } from '../../../domain/time/deadline.ts'
 import { runPaidAttempt } from '../../../features/prices/paid-attempt.ts'
 import { currentOwner } from '../../../session/owner.ts'
 import { sessionSignal, stepsUntil, type Step } from '../../../session/session-scope.ts'
-import { readTabRecord, writeTabRecord } from '../../../session/tab-storage.ts'
+import { NOT_KEPT, readTabRecord, writeTabRecord } from '../../../session/tab-storage.ts'
 import { generationRules } from '../generation/generation-attempt.ts'
 import { COMPLIANCE_PROMPT, datedPlanName } from '../generation/generation-draft.ts'
 
@@ -104,9 +104,9 @@ export class TopicBatch {
     this.keep()
   }
 
-  private keep(): void {
+  private keep(): boolean {
     const { isUnfinished, receipts, unsettled } = this
-    writeTabRecord(this.storageKey, { isUnfinished, receipts, unsettled: [...unsettled] })
+    return writeTabRecord(this.storageKey, { isUnfinished, receipts, unsettled: [...unsettled] })
   }
 
   private async write(step: Step, order: TopicOrder): Promise<void> {
@@ -126,7 +126,7 @@ export class TopicBatch {
     const rules = generationRules(unitCost, (open) => {
       if (open) this.unsettled.set(topic.id, open.key)
       else this.unsettled.delete(topic.id)
-      this.keep()
+      ensure(this.keep() || !open, NOT_KEPT)
     })
     let state = await runPaidAttempt(step, attempt, kept ? 'recover' : 'send', rules)
     for (let reads = 0; state.status === 'pending'; reads += 1) {

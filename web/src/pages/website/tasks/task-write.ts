@@ -6,7 +6,7 @@ import {
 } from '../../../contracts/website/article-task.ts'
 import { isValidPrice } from '../../../domain/prices.ts'
 import { currentOwner } from '../../../session/owner.ts'
-import { readTabRecord, writeTabRecord } from '../../../session/tab-storage.ts'
+import { NOT_KEPT, readTabRecord, writeTabRecord } from '../../../session/tab-storage.ts'
 
 type SaveBody = WebsiteTaskForm & { expectedVersion?: string; expectedUnitCost?: number }
 
@@ -27,7 +27,7 @@ export function readTaskWrite(): PendingTaskWrite | undefined {
 /** Throws when the write can't be kept: after a reload nobody would know that it was sent. */
 export function storeTaskWrite(write: PendingTaskWrite | undefined): void {
   if (!writeTabRecord(slot(), write) && write) {
-    throw new Error('浏览器无法暂存本次操作，请求未发送，请检查存储设置后重试')
+    throw new Error(NOT_KEPT)
   }
 }
 
