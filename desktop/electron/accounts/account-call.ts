@@ -1,4 +1,3 @@
-import { isAccountId } from '#bridge/identifiers.ts'
 import type {
   CredentialSummary,
   OpenedPlatformPage,
@@ -10,7 +9,7 @@ import type { LoginScope } from '../core/login-scopes.ts'
 import { authFailure, type AuthFailure } from './auth-failures.ts'
 import type { CredentialRecord } from './vault/credential-record.ts'
 import { isUnreadable, type CredentialVault } from './vault/credential-vault.ts'
-import { accountMetadata } from './platform-account-row.ts'
+import { accountMetadata, isPlatformAccount } from './platform-account-row.ts'
 import { ACCOUNT_REQUEST_FAILURES, askService, type ServiceRequest } from './service-request.ts'
 import type { PagePurpose } from './manual-pages/page-addresses.ts'
 
@@ -152,14 +151,14 @@ export class AccountCall {
 
   /**
    * Accounts are unbound in browsers too, and the answer to our own unbind can be lost. Their logins would
-   * keep the same media accounts from being bound again.
+   * keep the same media accounts from being bound again. An answer that isn't understood removes nothing.
    */
   private async forgetUnbound(rows: unknown[]): Promise<void> {
-    const listed = rows.flatMap((row) =>
-      isRecord(row) && isAccountId(row.accountId)
-        ? [{ accountId: row.accountId, isUnbound: row.status === 'unbound' }]
-        : [],
-    )
+    if (!rows.every(isPlatformAccount)) return
+    const listed = rows.map(({ accountId, status }) => ({
+      accountId,
+      isUnbound: status === 'unbound',
+    }))
     const removed = await this.options.vault.removeUnbound(this.user.ownerId, listed)
     await Promise.all(removed.map((accountId) => this.endWork(accountId)))
     this.stillCurrent()

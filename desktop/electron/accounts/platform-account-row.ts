@@ -22,13 +22,18 @@ const FIELDS: Record<keyof PlatformAccountRow, (value: unknown) => boolean> = {
   publishQuotaTotal: isCount,
 }
 
-/** An account as the service describes it, without anything that the console needn't see. */
-export function accountMetadata(value: unknown): PlatformAccountRow {
-  const valid =
+export function isPlatformAccount(value: unknown): value is PlatformAccountRow {
+  return (
     isRecord(value) &&
     Object.entries(FIELDS).every(([field, isValid]) => isValid(value[field])) &&
     value.bound === (value.status === 'active')
-  if (!valid) throw authFailure('accountInvalid')
-  const fields = Object.keys(FIELDS).map((field) => [field, value[field]])
+  )
+}
+
+/** An account as the service describes it, without anything that the console needn't see. */
+export function accountMetadata(value: unknown): PlatformAccountRow {
+  if (!isPlatformAccount(value)) throw authFailure('accountInvalid')
+  const names = Object.keys(FIELDS) as (keyof PlatformAccountRow)[]
+  const fields = names.map((field) => [field, value[field]])
   return Object.fromEntries(fields) as PlatformAccountRow
 }

@@ -3,7 +3,11 @@ import { join } from 'node:path'
 import type { IpcMainInvokeEvent } from 'electron'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { BridgeReply } from '#bridge/channel.ts'
-import { platformAuthFacet, type QualificationCode } from '#bridge/platform-auth-channel.ts'
+import {
+  platformAuthFacet,
+  type PlatformAccountRow,
+  type QualificationCode,
+} from '#bridge/platform-auth-channel.ts'
 import type { PlatformKey } from '#bridge/platforms.ts'
 import { createDemoService } from '../../../service/app.ts'
 import type { Fault } from '../../../service/faults.ts'
@@ -253,6 +257,32 @@ test.each([
     isHealed ? { ok: true, data: [] } : refused('VAULT_UNREADABLE'),
   )
   expect(readdirSync(folder)).toEqual(left)
+})
+
+test.each<[string, (row: PlatformAccountRow) => object[]]>([
+  ['nothing', () => []],
+  ['less than a row', ({ accountId }) => [{ accountId, status: 'unbound' }]],
+  [
+    'a bound row and then an older one',
+    (row) => [row, { ...row, id: 'older', status: 'unbound', bound: false }],
+  ],
+])('a list with %s costs no account its login', async (_what, answer) => {
+  const { service, auth, token, bind } = await accounts()
+  const account = (await bind('csdn')).account!
+  const text = JSON.stringify(answer(account))
+  const folder = join(root, sha256(DEMO_IDS.client))
+  const file = `${sha256(account.accountId)}.bin`
+  const readList = () => auth.openPublisher(token, account.id)
+  service.faults.add('GET /api/platform-accounts', { kind: 'garbled', text })
+  await readList()
+  expect(readdirSync(folder)).toEqual([file])
+
+  // Nor one that can't be read for a while.
+  writeFileSync(join(folder, file), 'unreadable')
+  service.faults.add('GET /api/platform-accounts', { kind: 'garbled', text })
+  await readList()
+  await readList()
+  expect(readdirSync(folder)).toEqual([file])
 })
 
 test.each([

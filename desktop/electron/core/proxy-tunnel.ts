@@ -1,6 +1,5 @@
 import { once } from 'node:events'
 import { request as httpRequest } from 'node:http'
-import { request as httpsRequest } from 'node:https'
 import { isIPv4, type Socket } from 'node:net'
 
 /** Where a connection is to lead. */
@@ -9,20 +8,18 @@ export interface Destination {
   port: number
 }
 
-/** Has a web proxy connect on. `scheme` is that of the way to the proxy. */
+/** Has the web proxy at the other end of a connection connect on. */
 export async function tunnelThroughWebProxy(
-  scheme: 'http' | 'https',
-  proxy: Destination,
+  connection: Socket,
   { host, port }: Destination,
   signal: AbortSignal,
 ): Promise<Socket> {
   const authority = `${host.includes(':') ? `[${host}]` : host}:${port}`
-  const request = (scheme === 'https' ? httpsRequest : httpRequest)({
-    ...proxy,
+  const request = httpRequest({
     method: 'CONNECT',
     path: authority,
     headers: { Host: authority },
-    agent: false,
+    createConnection: () => connection,
     signal,
   })
   return new Promise((resolve, reject) => {

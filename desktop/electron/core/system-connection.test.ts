@@ -3,7 +3,7 @@ import { once } from 'node:events'
 import { readFileSync } from 'node:fs'
 import { createServer, request } from 'node:http'
 import { createServer as createSecureServer } from 'node:https'
-import type { AddressInfo, Server } from 'node:net'
+import type { AddressInfo, LookupFunction, Server } from 'node:net'
 import { join } from 'node:path'
 import { text } from 'node:stream/consumers'
 import { expect, onTestFinished, test } from 'vitest'
@@ -41,14 +41,39 @@ test.each([
   expect(proxy.asked).toEqual(['service.example:8000'])
 })
 
-test('a server that nobody vouches for is refused, also behind a proxy', async () => {
+/** A certificate that nobody vouches for. */
+function createIdentity(name: string) {
   const folder = temporaryFolder()
-  const [key, cert] = ['key.pem', 'cert.pem'].map((name) => join(folder, name))
-  const subject = ['-subj', '/CN=service.example', '-keyout', key!, '-out', cert!]
+  const [key, cert] = ['key.pem', 'cert.pem'].map((file) => join(folder, file))
+  const subject = ['-subj', `/CN=${name}`, '-keyout', key!, '-out', cert!]
   const kind = ['-x509', '-newkey', 'rsa:2048', '-nodes', '-days', '2']
   execFileSync('openssl', ['req', ...kind, ...subject], { stdio: 'ignore' })
-  const identity = { key: readFileSync(key!), cert: readFileSync(cert!) }
-  const proxy = await startWebProxy(await listen(createSecureServer(identity)))
+  return { key: readFileSync(key!), cert: readFileSync(cert!) }
+}
+
+test('a proxy with a certificate is held to its own name', async () => {
+  const names: string[] = []
+  const server = createSecureServer({
+    ...createIdentity('proxy.example'),
+    SNICallback(name, done) {
+      names.push(name)
+      done(null)
+    },
+  })
+  const ways = {
+    resolveProxy: async () => `HTTPS proxy.example:${port}`,
+    lookup: ((_host, _options, answer) =>
+      answer(null, [{ address: '127.0.0.1', family: 4 }])) satisfies LookupFunction,
+  }
+  const port = await listen(server)
+  const opening = openConnection(new URL('https://service.example/'), ways)
+  await expect(opening).rejects.toMatchObject({ code: 'DEPTH_ZERO_SELF_SIGNED_CERT' })
+  expect(names).toEqual(['proxy.example'])
+})
+
+test('a server that nobody vouches for is refused, also behind a proxy', async () => {
+  const server = createSecureServer(createIdentity('service.example'))
+  const proxy = await startWebProxy(await listen(server))
   onTestFinished(proxy.close)
   const opening = openConnection(new URL('wss://service.example/'), through(proxy.name))
   await expect(opening).rejects.toMatchObject({ code: 'DEPTH_ZERO_SELF_SIGNED_CERT' })

@@ -72,7 +72,9 @@ async function reach(
   const own = { host: hostname.replace(/^\[(.*)\]$/u, '$1'), port: Number(port) || 80 }
   if (kind === 'SOCKS5') return tunnelThroughSocks(await direct(own), destination, signal)
   if (kind !== 'PROXY' && kind !== 'HTTPS') throw new Error(`${kind} is no way to connect`)
-  return tunnelThroughWebProxy(kind === 'HTTPS' ? 'https' : 'http', own, destination, signal)
+  const open = await direct(own)
+  const connection = kind === 'HTTPS' ? await secure(open, own.host, signal) : open
+  return tunnelThroughWebProxy(connection, destination, signal)
 }
 
 function secure(socket: Socket, host: string, signal: AbortSignal): Promise<Socket> {

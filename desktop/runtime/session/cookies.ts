@@ -2,6 +2,7 @@ import { EventEmitter } from 'node:events'
 import type { Protocol } from 'devtools-protocol'
 import type * as Electron from 'electron'
 import { checkCookie, cookieApplies, parseSetCookie, type CheckedCookie } from './cookie-rules.ts'
+import type { Browser } from '../chromium/browser.ts'
 import { engine } from '../chromium/engine.ts'
 import { createEvent } from '../event.ts'
 
@@ -13,6 +14,7 @@ const CHANGE_POLL_MS = 250
 /** The cookies of one session, in the browser itself: pages and requests share them. */
 export class CookiesStandIn extends EventEmitter implements CookiesInterface {
   private readonly contextId: () => Promise<string | undefined>
+  private readonly pending = new Set<Promise<unknown>>()
   /** What the listeners of "changed" know; undefined while there are none. */
   private known: Map<string, BrowserCookie> | undefined
 
@@ -62,6 +64,11 @@ export class CookiesStandIn extends EventEmitter implements CookiesInterface {
     }
   }
 
+  /** Completes with all that the browser is being asked. It never answers once their context has gone. */
+  async settled(): Promise<void> {
+    await Promise.allSettled(this.pending)
+  }
+
   /** The browser writes its cookies when it sees fit, and when it closes. */
   async flushStore(): Promise<void> {}
 
@@ -96,19 +103,24 @@ export class CookiesStandIn extends EventEmitter implements CookiesInterface {
   }
 
   private async read(): Promise<BrowserCookie[]> {
-    const browser = await engine()
-    const { cookies } = await browser.root.send('Storage.getCookies', {
-      browserContextId: await this.contextId(),
-    })
+    const { cookies } = await this.ask((browser, browserContextId) =>
+      browser.root.send('Storage.getCookies', { browserContextId }),
+    )
     return cookies
   }
 
   private async write(cookie: Protocol.Network.CookieParam): Promise<void> {
-    const browser = await engine()
-    await browser.root.send('Storage.setCookies', {
-      cookies: [cookie],
-      browserContextId: await this.contextId(),
-    })
+    await this.ask((browser, browserContextId) =>
+      browser.root.send('Storage.setCookies', { cookies: [cookie], browserContextId }),
+    )
+  }
+
+  private async ask<T>(
+    question: (browser: Browser, contextId: string | undefined) => Promise<T>,
+  ): Promise<T> {
+    const answer = engine().then(async (browser) => question(browser, await this.contextId()))
+    this.pending.add(answer)
+    return answer.finally(() => this.pending.delete(answer))
   }
 
   /** The browser tells nobody about its cookies, so it is asked as long as somebody listens. */

@@ -195,7 +195,7 @@ export class SessionStandIn extends EventEmitter implements SessionInterface, Re
     const { id: browserContextId, forget } = await context
     forget()
     // The browser crashes when a context goes in which it is just making a page.
-    await Promise.all(this.closing)
+    await Promise.all([...this.closing, this.cookies.settled()])
     const browser = await engine()
     await browser.root.send('Target.disposeBrowserContext', { browserContextId: browserContextId! })
   }

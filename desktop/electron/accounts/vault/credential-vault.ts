@@ -206,12 +206,19 @@ export class CredentialVault {
   /**
    * Removes the logins of accounts that were unbound elsewhere, and answers whose they were. One that waits
    * for its sync stays. A damaged one of which the service lists no account is set aside, since nobody could
-   * ever remove it.
+   * ever remove it, until the service lists it after all.
    */
   async removeUnbound(ownerId: string, listed: readonly ListedAccount[]): Promise<string[]> {
-    const accounts = new Map(listed.map((account) => [recordFile(account.accountId), account]))
+    // Of two rows of one account, the bound one counts.
+    const rows = listed.toSorted((a, b) => Number(b.isUnbound) - Number(a.isUnbound))
+    const accounts = new Map(rows.map((account) => [recordFile(account.accountId), account]))
     return this.serialized(ownerId, async () => {
       const removed: string[] = []
+      const stored = await this.recordFiles(ownerId, 'readFailed')
+      for (const name of accounts.keys()) {
+        const path = join(this.folder(ownerId), name)
+        if (!stored.includes(name)) await rename(`${path}.damaged`, path).catch(() => {})
+      }
       for (const name of await this.recordFiles(ownerId, 'readFailed')) {
         const account = accounts.get(name)
         if (account && !account.isUnbound) continue

@@ -47,8 +47,11 @@ test.each([
   // The host has gone, and the password is being typed.
   await writeFile(path, present)
   const installed = join(folder, 'installed')
-  await writeFile(join(folder, 'dpkg'), `#!/bin/sh\ncat "$2" > "${installed}"`, { mode: 0o755 })
-  const env = { ...process.env, TMPDIR: folder, PATH: folder + delimiter + process.env.PATH }
+  // Even now the download can still be swapped.
+  const dpkg = `#!/bin/sh\necho late > "$DOWNLOAD"\ncat "$2" > "${installed}"`
+  await writeFile(join(folder, 'dpkg'), dpkg, { mode: 0o755 })
+  const PATH = folder + delimiter + process.env.PATH
+  const env = { ...process.env, TMPDIR: folder, PATH, DOWNLOAD: path }
   const { status } = spawnSync(shell, args, { env })
   expect([status, await readFile(installed, 'utf8').catch(() => undefined)]).toEqual(result)
   expect((await readdir(folder)).filter((name) => name.startsWith('tmp'))).toEqual([])

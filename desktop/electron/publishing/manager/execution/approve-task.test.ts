@@ -423,6 +423,32 @@ test("a window belongs to its login, and an earlier attempt's is closed before t
   expect(await manager.status(login(), task.id)).toMatchObject({ canFocus: false })
 })
 
+test('the end of an account stops the runs of that account alone', async () => {
+  const { adapter, approve, manager, status, task } = await inReview()
+  adapter.script = async (execution) => {
+    await Promise.race([manager.endAccount(OWNER, 'another'), untilStopped(execution)])
+    await execution.beforeSubmit()
+    void manager.endAccount(OWNER, task.accountId)
+    return untilStopped(execution)
+  }
+  await approve().catch(() => {})
+  await expect.poll(status).toMatchObject({ phase: 'uncertain' })
+})
+
+test('it closes the windows that were left to the user, of that account alone', async () => {
+  const { adapter, approve, manager, task } = await inReview()
+  const retire = vi.fn(() => true)
+  adapter.script = async ({ pageScripts }) => {
+    pageScripts.runtimeContext?.registerRetainedWindow?.(retire, new AbortController().signal)
+    throw new Error('the editor has changed')
+  }
+  await approve().catch(() => {})
+  await manager.endAccount(OWNER, 'another')
+  expect(retire).not.toHaveBeenCalled()
+  await manager.endAccount(OWNER, task.accountId)
+  expect(retire).toHaveBeenCalledOnce()
+})
+
 test('a run is let go of once its last window has closed, and not before', async () => {
   const { adapter, approve, manager, context, task } = await inReview()
   const [editor, probe] = [new AbortController(), new AbortController()]
