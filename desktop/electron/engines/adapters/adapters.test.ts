@@ -158,7 +158,16 @@ function countSends(engine: EngineKey): number {
   return sites.engines[engine].sendsOf(QUESTION).length
 }
 
-async function open(engine: EngineKey, options: Partial<EngineWindowOptions>) {
+/** One after the other, or nobody could tell which of the new windows is whose. */
+let opening: Promise<unknown> = Promise.resolve()
+
+function open(engine: EngineKey, options: Partial<EngineWindowOptions>) {
+  const opened = opening.then(() => openWindow(engine, options))
+  opening = opened.catch(() => {})
+  return opened
+}
+
+async function openWindow(engine: EngineKey, options: Partial<EngineWindowOptions>) {
   const before = BrowserWindow.getAllWindows()
   const seed = logins?.[engine]
   const chat = await createMonitorEngineWindow({ engine, ownerId: 'owner', seed, ...options })

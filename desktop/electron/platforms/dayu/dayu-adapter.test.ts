@@ -81,12 +81,16 @@ test('the window enters a post only after the click of this run, and only one', 
   expect(verdicts).toEqual([false, true, false, false])
 })
 
-test.each<[string, { leaves?: true; publishes?: true; granted: string[] }]>([
+test.each<[string, { leaves?: true; publishes?: true; reloads?: true; granted: string[] }]>([
   [
     'has looked at another page',
     { leaves: true, granted: ['boundary', 'open', 'boundary', 'open'] },
   ],
   ['has loaded the editor anew', { granted: ['boundary', 'open'] }],
+  [
+    'has loaded it anew, looked at another page and come back',
+    { reloads: true, leaves: true, granted: ['boundary', 'open'] },
+  ],
   ['has published and loaded it anew', { publishes: true, granted: ['boundary', 'open'] }],
 ])('one permission covers all clicks of a person, until they %s', async (_way, expected) => {
   let input: PlatformWindowInput | undefined
@@ -95,7 +99,8 @@ test.each<[string, { leaves?: true; publishes?: true; granted: string[] }]>([
     { ready: true, step: 'primary' },
     { ready: true, step: 'confirmation' },
   ]
-  const offers: object[] = [...OFFERS, { ready: false, reason: 'guard' }, ...OFFERS]
+  const anew = { ready: false, reason: 'guard' }
+  const offers: object[] = [...OFFERS, ...(expected.reloads ? [anew] : []), anew, ...OFFERS]
   const guards: unknown[] = []
   const answers: Answers = {
     ...DRAFT,
@@ -121,5 +126,6 @@ test.each<[string, { leaves?: true; publishes?: true; granted: string[] }]>([
   const byHand = { ...request, automatic: false, signal: ended.signal }
   const execution = new DayuPublishingAdapter({ ...options, openWindow }).execute(byHand)
   await expect(execution).rejects.toThrow()
-  expect([log.slice(0, -1), guards]).toEqual([expected.granted, [!expected.leaves]])
+  const spent = expected.reloads ? [true, true] : [!expected.leaves]
+  expect([log.slice(0, -1), guards]).toEqual([expected.granted, spent])
 })

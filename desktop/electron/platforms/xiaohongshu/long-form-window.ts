@@ -111,7 +111,7 @@ export function attachLongForm(
       prepareLongformFinalForm,
       submitLongformFinalForm: submission.submit.bind(submission),
       prepareManualLongformSubmission: submission.release.bind(submission),
-      reopenUnsentLongform: submission.reopenUnsent.bind(submission),
+      followLongformClick: submission.followClick.bind(submission),
       verifyLongformCreatorPublication: verifier.verify.bind(verifier),
       generationProofDiagnostics: () => generation.proofSnapshot(),
       longformPublicationDiagnostics: () => submission.observer?.snapshot(),

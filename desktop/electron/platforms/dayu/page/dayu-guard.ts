@@ -25,7 +25,7 @@ export const DAYU_GUARD: StagedGuard = {
   labels: ['发布', '发表', '提交', '确认发布', '确认并发布', '确认发表'],
   watchesPress: true,
   preview: PREVIEW,
-  leaving: { onlyLastSends: true },
+  leaving: { firstOnlyOpens: true },
   stepOf(control) {
     if (!control.closest(PREVIEW) || !control.closest(PREVIEW_FOOTER)) return undefined
     return publishLabel(control) === '确认发表' ? 'confirmation' : ''

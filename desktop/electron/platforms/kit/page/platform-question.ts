@@ -1,8 +1,8 @@
 import { all, only, outermost } from '../../../page/elements.ts'
-import { canonicalText } from '../../../page/page-text.ts'
 import { isVisible } from '../../../page/visibility.ts'
 import { controlLabel, findControls } from './controls.ts'
 import { forgetDialogExit, hasLeftDialog, watchDialogExit } from './dialog-exit.ts'
+import { wordsOf } from './page-basics.ts'
 
 export const DIALOGS = '[role=dialog],.Modal,.modal'
 /** Whoever asks before anything is sent has no outcome to tell of. */
@@ -63,7 +63,7 @@ export class PlatformQuestion {
     const asks = (dialog: Element) =>
       isVisible(dialog) &&
       findControls(dialog, this.labels, isVisible).length > 0 &&
-      !TELLS_OUTCOME.test(canonicalText(dialog.textContent))
+      !TELLS_OUTCOME.test(wordsOf(dialog))
     return only(outermost(all(document, DIALOGS).filter(asks)))
   }
 }

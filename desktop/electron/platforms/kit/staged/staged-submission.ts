@@ -41,6 +41,8 @@ export class StagedSubmission {
   private readonly listed: SubmissionWitness
   private readonly permittedSteps = new Set<string>()
   private hasLeftUnsent = false
+  /** Nobody knows whether an earlier document has sent the draft. Later ones know no more. */
+  private isSpent = false
 
   constructor(run: StagedRun, rules: SubmissionRules, listed: SubmissionWitness) {
     this.run = run
@@ -126,10 +128,10 @@ export class StagedSubmission {
     // Elsewhere a button of the same name may only lead to the editor.
     if (editor && !run.page.url().startsWith(editor.origin + editor.pathname)) return
     const isPermitted = this.isPersonPermitted || permittedSteps.size > 0
-    const isSpent = run.confirmed || (isPermitted && !hasLeftUnsent)
-    this.isPersonPermitted &&= isSpent
+    this.isSpent ||= run.confirmed || (isPermitted && !hasLeftUnsent)
+    this.isPersonPermitted &&= this.isSpent
     this.hasLeftUnsent = false
-    await this.guard({ isSpent })
+    await this.guard({ isSpent: this.isSpent })
   }
 
   private async permit(step?: string): Promise<void> {

@@ -79,13 +79,13 @@ test("the note is saved, then verified against the form's fields, with the run's
 })
 
 test('a released form waits as a review, until the person has clicked', async () => {
-  const reopenUnsentLongform = vi.fn(async () => {})
+  const followLongformClick = vi.fn(async () => {})
   const { outcome, steps, post } = await publication({
-    window: { reopenUnsentLongform },
+    window: { followLongformClick },
     options: { automatic: false },
   })
   await expect.poll(() => steps).toEqual(['platform-review', 'release', 'platform-review'])
-  await expect.poll(() => reopenUnsentLongform).toHaveBeenCalled()
+  await expect.poll(() => followLongformClick).toHaveBeenCalled()
   post()
   expect(await outcome).toEqual(RECEIPT)
   expect(steps.slice(3)).toEqual(['result-link', 'saved', 'verifying', 'verify'])

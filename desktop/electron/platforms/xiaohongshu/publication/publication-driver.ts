@@ -55,8 +55,8 @@ export interface PublicationWindow {
     submission: Submission,
   ): Promise<{ clicked?: boolean; consumed?: boolean }>
   prepareManualLongformSubmission(submission: Submission & { timeoutMs: number }): Promise<unknown>
-  /** Lets a person click again whose click the page has certainly refused by itself. */
-  reopenUnsentLongform?(): Promise<void>
+  /** Lets a person click again whose click the page has refused by itself, until it does send the note. */
+  followLongformClick?(): Promise<void>
   longformPublicationDiagnostics(): XiaohongshuPublicationSnapshot | null | undefined
   longformPublicationResult(): XiaohongshuPublicationResult | null | undefined
   longformPublicationReadbackCandidate?(): XiaohongshuReadbackCandidate | null | undefined
@@ -179,11 +179,14 @@ class Publication {
   }
 
   private async awaitObservation(budgetMs: number): Promise<PublicationObservation> {
-    const { deadline = Infinity, pollMs = POLL_MS, signal } = this.options
+    const { automatic = true, deadline = Infinity, pollMs = POLL_MS, signal } = this.options
+    const { window } = this
     const end = Math.min(deadline, this.now() + budgetMs)
     for (;;) {
       signal?.throwIfAborted()
-      if (!this.hasIntent) await this.followPerson()
+      // Whoever closes the window before any request has published nothing.
+      if (!this.hasIntent) window.url()
+      if (!automatic) await window.followLongformClick?.()
       const observation = this.findObservation()
       signal?.throwIfAborted()
       if (observation) return observation
@@ -191,13 +194,6 @@ class Publication {
       if (leftMs <= 0) unconfirmed('timeout')
       await restBetweenPolls(pollMs, leftMs, signal)
     }
-  }
-
-  private async followPerson(): Promise<void> {
-    const { window } = this
-    // Whoever closes the window before any request has published nothing.
-    window.url()
-    await window.reopenUnsentLongform?.()
   }
 
   private findObservation(): PublicationObservation | undefined {

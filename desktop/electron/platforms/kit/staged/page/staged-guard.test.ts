@@ -157,11 +157,17 @@ test.each([
   expect(page.reaches('#publish')).toBe(false)
 })
 
-test.each([
-  ['once more, if only the last step sends anything', true],
-  ['never again', undefined],
-])('a first click that brought up no dialog passes %s', (_times, onlyLastSends) => {
-  const page = guardedPage({ leaving: { onlyLastSends } })
+test.each<[string, Partial<StagedGuard<object>>, boolean]>([
+  ['once more, if it only opens one', { leaving: { firstOnlyOpens: true } }, true],
+  [
+    'once more, but not after a second step',
+    { leaving: { firstOnlyOpens: true, lastStep: 'third' } },
+    true,
+  ],
+  ['never again in a preview', { leaving: { firstOnlyOpens: true }, preview: 'form' }, false],
+  ['never again otherwise', {}, false],
+])('a first click that brought up no dialog passes %s', (_times, rules, passesAgain) => {
+  const page = guardedPage(rules)
   const dialog = element('[role=dialog]')
   const now = vi.spyOn(Date, 'now').mockReturnValue(0)
   const passesAt = (time: number) => {
@@ -172,7 +178,7 @@ test.each([
   expect([0, 10_000].map(passesAt)).toEqual([true, false])
   dialog.hidden = true
   const passes = [1000, 10_000, 11_000].map(passesAt)
-  expect(passes).toEqual([false, Boolean(onlyLastSends), false])
+  expect(passes).toEqual([false, passesAgain, false])
   dialog.hidden = false
   expect(page.reaches('#confirm')).toBe(true)
   dialog.hidden = true

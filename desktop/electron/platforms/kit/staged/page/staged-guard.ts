@@ -82,8 +82,8 @@ export interface Leaving {
   waysBack: readonly string[]
   /** The step that sends the article. Whoever has taken it has left nothing. */
   lastStep: string
-  /** No step before it sends anything, so the first may be made again where no dialog has come of it. */
-  onlyLastSends: boolean
+  /** The first step only opens a dialog, so it may be made again where none has come of it. */
+  firstOnlyOpens: boolean
   forget: () => void
 }
 
@@ -218,21 +218,24 @@ function whyBlocked(guard: Guard, control: Element): string {
 }
 
 function whyPassedOnce(guard: Guard, steps: readonly string[]): string {
-  const { lastStep, onlyLastSends, dialog } = leavingOf(guard)
+  const { lastStep, firstOnlyOpens, dialog } = leavingOf(guard)
   if (steps.includes(lastStep)) return PASSED_NOTICE
   if (dialog()) return '请在平台弹出的窗口中继续发布。'
-  return onlyLastSends ? '平台正在处理上一次点击，请稍候再试。' : PASSED_NOTICE
+  const mayBeginAnew = firstOnlyOpens && steps.length === 1
+  return mayBeginAnew ? '平台正在处理上一次点击，请稍候再试。' : PASSED_NOTICE
 }
 
 /** Only a person leaves the dialog again. Then nothing was sent, and they may begin anew. */
 function forgetLeftSteps(guard: Guard, pressed?: Element): void {
   const prior = readMark(guard, 'Submitted')
-  const { lastStep, onlyLastSends, dialog, forget } = leavingOf(guard)
+  const { lastStep, firstOnlyOpens, dialog, forget } = leavingOf(guard)
   if (!prior || prior.steps.includes(lastStep) || !readMark(guard, 'ByHand')) return
   const beginsAnew =
-    onlyLastSends &&
+    firstOnlyOpens &&
+    prior.steps.length === 1 &&
     pressed !== undefined &&
     publishStepOf(guard, pressed) === 'primary' &&
+    !dialogOf(guard, pressed) &&
     Date.now() - prior.at >= DIALOG_MS &&
     !dialog()
   if (!beginsAnew && !hasLeftDialog(exitName(guard))) return

@@ -166,10 +166,12 @@ test('a person publishes once, and what the task holds, until the page is theirs
   expect(outcomes).toEqual([false, true, false])
   expect(document.body.textContent).toContain('避免重复发布')
 
-  expect([reopenForPerson(true), publishes()]).toEqual([false, false])
+  expect([reopenForPerson(false), publishes()]).toEqual([false, false])
   vi.setSystemTime(Date.now() + 30_000)
-  expect([reopenForPerson(false), publishes()]).toEqual([true, false])
-  expect([reopenForPerson(true), publishes(), publishes()]).toEqual([true, true, false])
+  expect([reopenForPerson(null), publishes()]).toEqual([true, false])
+  expect([reopenForPerson(false), publishes(), publishes()]).toEqual([true, true, false])
+  vi.setSystemTime(Date.now() + 30_000)
+  expect([reopenForPerson(false), reopenForPerson(true), publishes()]).toEqual([true, false, false])
 
   hostMarks().__vyrPublishingRetained = true
   vi.setSystemTime(Date.now() + 5000)

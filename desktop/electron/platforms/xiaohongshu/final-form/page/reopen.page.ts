@@ -1,15 +1,16 @@
 import { personsClick } from './persons-click.ts'
 
-/** By then the page has long sent whatever it was going to. */
+/** By then the page has mostly sent whatever it was going to. */
 const UNANSWERED_MS = 30_000
 
 /**
- * Answers whether the person's click has passed so long ago. If the host then knows that nothing was sent,
- * `isUnsent` lets them click again.
+ * Answers whether the person's click has passed so long ago. Once the host knows whether the note was sent,
+ * the next click passes, or doesn't.
  */
-export default function reopenForPerson(isUnsent: boolean): boolean {
+export default function reopenForPerson(isSent: boolean | null): boolean {
   const click = personsClick()
   const isOld = click.passedAt !== undefined && Date.now() - click.passedAt >= UNANSWERED_MS
-  if (isOld && isUnsent) delete click.passedAt
+  if (isOld && isSent === false) delete click.passedAt
+  if (isSent) click.passedAt ??= Date.now()
   return isOld
 }

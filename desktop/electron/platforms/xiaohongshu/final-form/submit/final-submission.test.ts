@@ -24,7 +24,7 @@ function verifiedWindow() {
     meanwhile: (): unknown => undefined,
     onFormRead: (): unknown => undefined,
     onArming: (): unknown => undefined,
-    onScript: (): unknown => undefined,
+    onScript: (_code: string): unknown => undefined,
   }
   const note = (act: string) => state.acts.push(act) > 0
   let observers = 0
@@ -41,8 +41,8 @@ function verifiedWindow() {
     } as unknown as PublicationObserver
   }
   const isDestroyed = () => false
-  const runScript = async () => {
-    state.onScript()
+  const runScript = async (_world: number, [{ code }]: [{ code: string }]) => {
+    state.onScript(code)
     return note('script')
   }
   const webContents = { isDestroyed, executeJavaScriptInIsolatedWorld: runScript }
@@ -173,15 +173,19 @@ test.each<['submit' | 'release', string, (state: State) => unknown]>([
   expect(state.acts).toEqual([])
 })
 
-test('a person may click again only while the page has asked for no post', async () => {
+test.each([
+  ['while the page has asked for no post', Infinity, ['null', 'false']],
+  ['never once it has', 1, ['null']],
+  ['until it does', 2, ['null', 'false', 'true']],
+])('a person may click again %s', async (_when, postsAtScript, scripts) => {
   const { state, submission, request } = verifiedWindow()
   await submission.release(request)
-  state.acts.length = 0
-  await submission.reopenUnsent()
-  expect(state.acts).toEqual(['script', 'script'])
-  state.acts.length = 0
-  state.onScript = () => (state.postedAfterMs = 0)
-  await submission.reopenUnsent()
-  await submission.reopenUnsent()
-  expect(state.acts).toEqual(['script'])
+  const told: (string | undefined)[] = []
+  state.onScript = (code) => {
+    told.push(/\((\w+)\)$/u.exec(code)?.[1])
+    if (told.length === postsAtScript) state.postedAfterMs = 0
+  }
+  await submission.followClick()
+  if (postsAtScript < Infinity) await submission.followClick()
+  expect(told).toEqual(scripts)
 })

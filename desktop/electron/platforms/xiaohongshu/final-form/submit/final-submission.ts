@@ -47,6 +47,7 @@ export class FinalSubmission {
   /** How the wait for the button went, for the window's diagnostic. */
   targetObservation: Record<string, unknown> = {}
   private readonly options: FinalSubmissionOptions
+  private isReopened = false
 
   constructor(options: FinalSubmissionOptions) {
     this.options = options
@@ -105,14 +106,21 @@ export class FinalSubmission {
 
   /**
    * For a form that was released. The page may refuse a person's click by itself, say for want of a phone
-   * number, and ask the platform for nothing. Once that is sure, they may click again.
+   * number, and ask the platform for nothing. After a while they may click again, unless the request still
+   * comes: the page may have waited for a challenge, or the computer have slept.
    */
-  async reopenUnsent(): Promise<void> {
+  async followClick(): Promise<void> {
     const { observer, options } = this
-    const ask = (isUnsent: boolean) =>
-      runInGuardWorld(options.browser.window, callScript(reopenForPerson, isUnsent), RELEASE_MS)
+    const tell = (isSent?: boolean) =>
+      runInGuardWorld(options.browser.window, callScript(reopenForPerson, isSent), RELEASE_MS)
     const isUnsent = () => observer?.snapshot().stage === 'observing' && !hasPosted(observer)
-    if (isUnsent() && (await ask(false)) === true && isUnsent()) await ask(true)
+    if (isUnsent() && (await tell()) === true && isUnsent()) {
+      this.isReopened = true
+      await tell(false)
+    }
+    if (!this.isReopened || isUnsent()) return
+    this.isReopened = false
+    await tell(true)
   }
 
   dispose(): void {
