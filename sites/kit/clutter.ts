@@ -1,12 +1,12 @@
 /** What real pages are full of, and what means nothing to anybody who reads or publishes there. */
 export const CLUTTER = [
-  /** Dialogs, tips and error lines that wait, hidden, for their turn, also inside what is read. */
+  /** Dialogs, tips and error lines that wait for their turn, hidden or transparent, also inside what is read. */
   'hidden-words',
-  /** Icons with titles, styles and scripts inside buttons and dialogs. */
+  /** Icons with titles or from a font, styles and scripts inside buttons and dialogs. */
   'icons',
   /** A phone that shows the article while it is written. */
   'preview',
-  /** Check boxes, radio buttons and lists that nobody has touched, and an assistant's text field. */
+  /** Boxes and lists that nobody has touched, a framework's list, and an assistant's text field. */
   'fields',
   /** Links to works of other people. */
   'links',

@@ -5,6 +5,7 @@
  *     PERSON=waits,cancels npx playwright test tests/platforms/person.spec.ts -g 'zhihu:'
  */
 import type { PlatformKey } from '../../bridge/platforms.ts'
+import { CLUTTER } from '../../sites/kit/clutter.ts'
 import type { PlatformContent } from '../../sites/kit/platform-content.ts'
 import { bindAccount } from '../client/accounts.ts'
 import { MINUTE, SECOND } from '../client/clock.ts'
@@ -70,6 +71,7 @@ for (const row of PERSON_ROWS) {
 
   const onPlatform = test.extend<{ stage: Stage }>({
     stage: async ({ signedIn: client, service, sites }, use) => {
+      sites.clutterUp(...CLUTTER)
       const model = sites.platforms[platformKey]
       const { content: site, variants } = model
       const account = await bindAccount(client, platformKey)

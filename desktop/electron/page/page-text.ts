@@ -5,19 +5,67 @@ export function compact(text: string | null | undefined): string {
   return (text ?? '').replace(/\s/gu, '')
 }
 
+/** Drawings have titles, and media and fields have texts for browsers that don't know them. */
+const WORDLESS = 'svg, canvas, audio, video, object, iframe, textarea'
+
+const MAX_WALKED_LENGTH = 2000
+
 /**
- * What a page says in an element: nothing that is hidden in it, no style or script, no icon's title.
- * `textContent` has all of these. Use it only for what is in an element whether it shows or not.
+ * What a page says in an element, compact: nothing that is hidden or transparent in it, no style or
+ * script, no icon. Whether the element itself shows is another question. Use `textContent` only where
+ * what is hidden counts too.
  */
 export function shownText(element: Element | null | undefined): string {
-  return (
-    (element as Partial<HTMLElement> | null | undefined)?.innerText ?? element?.textContent ?? ''
-  )
+  if (!element) return ''
+  // The browser reads a whole article ten times as fast, but with what is transparent in it.
+  return element.textContent.length > MAX_WALKED_LENGTH && 'innerText' in element
+    ? withoutIcons(compact((element as HTMLElement).innerText))
+    : shownTextReader()(element)
 }
 
-/** The compact shown text of an element. */
-export function textOf(element: Element | null | undefined): string {
-  return compact(shownText(element))
+/** Reads many elements of a page, and looks at each node only once. `isLeftOut` may drop more. */
+export function shownTextReader(
+  isLeftOut: (element: Element, text: string) => boolean = () => false,
+): (element: Element) => string {
+  const known = new Map<Element, string>()
+  const read = (element: Element): string => {
+    const before = known.get(element)
+    if (before !== undefined) return before
+    const text = readAnew(element)
+    const own = text && isLeftOut(element, text) ? '' : text
+    known.set(element, own)
+    return own
+  }
+  const readAnew = (element: Element): string => {
+    let text = ''
+    for (let child = element.firstChild; child; child = child.nextSibling) {
+      // A frame has classes of its own, so that no node in it is an instance of ours.
+      if (child.nodeType === Node.ELEMENT_NODE) {
+        if (mayShow(child as Element)) text += read(child as Element)
+      } else if (child.nodeType === Node.TEXT_NODE) {
+        const words = compact(child.nodeValue)
+        if (words && isLegible(element)) text += withoutIcons(words)
+      }
+    }
+    return text
+  }
+  return read
+}
+
+function mayShow(element: Element): boolean {
+  if (element.childNodes.length === 0 || element.matches(WORDLESS)) return false
+  const { display, opacity } = getComputedStyle(element)
+  return display !== 'none' && opacity !== '0'
+}
+
+/** An element outside any page has no styles, and hides nothing. */
+function isLegible(element: Element): boolean {
+  return getComputedStyle(element).visibility !== 'hidden'
+}
+
+/** Icon fonts draw an icon for a sign of their own, which is no word. */
+export function withoutIcons(text: string): string {
+  return text.replace(/\p{Co}/gu, '')
 }
 
 /** Without white space, and without the zero-width characters that editors leave behind. */

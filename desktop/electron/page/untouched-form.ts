@@ -14,7 +14,8 @@ function isUntouchedInput(input: HTMLInputElement): boolean {
   if (input.type === 'checkbox' || input.type === 'radio') {
     return input.checked === input.defaultChecked
   }
-  return input.value === input.defaultValue
+  // Frameworks show the choice of their own lists in a field that nobody can type in.
+  return input.readOnly || input.value === input.defaultValue
 }
 
 function isUntouchedSelect({ multiple, options }: HTMLSelectElement): boolean {

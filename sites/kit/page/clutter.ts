@@ -12,8 +12,10 @@ const EDITABLE = '[contenteditable], textarea, .CodeMirror'
 const CONTROLS = 'button, [role="button"]'
 const READ_PLACES = '[role="dialog"], .floating, .field, .brand, fieldset'
 
-const ICON = '<svg width="1" height="1"><title>图标</title><path d="M0 0h1v1z"/></svg>'
-const TIP = '<span style="display: none">请先上传封面</span>'
+/** One is drawn, the other a sign of an icon font. */
+const ICON = `<i><svg width="1" height="1"><title>图标</title><path d="M0 0h1v1z"/></svg>\ue61a</i>`
+const TIP = `<span><span style="display: none">请先上传封面</span>
+  <span style="position: absolute; opacity: 0; pointer-events: none">快捷键</span></span>`
 const ERROR_LINES = `<div>
   <span hidden>重新上传</span><span style="display: none">上传失败，请上传封面</span>
   <span style="display: none">上传中</span><span style="position: absolute; visibility: hidden">保存失败</span>
@@ -30,7 +32,7 @@ const WAITING_DIALOGS = `<div>
 const FIELDS = `<form>
   <label><input type="checkbox"> 仅看原创</label> <label><input type="radio" name="order"> 按时间</label>
   <select><option>全部</option><option>已归档</option></select>
-  <input placeholder="问问创作助手">
+  <input readonly placeholder="请选择"> <input placeholder="问问创作助手">
 </form>`
 /** Works of others. Among them is one of the platform's own, whichever it is. */
 const WORKS = [
@@ -69,23 +71,31 @@ function fresh(selector: string): Element[] {
   return found
 }
 
+function fields(): HTMLElement {
+  const form = make(FIELDS)
+  // As frameworks do it: the page's markup has no such value.
+  part<HTMLInputElement>(form, '[readonly]').value = '全部作品'
+  return form
+}
+
 /** The phone shows what the page's largest editor holds, a moment later. */
 function showPreview(): void {
-  const preview = make('<aside><h4></h4><section></section></aside>')
+  const preview = make('<aside></aside>')
   setInterval(() => {
     const title = document.querySelector<HTMLInputElement>('[placeholder*="标题"]')
     const [body] = editors().toSorted((one, other) => other.innerHTML.length - one.innerHTML.length)
     if (!title || !body) return preview.remove()
-    part(preview, 'h4').textContent = title.value ?? title.textContent
     const copy = body.cloneNode(true) as HTMLElement
     for (const element of copy.querySelectorAll('*')) {
       for (const name of element.getAttributeNames()) {
         if (name !== 'src') element.removeAttribute(name)
       }
     }
-    if (part(preview, 'section').innerHTML !== copy.innerHTML) {
-      part(preview, 'section').innerHTML = copy.innerHTML
-    }
+    const heading = make('<h4></h4>')
+    heading.textContent = title.value ?? title.textContent
+    copy.prepend(heading)
+    // A page at rest stays at rest.
+    if (preview.innerHTML !== copy.innerHTML) preview.innerHTML = copy.innerHTML
     if (!preview.isConnected) document.body.append(preview)
   }, 300)
 }
@@ -101,7 +111,7 @@ function editors(): HTMLElement[] {
 function begin(): void {
   if (!document.body.innerText.trim()) return void setTimeout(begin, 50)
   if (kinds.has('hidden-words')) document.body.append(make(WAITING_DIALOGS))
-  if (kinds.has('fields')) document.body.append(make(FIELDS))
+  if (kinds.has('fields')) document.body.append(fields())
   if (kinds.has('links')) document.body.append(make(LINKS))
   if (kinds.has('preview')) showPreview()
   clutter()

@@ -19,6 +19,8 @@ interface Neighbours {
   after: string
 }
 
+const NOTHING: Neighbours = { before: '', after: '' }
+
 /** Prepared HTML for an editor that takes Markdown. Markup that has no form there leaves its text. */
 export function csdnMarkdownFromHtml(html: string): string {
   return blocksIn(parseHtml(html)).join('\n\n')
@@ -33,7 +35,7 @@ function blocksIn(parent: HtmlElement): string[] {
 }
 
 function blockOf(node: HtmlNode): string {
-  if (node.kind !== 'element') return escapeTags(textContent(node).trim())
+  if (node.kind !== 'element') return plainText(textContent(node).trim())
   const { tag } = node
   if (tag === 'hr') return '---'
   if (tag === 'ul' || tag === 'ol') return listBlock(node)
@@ -61,7 +63,7 @@ function inlineText(element: HtmlElement): string {
     .trim()
 }
 
-function inlinePieces(element: HtmlElement, inCode: boolean, after = ''): string {
+function inlinePieces(element: HtmlElement, inCode: boolean, beside = NOTHING): string {
   const { children } = element
   let text = ''
   let isAfterBlock = false
@@ -69,8 +71,8 @@ function inlinePieces(element: HtmlElement, inCode: boolean, after = ''): string
     const next = children[index + 1]
     const isBlock = node.kind === 'element' && BLOCKS.has(node.tag)
     const piece = inlinePiece(node, inCode, {
-      before: text.at(-1) ?? '',
-      after: next ? firstSign(next) : after,
+      before: text.at(-1) ?? beside.before,
+      after: next ? firstSign(next) : beside.after,
     })
     if (!piece) continue
     // Without a break of their own, the sentences of two blocks would run together.
@@ -87,10 +89,10 @@ function inlinePieces(element: HtmlElement, inCode: boolean, after = ''): string
 function inlinePiece(node: HtmlNode, inCode: boolean, beside: Neighbours): string {
   if (node.kind !== 'element') {
     const text = textContent(node).replaceAll(/\s+/gu, ' ')
-    return inCode ? text : escapeTags(text)
+    return inCode ? text : plainText(text)
   }
-  const isMarked = EMPHASIS.has(node.tag)
-  const content = inlinePieces(node, inCode || node.tag === 'code', isMarked ? '*' : beside.after)
+  const around = EMPHASIS.has(node.tag) ? { before: '*', after: '*' } : beside
+  const content = inlinePieces(node, inCode || node.tag === 'code', around)
   const core = content.trim()
   const href = node.attributes.get('href')
   switch (node.tag) {
@@ -138,7 +140,10 @@ function firstSign(node: HtmlNode): string {
   return node.children[0] ? firstSign(node.children[0]) : ''
 }
 
-/** Markdown takes `List<String>` for markup, and the post would show only "List". */
-function escapeTags(text: string): string {
-  return text.replaceAll(/<(?=[a-z/!?])/giu, '&lt;')
+/**
+ * An author's own Markdown stays as it is. But `List<String>` would be taken for markup and show only
+ * "List", and the signs between the numbers of `60*40*20 cm` or `1~2` for marks, which readers don't see.
+ */
+function plainText(text: string): string {
+  return text.replaceAll(/<(?=[a-z/!?])/giu, '&lt;').replaceAll(/(?<=\d)[*~](?=\d)/gu, '\\$&')
 }

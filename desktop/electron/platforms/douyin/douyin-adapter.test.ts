@@ -90,6 +90,17 @@ test('a link to a work does not keep the run from its confirmation', async () =>
   expect(log.slice(0, -2)).toEqual(['publish', 'confirm'].flatMap(granted))
 })
 
+test("a link beside the form is somebody else's", async () => {
+  let looks = 0
+  const isFormGone = () => looks > 5
+  const { log, adapter, request } = videoRun({
+    check: () => ({ matches: true, ready: !(log.includes('publish') && ++looks && isFormGone()) }),
+    'result-link': () => ({ url: isFormGone() ? WORK : WORK.replace(/1$/u, '2') }),
+    'result-target': { ready: true },
+  })
+  expect(await adapter().execute(request)).toMatchObject({ url: WORK })
+})
+
 test('by hand nothing passes in a form that was loaded anew', async () => {
   const stop = new AbortController()
   const permissions: unknown[] = []

@@ -98,10 +98,11 @@ export class DouyinRoad implements Road {
       this.submission.restart()
       return undefined
     }
-    // Before any link: one that stands beside a waiting confirmation is no result of this run.
     if (run.options.automatic) await this.submission.advance('confirm')
-    await this.readResultLink()
-    if (run.resultUrl) await this.openResult()
+    // A link beside the form is no result of this run, and whoever follows it may lose the work.
+    const isFormGone = !(await run.browser.command('check', run.spec)).ready
+    if (isFormGone) await this.readResultLink()
+    if (isFormGone && run.resultUrl) await this.openResult()
     // Last, because each of these commands ends the wait that the stage begins.
     run.stage('result-link')
     return undefined

@@ -23,6 +23,7 @@ const PLATFORM_HOSTS = [
   'mp.163.com',
   'mp.toutiao.com',
   'mp.weixin.qq.com',
+  'baijiahao.baidu.com',
 ]
 
 type Answer = string | (() => Response | Promise<Response>)

@@ -1,10 +1,9 @@
 import { fieldText, isTextField, selectMarker } from '../../../page/editing.ts'
 import { only } from '../../../page/elements.ts'
 import { isMarker, markerPositions } from '../../../page/markers.ts'
-import { canonicalText } from '../../../page/page-text.ts'
 import { BUTTONS, findPressable } from '../../kit/page/controls.ts'
 import { answerUploadOffer, imageInputs } from '../../kit/page/images.ts'
-import { SHOWN } from '../../kit/page/page-basics.ts'
+import { SHOWN, wordsOf } from '../../kit/page/page-basics.ts'
 import type { CsdnCommands } from '../csdn-commands.ts'
 import { findEditor } from './csdn-fields.ts'
 
@@ -67,8 +66,8 @@ function selectInSource(body: HTMLElement, marker: string): boolean {
 }
 
 function findImageButton(): HTMLElement | undefined {
-  const isImageButton = ({ ariaLabel, title, innerText }: HTMLElement) =>
-    ['图片', '上传图片'].includes((ariaLabel || title).trim()) ||
-    canonicalText(innerText) === '图片'
+  const isImageButton = (button: HTMLElement) =>
+    ['图片', '上传图片'].includes((button.ariaLabel || button.title).trim()) ||
+    wordsOf(button) === '图片'
   return only(findPressable(document, BUTTONS, SHOWN).filter(isImageButton))
 }

@@ -60,6 +60,25 @@ test('without permission only the publish control is stopped, and the person is 
   expect(notice()).toBeUndefined()
 })
 
+test.each([
+  ['an icon of a font', '<i>\ue61a</i>发布', true],
+  [
+    'an icon with a title, and a style',
+    '<svg><title>纸</title></svg>发布<style>b {}</style>',
+    true,
+  ],
+  ['tips that wait', '发布<b hidden>请先上传封面</b><b style="opacity: 0">快捷键</b>', true],
+  ['a label in two lines', '<span>发</span><br> <span>布</span>', true],
+  ['a copy that only moves', '发布<b aria-hidden="true">发布</b>', false],
+  ['a label that shows only later', '<b hidden>发布</b>', false],
+])('a publish control with %s is guarded', (_what, markup, isOffered) => {
+  const button = document.getElementById('publish') as HTMLElement
+  button.innerHTML = markup
+  arm({ allowConfirm: false })
+  click('publish')
+  expect([reached, target().ready]).toEqual([[], isOffered])
+})
+
 test('the notice lies over nothing that a person could press', () => {
   arm({ allowConfirm: false })
   click('publish')
@@ -142,6 +161,7 @@ const ask = (text: string, ...buttons: string[]) => {
 
 test.each<[string, boolean, () => unknown]>([
   ['the question', true, () => ask('现在发布？')],
+  ['one in which an error waits', true, () => ask('现在发布？<b hidden>发布失败，请重试</b>')],
   [
     'a setting in it, and then it',
     true,

@@ -1,7 +1,7 @@
 import { all, only } from '../../../page/elements.ts'
 import { scrollToCentre, uncoveredBox } from '../../../page/hit-test.ts'
-import { canonicalText, shownText } from '../../../page/page-text.ts'
-import { allVisible, type VisibilityRule } from '../../../page/visibility.ts'
+import { canonicalText, shownText, shownTextReader, withoutIcons } from '../../../page/page-text.ts'
+import { allVisible, CONCEALED, type VisibilityRule } from '../../../page/visibility.ts'
 import type { PageClickTarget } from '../../../publishing/window/command-contract.ts'
 import type { Refusal } from '../common-commands.ts'
 
@@ -20,16 +20,18 @@ export function controlLabel(control: Element): string {
 
 /** What a control says, or else what the icon in it is called. */
 export function labelIn(control: Element): string {
-  return shownText(control) || control.textContent
+  const { textContent } = control
+  return textContent.length > MAX_LABEL_SOURCE ? textContent : shownText(control) || textContent
 }
 
 /**
- * What a guard calls a control: one of the labels if either its shown text or all its text is that.
- * A click that slips past a guard can't be taken back.
+ * What a guard calls a control: one of the labels if what shows, what isn't hidden from anybody, or all
+ * its text is that. A click that slips past a guard can't be taken back.
  */
 export function guardedLabel(control: Element, labels: readonly string[]): string {
-  const whole = canonicalText(control.textContent)
-  return labels.includes(whole) ? whole : controlLabel(control)
+  const forAll = shownTextReader((element) => element.matches(CONCEALED))(control)
+  const others = [withoutIcons(control.textContent), forAll].map(canonicalText)
+  return others.find((text) => labels.includes(text)) ?? controlLabel(control)
 }
 
 /** The control that a click or a form's submission comes from. */

@@ -1,6 +1,6 @@
 /** The platform's own controls and notices. Nothing that the article quotes ever counts as one. */
 import { EDITABLE } from '../../../page/editing.ts'
-import { canonicalText } from '../../../page/page-text.ts'
+import { canonicalText, shownText } from '../../../page/page-text.ts'
 import { allVisible, CONCEALED, HOST_NOTICES, isVisible } from '../../../page/visibility.ts'
 import { isEnabled } from '../../kit/page/controls.ts'
 
@@ -24,7 +24,7 @@ export function shown<Found extends Element = HTMLElement>(
 }
 
 export function platformText(element: HTMLElement): string {
-  return canonicalText(element.innerText || element.textContent)
+  return canonicalText(shownText(element) || element.textContent)
 }
 
 /** The shown matches whose whole text is one of the labels. */

@@ -2,7 +2,7 @@
 import { DATED_TIME, readBeijingTime } from '../../../page/beijing-time.ts'
 import { EDITABLE } from '../../../page/editing.ts'
 import { only } from '../../../page/elements.ts'
-import { canonicalText, textOf } from '../../../page/page-text.ts'
+import { canonicalText, shownText } from '../../../page/page-text.ts'
 import { allVisible } from '../../../page/visibility.ts'
 import {
   COMMON_STATUS_WORDS,
@@ -68,8 +68,8 @@ function readCard(
   const links = own('.article-content-info h3.title > a[href]') as HTMLAnchorElement[]
   const [link] = labelled(links, canonicalText(title))
   if (!link) return undefined
-  const statuses = own('.status > .status-view-icon').map((status) => textOf(status))
-  const date = textOf(only(own('h3.title > .date-common')))
+  const statuses = own('.status > .status-view-icon').map((status) => shownText(status))
+  const date = shownText(only(own('h3.title > .date-common')))
   const now = Date.now()
   const listedAt = DATED_TIME.test(date) ? readBeijingTime(date, now) : undefined
   if (links.length > 1 || statuses.length > 1 || listedAt === undefined) return 'doubtful'

@@ -3,7 +3,7 @@ import { all, innermost } from '../../../page/elements.ts'
 import { isHitAtCentre, scrollToCentre } from '../../../page/hit-test.ts'
 import { canonicalText } from '../../../page/page-text.ts'
 import { allVisible, isVisible } from '../../../page/visibility.ts'
-import { isEnabled, labelled } from '../../kit/page/controls.ts'
+import { isEnabled, labelIn, labelled } from '../../kit/page/controls.ts'
 import { SHOWN } from '../../kit/page/page-basics.ts'
 
 const PRESSABLE = 'button,[role="button"],label,a'
@@ -31,7 +31,7 @@ export function shownText(element: HTMLElement): string {
 
 export function labelOf(element: HTMLElement): string {
   const { ariaLabel, title, dataset } = element
-  return canonicalText(ariaLabel || title || dataset.tooltip || shownText(element))
+  return canonicalText(ariaLabel || title || dataset.tooltip || labelIn(element))
 }
 
 /** The controls with one of these labels. Many are plain boxes that only look pressable. */

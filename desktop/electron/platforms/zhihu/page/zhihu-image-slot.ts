@@ -7,6 +7,7 @@ import { allVisible } from '../../../page/visibility.ts'
 import { sameList } from '../../kit/lists.ts'
 import { isEnabled } from '../../kit/page/controls.ts'
 import { CONTENT_IMAGES } from '../../kit/page/images.ts'
+import { wordsOf } from '../../kit/page/page-basics.ts'
 import type {
   BodyPosition,
   EmptiedSlot,
@@ -69,7 +70,7 @@ export function openImageEntry(input: ZhihuCommands['image-open']['input']): Ima
 
 function imageButtons(): HTMLElement[] {
   return allVisible(document, 'button,[role="button"]').filter((button) => {
-    const names = [(button.ariaLabel || button.title).trim(), canonicalText(button.innerText)]
+    const names = [(button.ariaLabel || button.title).trim(), wordsOf(button)]
     return isEnabled(button) && names.includes('图片')
   })
 }

@@ -1,5 +1,5 @@
 import { all } from '../../../page/elements.ts'
-import { compact, textOf } from '../../../page/page-text.ts'
+import { compact, shownText, shownTextReader } from '../../../page/page-text.ts'
 import {
   allVisible,
   CONCEALED,
@@ -8,7 +8,7 @@ import {
   type VisibilityRule,
 } from '../../../page/visibility.ts'
 import type { RuntimeStateInput } from '../observer-contract.ts'
-import { platformWordsReader, shownTextReader } from './platform-words.ts'
+import { platformWordsReader } from './platform-words.ts'
 
 const MAX_MESSAGE_LENGTH = 240
 const READABLE = 'a, h1, h2, h3, p, div, span, section, [role="dialog"], [role="alert"]'
@@ -43,7 +43,7 @@ export interface ObservedPage {
 export function observePage(input: RuntimeStateInput, creatorHost?: string): ObservedPage {
   const address = new URL(document.URL)
   const title = compact(input.title)
-  const textIn = shownTextReader()
+  const textIn = shownTextReader((element) => element.matches(CONCEALED))
   const texts = all(document, READABLE)
     .filter((element) => !element.closest(OTHERS_PLACES))
     .map((element) => ({ element, text: textIn(element) }))
@@ -78,7 +78,7 @@ export function observePage(input: RuntimeStateInput, creatorHost?: string): Obs
 
 /** Whether no child of an element that carries the text carries it too. */
 export function isInnermostText(element: Element, text: string): boolean {
-  return ![...element.children].some((child) => textOf(child) === text)
+  return ![...element.children].some((child) => shownText(child) === text)
 }
 
 /** Whether the page is one of the creator host's, with or without a final slash. */
@@ -93,6 +93,6 @@ export function showsEditor(rule: VisibilityRule, root: Document = document): bo
 /** The platform's own visible elements of a kind whose text is exactly one of the labels. */
 export function labelled(selector: string, labels: readonly string[]): HTMLElement[] {
   return allVisible(document, selector, PLATFORMS_OWN).filter((element) =>
-    labels.includes(textOf(element)),
+    labels.includes(shownText(element)),
   )
 }

@@ -1,11 +1,14 @@
 import { all, ancestorsOf, readableDocument } from '../../../page/elements.ts'
-import { compact } from '../../../page/page-text.ts'
+import { shownTextReader } from '../../../page/page-text.ts'
+import { CONCEALED } from '../../../page/visibility.ts'
 
-/** Where platforms show what their users wrote: cards of older works, and the phone beside an editor. */
+/** Where platforms show what their users wrote: published texts, cards of older works, an editor's phone. */
 const USERS_WORKS = [
+  '.post_body, .article-body, [itemprop="articleBody"], .opus-module-content, #read-article-holder',
+  '#js_content, .rich_media_content, [data-testid="article"], .note-container, #noteContainer',
   '.article-card, .opus-card, .c-m-c-container, .publish_hover_content',
   '.client_pages_content_v2_components_articleItem, .contents-publish-content_list_item',
-  '.src-main-page-ContentManage-Card-index-module-card, .article-content > .article-content-info',
+  '.src-main-page-ContentManage-Card-index-module-card, .article-content',
   '[class*="video-card"], [class*="note-card"], [class*="work-card"], [class*="content-card"]',
   '[class*="mass-appmsg"], [class*="phone-screen"]',
 ].join(', ')
@@ -16,44 +19,12 @@ const TELLING_LENGTH = 10
 const MAX_PARAGRAPH_DEPTH = 4
 const MARKDOWN_ADDRESS = /\]\([^)\n]*\)/gu
 
-type ReadElement = (element: Element) => string
-
-/**
- * Reads the compact shown text of many elements of a page, and looks at each node only once. What is
- * hidden, an icon's title, a style or a script is never shown. `isLeftOut` may drop more.
- */
-export function shownTextReader(
-  isLeftOut: (element: Element, text: string) => boolean = () => false,
-): ReadElement {
-  const known = new Map<Element, string>()
-  const read: ReadElement = (element) => {
-    const before = known.get(element)
-    if (before !== undefined) return before
-    const text = readAnew(element)
-    const own = text && isLeftOut(element, text) ? '' : text
-    known.set(element, own)
-    return own
-  }
-  const readAnew = (element: Element): string => {
-    if (element.childNodes.length === 0 || element.localName === 'svg') return ''
-    const { display, visibility } = getComputedStyle(element)
-    if (display === 'none') return ''
-    let text = ''
-    for (let child = element.firstChild; child; child = child.nextSibling) {
-      if (child instanceof Element) text += read(child)
-      else if (visibility === 'visible' && child instanceof Text) text += compact(child.data)
-    }
-    return text
-  }
-  return read
-}
-
 /** Reads what the platform says by itself, wherever the page repeats what its users have written. */
-export function platformWordsReader(title: string): ReadElement {
+export function platformWordsReader(title: string): (element: Element) => string {
   const lines = `\n${writtenLines(title).join('\n')}\n`
   const article = lines.replaceAll('\n', '')
   const read = shownTextReader((element, text) => {
-    if (element.matches(USERS_WORKS)) return true
+    if (element.matches(`${CONCEALED}, ${USERS_WORKS}`)) return true
     const words = lettersOf(text)
     return words.length < TELLING_LENGTH ? lines.includes(`\n${words}\n`) : article.includes(words)
   })

@@ -45,6 +45,12 @@ test.each<[string, string, (field: HTMLInputElement) => unknown]>([
   expect(publishingWaitRefreshSafe()).toBe(false)
 })
 
+test("a choice in a framework's list, which shows it by script, may be reloaded away", async () => {
+  await showPage(SHELL, '<input readonly>')
+  Object.assign(document.body.firstElementChild as HTMLInputElement, { value: '全部作品' })
+  expect(publishingWaitRefreshSafe()).toBe(true)
+})
+
 test('the list frame counts in its own shell only', async () => {
   await showPage('https://member.bilibili.com/platform/home', list())
   expect(publishingWaitRefreshSafe()).toBe(false)

@@ -137,6 +137,7 @@ describe('what the platform says by itself', () => {
       `<div>${SLIDER}<style>${'.a{}'.repeat(200)}</style></div>`,
       'verification',
     ],
+    ['a transparent tip', `<div>发布<b style="opacity: 0">${REQUIREMENT_LINE}</b></div>`, 'normal'],
     ["a script's words", `<div>发布<script>'请先完成实名认证后发布'</script></div>`, 'normal'],
     ["an icon's title", `<div><svg><title>安全验证</title></svg>请按顺序点击图标</div>`, 'normal'],
     [
@@ -169,6 +170,11 @@ describe('what the platform says by itself', () => {
     [
       "an older work's title",
       '<div class="note-card"><a>请先完成实名认证再预约安装</a> 今天 10:20</div>',
+      'normal',
+    ],
+    [
+      'an article on its public page',
+      `<h1>${TITLE}</h1><div class="opus-module-content"><p>${REQUIREMENT_LINE}</p></div>`,
       'normal',
     ],
   ])('%s', async (_what, html, state) => {

@@ -69,6 +69,20 @@ test('a load that is redirected to a gated page ends when that has loaded', asyn
   expect(browser.url()).toBe(ARTICLE)
 })
 
+test("a checked redirect of Baijiahao's over plain http is checked and loaded as a secure one", async () => {
+  const origin = 'https://baijiahao.baidu.com'
+  site.pages.set(`${origin}/go`, redirectTo('http://baijiahao.baidu.com/builder/rc/clue'))
+  const checked: string[] = []
+  const browser = await openWindow({
+    platformKey: 'baijiahao',
+    gateNavigation: (address) => address.endsWith('/clue'),
+    beforeNavigate: (address) => checked.push(address) > 0,
+  })
+  await browser.load(`${origin}/go`)
+  const arrived = `${origin}/builder/rc/clue`
+  expect([browser.url(), ...checked]).toEqual([arrived, arrived])
+})
+
 test.each([
   ['is refused', () => false, BLOCKED],
   [

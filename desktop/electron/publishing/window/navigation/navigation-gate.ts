@@ -1,5 +1,8 @@
 import type { WebContents } from 'electron'
-import { allowedAuthNavigation } from '../../../accounts/login-rules/platform-navigation.ts'
+import {
+  allowedAuthNavigation,
+  upgradedAuthNavigation,
+} from '../../../accounts/login-rules/platform-navigation.ts'
 import {
   isAbortedLoad,
   safeAuthLoadErrorDetails,
@@ -123,7 +126,10 @@ export class NavigationGate {
     return (await this.controlled.definition.beforeNavigate?.(address)) === true
   }
 
-  private startCheck(address: string): void {
+  private startCheck(requested: string): void {
+    const { platformKey } = this.controlled.definition
+    // A browser would have gone to the secure address, and our own load takes no other.
+    const address = upgradedAuthNavigation(platformKey, requested) ?? requested
     let end!: () => void
     const ended = new Promise<void>((resolve) => {
       end = resolve

@@ -1,5 +1,5 @@
 import { all, isLeaf, only, readableDocument } from '../../../../page/elements.ts'
-import { attributeText, textOf } from '../../../../page/page-text.ts'
+import { attributeText, shownText } from '../../../../page/page-text.ts'
 import { isVisible } from '../../../../page/visibility.ts'
 import type { PageStructureDiagnostic, StructureObservation } from '../../observer-contract.ts'
 import { SHOWN, USER_CONTENT } from '../lists/list-records.ts'
@@ -45,7 +45,7 @@ export function structureDiagnostic(): PageStructureDiagnostic {
   const badges = page
     .visible(page.scan('span, div, p'))
     .filter((badge) => isLeaf(badge) && !badge.closest(USER_CONTENT))
-    .map(textOf)
+    .map(shownText)
 
   const counts = {
     titleCandidates: count(titles),

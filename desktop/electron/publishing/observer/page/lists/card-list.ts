@@ -1,7 +1,7 @@
 import { readBeijingTime } from '../../../../page/beijing-time.ts'
 import { only } from '../../../../page/elements.ts'
 import { uncoveredBox } from '../../../../page/hit-test.ts'
-import { textOf } from '../../../../page/page-text.ts'
+import { shownText } from '../../../../page/page-text.ts'
 import { allVisible } from '../../../../page/visibility.ts'
 import type { RuntimeState, RuntimeStateResult } from '../../observer-contract.ts'
 import { showsEditor, type ObservedPage } from '../observed-page.ts'
@@ -71,11 +71,11 @@ function readCard(
   own: (selector: string) => HTMLElement[],
 ): RuntimeStateResult {
   const statuses = own(list.status)
-  const submittedAt = readBeijingTime(textOf(only(own(list.time))), page.now, 'after-today')
+  const submittedAt = readBeijingTime(shownText(only(own(list.time))), page.now, 'after-today')
   if (own(list.title).length > 1 || statuses.length > 1 || submittedAt === undefined) {
     return { state: 'ambiguous' }
   }
-  const { state, url } = list.judge({ label: textOf(statuses[0]), title, own })
+  const { state, url } = list.judge({ label: shownText(statuses[0]), title, own })
   if (state === 'ambiguous') return { state }
   return { ...matchingRow(state, submittedAt), ...(url && { url }) }
 }

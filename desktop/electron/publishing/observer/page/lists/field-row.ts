@@ -1,6 +1,6 @@
 import { DATED_TIME, readBeijingTime, RECENT_TIME } from '../../../../page/beijing-time.ts'
 import { ancestorsOf, only } from '../../../../page/elements.ts'
-import { attributeText, compact, textOf } from '../../../../page/page-text.ts'
+import { attributeText, compact, shownText } from '../../../../page/page-text.ts'
 import { allVisible, isVisible } from '../../../../page/visibility.ts'
 import { EDITORS, PLATFORMS_OWN, VISIBLE, type ObservedPage } from '../observed-page.ts'
 
@@ -32,7 +32,7 @@ export function findFieldRowTime(page: ObservedPage, rules: FieldRowRules): numb
     DATED_TIME.test(field) || (rules.hasRecentDays === true && RECENT_TIME.test(field))
 
   for (const row of ancestorsOf(title, MAX_ANCESTORS)) {
-    if (textOf(row).length > MAX_ROW_LENGTH || !isVisible(row, VISIBLE)) return undefined
+    if (shownText(row).length > MAX_ROW_LENGTH || !isVisible(row, VISIBLE)) return undefined
     const fields = fieldsOf(row, title)
     const statuses = fields.filter((field) => STATUS.test(field))
     const times = fields.filter(isTime)
@@ -61,7 +61,7 @@ export function isAssistantField(field: Element): boolean {
 
 function fieldsOf(element: Element, title: Element): string[] {
   if (element === title || !isVisible(element, PLATFORMS_OWN)) return []
-  if (element.matches(CONTROLS) && CONTROL_LABEL.test(textOf(element))) return []
+  if (element.matches(CONTROLS) && CONTROL_LABEL.test(shownText(element))) return []
   return [...element.childNodes].flatMap((child) => {
     if (child instanceof Element) return fieldsOf(child, title)
     return child instanceof Text && compact(child.data) ? [compact(child.data)] : []

@@ -1,4 +1,4 @@
-import { textOf } from '../../../../page/page-text.ts'
+import { shownText } from '../../../../page/page-text.ts'
 import {
   allVisible,
   CONCEALED,
@@ -63,5 +63,5 @@ export function ownElements(card: Element, cards: string, rule: VisibilityRule) 
 }
 
 export function withText<Found extends Element>(elements: Found[], text: string): Found[] {
-  return elements.filter((element) => textOf(element) === text)
+  return elements.filter((element) => shownText(element) === text)
 }

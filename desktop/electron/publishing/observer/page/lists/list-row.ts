@@ -5,7 +5,7 @@ import {
   RECENT_TIME,
 } from '../../../../page/beijing-time.ts'
 import { ancestorsOf, isLeaf, only } from '../../../../page/elements.ts'
-import { textOf } from '../../../../page/page-text.ts'
+import { shownText } from '../../../../page/page-text.ts'
 import { allVisible, type VisibilityRule } from '../../../../page/visibility.ts'
 import type { RecordState, RuntimeStateResult } from '../../observer-contract.ts'
 import { EDITORS, showsEditor, VISIBLE, type ObservedPage } from '../observed-page.ts'
@@ -28,7 +28,7 @@ export function findListRow(page: ObservedPage, rules: RowRules): RuntimeStateRe
 
   const look = { rule: VISIBLE, words: STATUS_WORDS, hasShortDates: rules.hasShortDates }
   for (const row of ancestorsOf(title, MAX_ANCESTORS)) {
-    if (textOf(row).length > MAX_ROW_LENGTH) return undefined
+    if (shownText(row).length > MAX_ROW_LENGTH) return undefined
     const { states, times } = rowLeaves(row, look, (leaf) => leaf === title)
     if (states.length > 1 || times.length > 1) return undefined
     const [[state], [time]] = [states, times]
@@ -51,7 +51,7 @@ export function rowLeaves(
 ): { states: RecordState[]; times: string[] } {
   const texts = allVisible(row, '*', look.rule)
     .filter((leaf) => isLeaf(leaf) && !isTitle(leaf))
-    .map(textOf)
+    .map(shownText)
   const forms = [DATED_TIME, RECENT_TIME, ...(look.hasShortDates ? [SHORT_TIME] : [])]
   return {
     states: texts.flatMap((text) => stateNamed(text, look.words) ?? []),

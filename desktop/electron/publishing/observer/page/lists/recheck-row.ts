@@ -1,7 +1,7 @@
 import { readBeijingTime } from '../../../../page/beijing-time.ts'
 import { ancestorsOf } from '../../../../page/elements.ts'
 import { uncoveredBox } from '../../../../page/hit-test.ts'
-import { textOf } from '../../../../page/page-text.ts'
+import { shownText } from '../../../../page/page-text.ts'
 import { allVisible } from '../../../../page/visibility.ts'
 import type { RuntimeStateResult } from '../../observer-contract.ts'
 import { EDITORS, isInnermostText, type ObservedPage } from '../observed-page.ts'
@@ -42,7 +42,7 @@ export function recheckRow(
 
   const look = { rule: SHOWN, words: COMMON_STATUS_WORDS, hasShortDates: true }
   for (const row of ancestorsOf(title, MAX_ANCESTORS)) {
-    if (!record.contains(row) || textOf(row).length > MAX_ROW_LENGTH) break
+    if (!record.contains(row) || shownText(row).length > MAX_ROW_LENGTH) break
     const { states, times } = rowLeaves(row, look, (leaf) => title.contains(leaf))
     if (states.length > 1 || times.length > 1) break
     const [[state], [time]] = [states, times]

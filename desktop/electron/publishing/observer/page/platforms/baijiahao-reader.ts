@@ -1,7 +1,7 @@
 import { BAIJIAHAO } from '../../../../core/settings/platforms.ts'
 import { DATED_TIME, readBeijingTime } from '../../../../page/beijing-time.ts'
 import { only } from '../../../../page/elements.ts'
-import { textOf } from '../../../../page/page-text.ts'
+import { shownText } from '../../../../page/page-text.ts'
 import { allVisible, isVisible } from '../../../../page/visibility.ts'
 import type { RuntimeStateResult } from '../../observer-contract.ts'
 import { findFieldRowTime, showsWritingField } from '../lists/field-row.ts'
@@ -65,7 +65,7 @@ function findSubmission(page: ObservedPage): RuntimeStateResult | undefined {
 function showsAcceptance(page: ObservedPage): boolean {
   if (!page.says((text) => ACCEPTED.test(text), Number.POSITIVE_INFINITY)) return false
   const controls = allVisible(document, 'a, button, [role="button"]', VISIBLE)
-  return controls.some((control) => ONWARD_LABELS.includes(textOf(control)))
+  return controls.some((control) => ONWARD_LABELS.includes(shownText(control)))
 }
 
 function readItem(page: ObservedPage): RuntimeStateResult | undefined {
@@ -81,9 +81,9 @@ function readItem(page: ObservedPage): RuntimeStateResult | undefined {
     return undefined
   }
   const title = only(allVisible(header, '.title', VISIBLE))
-  if (!title?.contains(titleNode) || textOf(title) !== page.title) return undefined
+  if (!title?.contains(titleNode) || shownText(title) !== page.title) return undefined
 
-  const time = textOf(only(allVisible(header, '.time', VISIBLE)))
+  const time = shownText(only(allVisible(header, '.time', VISIBLE)))
   const submittedAt = DATED_TIME.test(time) ? readBeijingTime(time, page.now) : undefined
   const state = only(visibleLeaves(tags).flatMap((tag) => stateNamed(tag, STATUS_WORDS) ?? []))
   if (submittedAt === undefined || !state || state === 'not-published') return undefined
@@ -94,5 +94,5 @@ function readItem(page: ObservedPage): RuntimeStateResult | undefined {
 function visibleLeaves(tags: HTMLElement): string[] {
   return [tags, ...allVisible(tags, '*', VISIBLE)]
     .filter((tag) => ![...tag.children].some((child) => isVisible(child, VISIBLE)))
-    .map(textOf)
+    .map(shownText)
 }

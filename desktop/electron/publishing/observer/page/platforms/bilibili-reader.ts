@@ -2,7 +2,7 @@ import { BILIBILI } from '../../../../core/settings/platforms.ts'
 import { readBeijingTime } from '../../../../page/beijing-time.ts'
 import { all, only } from '../../../../page/elements.ts'
 import { uncoveredBox, uncoveredBoxAround } from '../../../../page/hit-test.ts'
-import { textOf } from '../../../../page/page-text.ts'
+import { shownText } from '../../../../page/page-text.ts'
 import {
   allVisible,
   CONCEALED,
@@ -89,12 +89,12 @@ function readCard(title: Element, now: number): RuntimeStateResult | undefined {
   const counts = own('.opus-card-meta-data')
   if (own(CARD_TITLE).length !== 1 || badges.length > 1 || counts.length > 1) return undefined
 
-  const time = textOf(only(own('.opus-card-meta-status .ctime')))
+  const time = shownText(only(own('.opus-card-meta-status .ctime')))
   const submittedAt = CARD_TIME.test(time) ? readBeijingTime(time, now) : undefined
   if (submittedAt === undefined) return undefined
 
   // A published column has no badge, only its counts.
-  const badge = textOf(badges[0]).replace(/^●/u, '')
+  const badge = shownText(badges[0]).replace(/^●/u, '')
   const isPublished = !badge && counts.length === 1
   const state = isPublished ? 'published-record' : stateMentioned(badge, STATUS_WORDS)
   return matchingRow(state ?? 'normal', submittedAt)

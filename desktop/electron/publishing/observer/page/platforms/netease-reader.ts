@@ -2,7 +2,7 @@ import { parseSecureAddress } from '../../../../core/outside-address.ts'
 import { NETEASE } from '../../../../core/settings/platforms.ts'
 import { beijingDay, DAY_MS, readBeijingTime } from '../../../../page/beijing-time.ts'
 import { only } from '../../../../page/elements.ts'
-import { textOf } from '../../../../page/page-text.ts'
+import { shownText } from '../../../../page/page-text.ts'
 import { allVisible } from '../../../../page/visibility.ts'
 import { canReadCards } from '../lists/card-list.ts'
 import {
@@ -69,10 +69,10 @@ function readCard(card: Element, page: ObservedPage): ListAnswer | undefined {
   if (withText(titles, page.title).length === 0) return undefined
   const title = only(titles)
   const status = only(own(`${MODULE}footer ${MODULE}state`))
-  const submittedAt = readTime(textOf(only(own(`${MODULE}footer ${MODULE}ptime`))), page.now)
+  const submittedAt = readTime(shownText(only(own(`${MODULE}footer ${MODULE}ptime`))), page.now)
   if (!title || !status || submittedAt === undefined) return { state: 'ambiguous' }
 
-  const state = stateNamed(textOf(status), STATUS_WORDS) ?? 'not-published'
+  const state = stateNamed(shownText(status), STATUS_WORDS) ?? 'not-published'
   const url = state === 'published-record' && findPublicAddress(title)
   return { ...matchingRow(state, submittedAt), ...(url && { url }) }
 }

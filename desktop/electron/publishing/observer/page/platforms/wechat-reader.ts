@@ -1,7 +1,7 @@
 import { WECHAT_MP } from '../../../../core/settings/platforms.ts'
 import { readBeijingTime } from '../../../../page/beijing-time.ts'
 import { addressIn, all, only } from '../../../../page/elements.ts'
-import { textOf } from '../../../../page/page-text.ts'
+import { shownText } from '../../../../page/page-text.ts'
 import { allVisible, HANDOFF_NOTICE, isVisible } from '../../../../page/visibility.ts'
 import type { RuntimeStateResult } from '../../observer-contract.ts'
 import { asListAnswer } from '../lists/card-list.ts'
@@ -86,7 +86,7 @@ function readHistory(page: ObservedPage): RuntimeStateResult {
   const header = only(own('.weui-desktop-mass__overview'))
   if (!header || only(own(CARD_TITLE)) !== link) return notEstablished
   const headerText = (selector: string) =>
-    textOf(only(own(selector).filter((field) => header.contains(field))))
+    shownText(only(own(selector).filter((field) => header.contains(field))))
   const state = stateNamed(headerText('.weui-desktop-mass__status_text'), STATUS_WORDS)
   const submittedAt = readBeijingTime(headerText('.weui-desktop-mass__time'), page.now)
   if (!state || submittedAt === undefined) return notEstablished
