@@ -10,8 +10,8 @@ const WITNESS = `{
   const note = (what) => window.stirrings.length < 20 && window.stirrings.push(what)
   new MutationObserver((changes) => {
     for (const { type, target, attributeName, addedNodes, removedNodes } of changes) {
-      // An editor saves what the person has changed, and says so.
-      if (target.id === 'saved') continue
+      // An editor saves what the person has changed and says so, and a preview shows it.
+      if (['saved', 'phone'].includes(target.id)) continue
       // The page takes its own notices away after a while.
       const nodes = [...addedNodes, ...removedNodes]
       if (nodes.length > 0 && nodes.every(({ className }) => /toast/.test(className))) continue

@@ -80,7 +80,7 @@ function fields(): HTMLElement {
 
 /** The phone shows what the page's largest editor holds, a moment later. */
 function showPreview(): void {
-  const preview = make('<aside></aside>')
+  const preview = make('<aside id="phone"></aside>')
   setInterval(() => {
     const title = document.querySelector<HTMLInputElement>('[placeholder*="标题"]')
     const [body] = editors().toSorted((one, other) => other.innerHTML.length - one.innerHTML.length)
