@@ -90,7 +90,9 @@ test('a forced update closes the windows, takes no new work and lets the old end
   installation,
 }) => {
   const client = await startInstalled()
-  const { id } = await atWork(client, service)
+  await atWork(client, service)
+  // Another account than the open page's, whose windows its end would close.
+  const { id } = await bindAccount(client, 'csdn')
   // Windows are listed in no fixed order. In this one a popup is gone before its turn comes.
   await client.evaluate(({ BrowserWindow }) => {
     const list = BrowserWindow.getAllWindows.bind(BrowserWindow)
