@@ -31,7 +31,7 @@ export const DAYU_EDITOR = `https://${DAYU.creatorHost}/dashboard/article/write`
 export const WECHAT_MP_EDITOR = `https://${WECHAT_MP.creatorHost}/cgi-bin/appmsg?t=media/appmsg_edit&action=edit&type=10&isNew=1`
 export const BILIBILI_EDITOR = `https://${BILIBILI.creatorHost}/york/read-editor`
 export const CSDN_EDITOR = `https://${CSDN.editorHost}/md`
-export const DOUYIN_EDITOR = `https://${DOUYIN.creatorHost}/creator-micro/content/upload?default-tab=3`
+export const DOUYIN_EDITOR = `https://${DOUYIN.creatorHost}${DOUYIN.uploadPath}?default-tab=3`
 
 /** Douyin's list of published works. */
 export const DOUYIN_MANAGE = `https://${DOUYIN.creatorHost}/creator-micro/content/manage`

@@ -121,6 +121,7 @@ export const CSDN = {
 export const DOUYIN = {
   loginDomains: ['douyin.com', 'iesdouyin.com', 'bytedance.com', 'snssdk.com'],
   creatorHost: 'creator.douyin.com',
+  uploadPath: '/creator-micro/content/upload',
   workHost: 'www.douyin.com',
   shareHost: 'www.iesdouyin.com',
   contentDomains: [

@@ -5,7 +5,7 @@ import type { MediaKind } from './douyin-commands.ts'
 
 export const CREATOR_ORIGIN = `https://${DOUYIN.creatorHost}`
 export const WORK_ORIGIN = `https://${DOUYIN.workHost}`
-export const DOUYIN_VIDEO_EDITOR = `${CREATOR_ORIGIN}/creator-micro/content/upload`
+export const DOUYIN_VIDEO_EDITOR = CREATOR_ORIGIN + DOUYIN.uploadPath
 
 const WORK_PATH = /^\/(note|video)\/\d{10,30}\/?$/u
 const ELSEWHERE_PATH = /^\/creator-micro\/(?!content\/(?:upload|post)\b)/u

@@ -1,3 +1,4 @@
+import { DOUYIN } from '../../../core/settings/platforms.ts'
 import type { CommandAnswer } from '../commands/command-runner.ts'
 import { traitsOf } from '../command-traits.ts'
 import type { ClickPoint } from '../input/click-policy.ts'
@@ -9,7 +10,6 @@ const INSPECT_MISSES = 8
 const DIALOG_REACTION_MS = 300
 
 const DOUYIN_POST_PAGE = '/creator-micro/content/post/'
-const DOUYIN_UPLOAD_PAGE = '/creator-micro/content/upload'
 const DOUYIN_UPLOAD_CLICKS = new Map([
   ['douyin-upload-target', 'douyin-upload'],
   ['douyin-video-upload-target', 'douyin-video-upload'],
@@ -90,7 +90,7 @@ export class EditorSearch {
 
   private async findUploadEntry(): Promise<CommandAnswer | undefined> {
     const { advisor } = this
-    if (!this.showsDouyin(DOUYIN_UPLOAD_PAGE)) return undefined
+    if (!this.showsDouyin(DOUYIN.uploadPath)) return undefined
     const { revision } = advisor.window.controlled.document()
     const entry = await advisor.askForNode('locate-upload')
     if (!entry) return undefined

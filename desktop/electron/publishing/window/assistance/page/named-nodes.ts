@@ -67,7 +67,7 @@ export function isHarmless(control: HTMLElement): boolean {
 
 function isUploadPage(): boolean {
   const { origin, pathname } = new URL(document.URL)
-  return `${origin}${pathname}` === `https://${DOUYIN.creatorHost}/creator-micro/content/upload`
+  return `${origin}${pathname}` === `https://${DOUYIN.creatorHost}${DOUYIN.uploadPath}`
 }
 
 /** A harmless-looking box may have the publish button at its centre. */
