@@ -88,8 +88,8 @@ export default function dismissPublishingGuides(
   if (!isGuideHost(input?.platformKey)) return { dismissed: false }
 
   const clicked = ((document as GuidedDocument).__vyrPublishingDismissedGuides ??= new WeakSet())
-  // What was added last lies on top.
-  const controls = all(document, CONTROLS).toReversed()
+  // What was added last lies on top. Every command looks, so only a guide's own buttons are read.
+  const controls = all(document, `:is(${GUIDES}, ${DIALOGS}) :is(${CONTROLS})`).toReversed()
   const control = [...controls.filter(acknowledges), ...controls.filter(closes)].find(
     (candidate) => !clicked.has(candidate) && isUsable(candidate) && endsGuide(candidate),
   )
