@@ -38,6 +38,7 @@ export function editorData(
     variants: [...variants],
     challenged: content.verification === 'on-opening',
     changesBeforeClick: content.changesBeforeClick,
+    keepsDraft: content.keepsDraft,
   }
 }
 

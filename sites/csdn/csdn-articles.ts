@@ -8,13 +8,7 @@ import { renderMarkdown } from './markdown.ts'
 const { editorHost, articleHost } = CSDN
 const IMAGE_HOST = 'i-blog.csdnimg.cn'
 
-const VARIANTS = [
-  'real-name-required',
-  'template-dialog',
-  'tag-category-first',
-  'opens-article',
-  'keeps-draft',
-]
+const VARIANTS = ['real-name-required', 'template-dialog', 'tag-category-first', 'opens-article']
 
 /** The blog: its Markdown editor and public articles. A post keeps its source in `fields`. */
 export function addArticles(site: PlatformSite, model: PlatformModel): void {

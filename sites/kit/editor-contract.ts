@@ -21,6 +21,7 @@ export interface EditorData {
   variants: string[]
   challenged: boolean
   changesBeforeClick: boolean
+  keepsDraft: boolean
 }
 
 export type PublishAnswer =

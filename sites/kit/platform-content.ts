@@ -60,6 +60,8 @@ export class PlatformContent {
   refusesUploads = false
   /** A new editor opens with what somebody left in it. */
   opensOldDraft = false
+  /** Whoever loads an editor again finds what they had written, unless its page knows that it is out. */
+  keepsDraft = false
   /** When a challenge comes. Once a person has passed it, this is 'none' again. */
   verification: Verification = 'none'
   /** The page adds a sentence to the body when the mouse goes down on the button that publishes. */

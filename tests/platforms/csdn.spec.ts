@@ -13,8 +13,8 @@ test('whoever loads the editor anew can publish the draft that it brings back, b
   service,
   sites,
 }) => {
-  const { content, variants } = sites.platforms.csdn
-  variants.add('keeps-draft')
+  const { content } = sites.platforms.csdn
+  content.keepsDraft = true
   const task = addTask(service, await bindAccount(client, 'csdn'))
   const execution = await Execution.start(client, task, 'review')
   const person = new Person(client, await execution.permittedWindow())

@@ -1,6 +1,7 @@
 import {
   editorData,
   hasVariant,
+  keepDraft,
   openEditor,
   saveDraft,
   uploadImage,
@@ -50,7 +51,7 @@ const REAL_NAME_DIALOG = `<div role="dialog" class="el-dialog">
 const { draft } = editorData()
 let isPublished = false
 
-if (hasVariant('keeps-draft')) keepDraft()
+keepDraft(() => (isPublished ? undefined : draft))
 
 openEditor(() => {
   document.body.append(make(PAGE))
@@ -75,14 +76,6 @@ openEditor(() => {
   if (hasVariant('real-name-required')) document.body.append(make(REAL_NAME_DIALOG))
   if (hasVariant('template-dialog')) showClosable(make(TEMPLATE_DIALOG))
 })
-
-/** Whoever loads the page again finds what they had written, unless they know that it was published. */
-function keepDraft(): void {
-  Object.assign(draft, JSON.parse(sessionStorage.getItem('draft') ?? '{}'))
-  addEventListener('pagehide', () => {
-    sessionStorage.setItem('draft', JSON.stringify(isPublished ? {} : draft))
-  })
-}
 
 /** The title is only a text until it is clicked. */
 function addTitle(): void {

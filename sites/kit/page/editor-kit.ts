@@ -9,6 +9,7 @@ import { countPublishClicks, onTrusted, pageData, post, renderLate } from './pag
 import { CLOSE_SIGN, openDialog, part, showToast } from './widgets.ts'
 import './editor-kit.css'
 
+const KEPT_DRAFT = 'draft'
 const SENTENCE_OF_THE_PAGE = '（页面自行加入的一句话）'
 
 export interface Publishing {
@@ -22,7 +23,17 @@ export interface Publishing {
 }
 
 export function editorData(): EditorData {
-  return pageData() as EditorData
+  const data = pageData() as EditorData
+  const kept = data.keepsDraft ? sessionStorage.getItem(KEPT_DRAFT) : null
+  return kept === null ? data : { ...data, draft: JSON.parse(kept) as SentWriting }
+}
+
+/** Leaves to the next document what this one holds. */
+export function keepDraft(read: () => SentWriting | undefined): void {
+  if (!editorData().keepsDraft) return
+  addEventListener('pagehide', () => {
+    sessionStorage.setItem(KEPT_DRAFT, JSON.stringify(read() ?? { title: '', body: '' }))
+  })
 }
 
 export function hasVariant(variant: string): boolean {
@@ -51,8 +62,14 @@ export async function saveDraft(writing: SentWriting): Promise<string> {
 
 /** Makes this the button that publishes. Nothing holds back a second click: it posts again. */
 export function publishesOnClick(button: HTMLElement, publishing: Publishing): void {
+  let isPublished = false
+  const published = (url: string): void => {
+    isPublished = true
+    publishing.published(url)
+  }
   countPublishClicks(button)
-  onTrusted(button, 'click', () => publish(publishing))
+  onTrusted(button, 'click', () => publish({ ...publishing, published }))
+  keepDraft(() => (isPublished ? undefined : publishing.read()))
   changesBeforeClick(button, publishing.append)
 }
 

@@ -49,7 +49,7 @@ export class CsdnRoad implements Road {
   }
 
   async allowNavigation(address: string): Promise<boolean> {
-    this.submission.document.noteDeparture({ isSubmitted: await confirmIntent(this.run) })
+    await this.submission.document.leave(() => confirmIntent(this.run))
     const article = publicCsdnUrl(address)
     if (article === null) return true
     if (!pinArticle(this.run, article)) return false

@@ -52,7 +52,7 @@ export class CtripRoad implements Road {
   }
 
   async allowNavigation(address: string): Promise<boolean> {
-    this.submission.document.noteDeparture({ isSubmitted: await this.listed.confirm() })
+    await this.submission.document.leave(() => this.listed.confirm())
     if (!PUBLIC_HOSTS.includes(new URL(address).hostname)) return true
     if (!pinArticle(this.run, publicCtripUrl(address))) return false
     this.run.stage('verifying')

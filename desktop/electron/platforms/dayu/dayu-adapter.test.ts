@@ -104,8 +104,8 @@ test.each<[string, { leaves?: true; publishes?: true; reloads?: true; granted: s
   const guards: unknown[] = []
   const answers: Answers = {
     ...DRAFT,
-    guard({ isSpent }) {
-      if (isSpent !== undefined) guards.push(isSpent)
+    guard({ isSpent, awaitsEditor }) {
+      if (awaitsEditor) guards.push(isSpent)
       return { installed: true }
     },
     intent: ({ nonce }) => (expected.publishes && offers.length < 4 ? { nonce } : {}),

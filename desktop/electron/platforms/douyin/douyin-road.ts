@@ -51,7 +51,7 @@ export class DouyinRoad implements Road {
   }
 
   async allowNavigation(address: string): Promise<boolean> {
-    this.submission.document.noteDeparture({ isSubmitted: await this.listed.confirm() })
+    await this.submission.document.leave(() => this.listed.confirm())
     if (isInCreatorCentre(address)) return true
     if (!pinArticle(this.run, this.canonical(address))) return false
     this.run.stage('verifying')

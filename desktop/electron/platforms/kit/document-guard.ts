@@ -1,5 +1,9 @@
 import type { AnyRun } from './adapter-run.ts'
+import type { GuardFlags } from './common-commands.ts'
 import { isIntentKnown } from './result-steps.ts'
+
+/** A page that is being left answers as before until its successor comes. */
+const LEAVING_MS = 3000
 
 export interface DocumentGuardOptions {
   /** What the guard gets besides the expected content. */
@@ -13,40 +17,72 @@ export interface DocumentGuardOptions {
  * again, and it must not go out unseen there, let alone a second time.
  */
 export class DocumentGuard {
-  /** The guard of the document on screen lets a person's click pass. */
+  /** The guard of the document on screen lets a click pass. */
   isOpen = false
-  /** Nobody knows whether an earlier document has sent the draft, so the person can't publish it here. */
+  /** Nobody knows whether an earlier document has sent the draft. Later ones know no more. */
   isSpent = false
 
   private readonly run: AnyRun
   private readonly options: DocumentGuardOptions
-  private hasLeftUnsent = false
+  /** Since the page has told that nothing was sent, a click may have passed. */
+  private mayHaveSent = false
+  private leftAt = -Infinity
 
   constructor(run: AnyRun, options: DocumentGuardOptions = {}) {
     this.run = run
     this.options = options
   }
 
-  /** Called while the editor's document is still there, though another is about to take its place. */
-  noteDeparture({ isSubmitted }: { isSubmitted: boolean }): void {
-    this.hasLeftUnsent = !isSubmitted && isIntentKnown(this.run)
+  /** A person may be given their permission, or given it back. */
+  get awaitsPermission(): boolean {
+    return !this.isOpen && !this.isSpent && !this.isBeingLeft
+  }
+
+  /** The permission and somebody's way out of the editor may cross. */
+  async open(grant: () => Promise<boolean>): Promise<void> {
+    const { leftAt } = this
+    this.isOpen = await grant()
+    this.mayHaveSent ||= this.isOpen
+    if (this.leftAt !== leftAt) await this.withdraw()
+  }
+
+  /**
+   * Called while the editor's document is still there, though another is about to take its place. A
+   * person's permission ends before the last look, or a click after that would go unseen.
+   */
+  async leave(isSubmitted: () => Promise<boolean>): Promise<void> {
+    this.leftAt = Date.now()
+    const isByHand = !this.run.options.automatic
+    if (isByHand) await this.withdraw()
+    const isUnsent = !(await isSubmitted()) && isIntentKnown(this.run)
+    if (isUnsent && !(isByHand && this.isOpen)) this.isOpen = this.mayHaveSent = false
   }
 
   /** Called on every poll, once the intent was read. It needs no input slot. */
-  async follow(): Promise<void> {
-    const { run } = this
-    const { expectations, updatesPost } = this.options
-    const { nonce, isUnguarded } = run.intent
-    if (!isUnguarded) {
-      // The document has stayed after all, and a later click in it may go unseen.
-      if (nonce !== undefined) this.hasLeftUnsent = false
+  async follow(isLoadedAnew = this.run.intent.isUnguarded === true): Promise<void> {
+    const { run, options, isBeingLeft } = this
+    if (!isLoadedAnew) {
+      // It has stayed after all, and nothing can have passed its closed guard.
+      if (!isBeingLeft && !this.isOpen && isIntentKnown(run)) this.mayHaveSent = false
       return
     }
-    if (run.confirmed && updatesPost) return
-    const mayHaveSent = run.confirmed || (this.isOpen && !this.hasLeftUnsent)
-    if (mayHaveSent && !updatesPost) this.isSpent = true
-    this.isOpen = this.hasLeftUnsent = false
-    const { isSpent } = this
-    await run.guard({ ...expectations, allowConfirm: false, isSpent, awaitsEditor: true })
+    if (run.confirmed && options.updatesPost) return
+    this.isSpent ||= !options.updatesPost && (run.confirmed || this.mayHaveSent)
+    this.isOpen = this.mayHaveSent = false
+    this.leftAt = -Infinity
+    await this.close({ awaitsEditor: true })
+  }
+
+  private get isBeingLeft(): boolean {
+    return Date.now() - this.leftAt < LEAVING_MS
+  }
+
+  private async withdraw(): Promise<void> {
+    if (this.isOpen) this.isOpen = !(await this.close())
+  }
+
+  private close(flags: Pick<GuardFlags, 'awaitsEditor'> = {}): Promise<boolean> {
+    const { run, options, isSpent } = this
+    return run.guard({ ...options.expectations, ...flags, allowConfirm: false, isSpent })
   }
 }

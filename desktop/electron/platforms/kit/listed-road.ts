@@ -58,7 +58,7 @@ export class ListedRoad implements Road {
 
   async allowNavigation(address: string): Promise<boolean> {
     const { isAmongArticles, row } = this.platform
-    this.submission.document.noteDeparture({ isSubmitted: await this.listed.confirm() })
+    await this.submission.document.leave(() => this.listed.confirm())
     return !isAmongArticles(new URL(address)) || pinArticle(this.run, row.publicUrl(address))
   }
 

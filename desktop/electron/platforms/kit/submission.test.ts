@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ExecuteOptions } from '../../publishing/adapter-contract.ts'
 import { builtinPageScripts } from '../../publishing/scripts/page-scripts.ts'
 import { AdapterRun, type RunShape, type RunStart } from './adapter-run.ts'
@@ -66,11 +66,23 @@ test.each([
   expect(await advanceTwice(given)).toEqual(log)
 })
 
-/** What the guard says in the end to a person who does these things in an editor with their permission. */
-async function guardAfter(
-  events: readonly ('publishes' | 'cancels' | 'leaves' | 'leaves unanswered' | 'reloads')[],
-  options?: SubmissionOptions,
-) {
+type Doing =
+  | 'publishes'
+  | 'cancels'
+  | 'looks away'
+  | 'leaves'
+  | 'leaves unanswered'
+  | 'clicks on the way out'
+  | 'reloads'
+  | 'clicks and reloads'
+  | 'waits'
+
+/**
+ * What the guard says in the end to a person who does these things in an editor with their permission,
+ * and how often their clicks have sent the draft.
+ */
+async function guardAfter(events: readonly Doing[], options?: SubmissionOptions) {
+  let posts = 0
   let guard: 'missing' | 'closed' | 'spent' | 'open' = 'closed'
   let nonce: string | undefined
   let withdrawn: string | undefined
@@ -88,6 +100,11 @@ async function guardAfter(
   }
   const run = runIn(browser, { automatic: false, beforeSubmit: async () => {} })
   const submission = new Submission(run, options)
+  const publish = () => {
+    if (guard !== 'open' && guard !== 'missing') return
+    nonce = run.nonce
+    posts += 1
+  }
   const poll = async () => {
     await confirmIntent(run)
     await submission.document.follow()
@@ -95,27 +112,39 @@ async function guardAfter(
   }
   await poll()
   for (const event of events) {
-    if (event === 'publishes') nonce = run.nonce
-    if (event === 'cancels') [nonce, withdrawn] = ['', run.nonce]
-    if (event.startsWith('leaves')) {
+    if (event === 'waits') vi.advanceTimersByTime(5000)
+    if (event === 'publishes' || event === 'clicks and reloads') publish()
+    if (event === 'cancels') [nonce, withdrawn, posts] = ['', run.nonce, 0]
+    if (/leaves|out|away/u.test(event)) {
       isOnItsWay = event === 'leaves unanswered'
-      submission.document.noteDeparture({ isSubmitted: await confirmIntent(run) })
+      await submission.document.leave(() => confirmIntent(run))
       isOnItsWay = false
+      if (event === 'clicks on the way out') publish()
     }
-    if (event.startsWith('leaves') || event === 'reloads') [guard, nonce] = ['missing', undefined]
+    if (/leaves|out|reloads/u.test(event)) [guard, nonce] = ['missing', undefined]
     await poll()
   }
-  return guard
+  return posts > 0 ? `${guard} after ${posts}` : guard
 }
+
+beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'] }))
+afterEach(() => void vi.useRealTimers())
 
 test.each([
   ['leave the editor and come back', ['leaves', 'leaves'], 'open'],
+  ['click 发布 while the page is being left', ['clicks on the way out'], 'open'],
+  ['are kept in the editor', ['looks away', 'waits'], 'open'],
+  [
+    'are kept there, publish and load it',
+    ['looks away', 'waits', 'clicks and reloads'],
+    'spent after 1',
+  ],
   ['leave it before the guard could tell', ['leaves unanswered', 'leaves'], 'spent'],
   ['load it anew, unseen', ['reloads'], 'spent'],
   ['load it anew, leave it and come back', ['reloads', 'leaves', 'leaves'], 'spent'],
-  ['publish and come back', ['publishes', 'leaves', 'leaves'], 'spent'],
+  ['publish and come back', ['publishes', 'leaves', 'leaves'], 'spent after 1'],
   ['cancel their publication, leave and come back', ['publishes', 'cancels', 'leaves'], 'open'],
-  ['publish and load it anew', ['publishes', 'reloads'], 'spent'],
+  ['publish and load it anew', ['publishes', 'reloads'], 'spent after 1'],
 ] as const)('the editor of people who %s', async (_what, events, guard) => {
   expect(await guardAfter(events)).toBe(guard)
 })

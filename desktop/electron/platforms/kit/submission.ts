@@ -82,9 +82,9 @@ export class Submission {
       await this.crossBoundary()
       this.manualAuthorized = true
     }
-    if (this.run.confirmed || document.isOpen || document.isSpent) return
+    if (this.run.confirmed || !document.awaitsPermission) return
     // A page that is loading misses its permission, and the next poll gives it again.
-    document.isOpen = await this.openGuard({})
+    await document.open(() => this.openGuard({}))
   }
 
   private async clickNextStep(onlyStep: string | undefined): Promise<void> {

@@ -50,7 +50,7 @@ export class ToutiaoRoad implements Road {
   }
 
   async allowNavigation(address: string): Promise<boolean> {
-    this.submission.document.noteDeparture({ isSubmitted: await this.confirm() })
+    await this.submission.document.leave(() => this.confirm())
     if (!PUBLIC_HOSTS.includes(new URL(address).hostname)) return true
     return pinArticle(this.run, publicToutiaoUrl(address))
   }

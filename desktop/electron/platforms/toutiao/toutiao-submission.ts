@@ -45,13 +45,14 @@ export class ToutiaoSubmission {
   /** Once for all that a person clicks on their way to the post, in whichever document. */
   async permitPerson(): Promise<void> {
     const { document, run } = this
-    if (document.isOpen || document.isSpent) return
-    if (this.isPersonPermitted) {
-      const permission = { allowConfirm: true, allowPreview: true, singleUse: false }
-      document.isOpen = await run.guard(permission)
-    } else {
+    if (!document.awaitsPermission) return
+    await document.open(async () => {
+      if (this.isPersonPermitted) {
+        return run.guard({ allowConfirm: true, allowPreview: true, singleUse: false })
+      }
       await permitPublishClick(run, { allowPreview: true })
-      document.isOpen = this.isPersonPermitted = true
-    }
+      this.isPersonPermitted = true
+      return true
+    })
   }
 }

@@ -36,7 +36,7 @@ test.each<[{ code: string; manualTakeover?: true }, Record<string, object>, obje
   const { log, request, options } = scriptedRun(
     'wechat_mp',
     { ...DRAFT, ...answers },
-    { hasSubmitted: async () => false, verifiedSessionCookies: async () => [{}], ...ofWindow },
+    { readIntent: async () => ({}), verifiedSessionCookies: async () => [{}], ...ofWindow },
   )
   const execution = new WechatMpPublishingAdapter(options).execute({
     ...request,
@@ -57,7 +57,7 @@ test.each([true, false])(
     const { log, request, options } = scriptedRun(
       'wechat_mp',
       { ...DRAFT, guard, 'submit-target': { ready: false, reason: 'guard' } },
-      { hasSubmitted: async () => true },
+      { readIntent: async (nonce: string) => ({ nonce }) },
     )
     const byHand = { ...request, automatic, signal: ended.signal }
     await expect(new WechatMpPublishingAdapter(options).execute(byHand)).rejects.toThrow()
@@ -84,7 +84,10 @@ test('one post may open, only after the last click, and once its address is save
       },
       public: { published: true, integrityMatches: true, url: POST },
     },
-    { hasSubmitted: async () => window.submitted, url: () => window.address },
+    {
+      readIntent: async (nonce: string) => (window.submitted ? { nonce } : {}),
+      url: () => window.address,
+    },
   )
   const hash = contentHash(request.article.title, request.article.content)
   const receipt = await new WechatMpPublishingAdapter({

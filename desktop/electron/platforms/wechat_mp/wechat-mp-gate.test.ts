@@ -21,7 +21,8 @@ test('the last click is read before the editor is left, and remembered for its o
   expect([holdsHome(false), holdsHome(true, 'primary')]).toEqual([false, false])
   expect([holdsHome(true, FINAL_STEP), holdsHome(true)]).toEqual([true, true])
   expect([await gate.allows(HOME), await gate.allows(HISTORY)]).toEqual([true, true])
-  expect([await gate.hasSubmitted('run'), await gate.hasSubmitted('other')]).toEqual([true, false])
+  expect(await gate.readIntent('run')).toMatchObject({ nonce: 'run' })
+  expect(await gate.readIntent('other')).toMatchObject({ nonce: 'run' })
 })
 
 test.each([
@@ -36,5 +37,6 @@ test.each([
 
 test('a person may look at the history before they publish', async () => {
   const gate = gateReading({}, { isByHand: true })
-  expect([await gate.allows(HISTORY), await gate.hasSubmitted('run')]).toEqual([true, false])
+  expect(await gate.allows(HISTORY)).toBe(true)
+  expect(await gate.readIntent('run')).toMatchObject({ nonce: '' })
 })

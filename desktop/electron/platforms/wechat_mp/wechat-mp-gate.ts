@@ -51,13 +51,16 @@ export class WechatMpGate {
     return url !== null && (await onNavigation?.(url)) === true
   }
 
-  async hasSubmitted(nonce: string): Promise<boolean> {
-    if (this.submittedNonce !== nonce) await this.read({ nonce })
-    return this.submittedNonce === nonce
+  /** What is known of the last click, and otherwise what the page says. */
+  async readIntent(nonce: string): Promise<Partial<WechatMpIntent>> {
+    return this.submittedNonce === nonce ? { nonce } : this.read({ nonce })
   }
 
-  private async read(request: { nonce?: string }): Promise<void> {
+  private async read(request: { nonce?: string }): Promise<Partial<WechatMpIntent>> {
     const intent = await this.options.readIntent(request)
-    if (isWechatMpFinalSubmission(intent, intent.nonce)) this.submittedNonce = intent.nonce
+    const isFinal = isWechatMpFinalSubmission(intent, intent.nonce)
+    if (isFinal) this.submittedNonce = intent.nonce
+    // The steps before only lead to the last one.
+    return isFinal ? intent : { ...intent, nonce: '' }
   }
 }

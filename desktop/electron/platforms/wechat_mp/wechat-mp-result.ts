@@ -27,8 +27,10 @@ export class WechatMpResult {
   /** Whether all three steps of this run have passed. */
   async confirm(): Promise<boolean> {
     const { run } = this
-    // A navigation's check may confirm the run while this read is under way.
-    if (!run.confirmed && (await run.browser.hasSubmitted(run.nonce))) run.confirmed = true
+    if (run.confirmed) return true
+    run.intent = await run.browser.readIntent(run.nonce)
+    // A navigation's check may have confirmed the run while this read was under way.
+    run.confirmed ||= run.intent.nonce === run.nonce
     return run.confirmed
   }
 

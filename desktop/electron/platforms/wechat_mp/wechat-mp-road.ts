@@ -52,7 +52,7 @@ export class WechatMpRoad implements Road {
 
   async allowNavigation(address: string): Promise<boolean> {
     if (publicWechatMpNavigationUrl(address)) return this.result.allowArticle(address)
-    await this.submission.noteDeparture()
+    await this.submission.leave()
     return true
   }
 

@@ -7,6 +7,7 @@ import type { PlatformWindowInput } from '../kit/run-adapter.ts'
 import wechatMpEditorCommand from './page/wechat-mp-editor.page.ts?page'
 import { WECHAT_MP_TRAITS, type WechatMpCommands } from './wechat-mp-commands.ts'
 import { WechatMpGate } from './wechat-mp-gate.ts'
+import type { WechatMpIntent } from './wechat-mp-intent.ts'
 import { nativeEntries, type NativeEntries } from './wechat-mp-native-entries.ts'
 import { NO_SESSION } from './wechat-mp-texts.ts'
 
@@ -21,8 +22,8 @@ export const WECHAT_MP_PAGES = {
 
 export type WechatMpWindow = EditorWindow<WechatMpCommands> &
   NativeEntries & {
-    /** Whether this run's last click has passed the guard, also after the editor has been left. */
-    hasSubmitted(nonce: string): Promise<boolean>
+    /** Has the run's nonce once its last click has passed the guard, also after the editor was left. */
+    readIntent(nonce: string): Promise<Partial<WechatMpIntent>>
   }
 
 export async function createWechatMpPublishingWindow(
@@ -46,7 +47,7 @@ export async function createWechatMpPublishingWindow(
   return {
     ...browser,
     ...nativeEntries(browser, signal),
-    hasSubmitted: (nonce) => gate.hasSubmitted(nonce),
+    readIntent: (nonce) => gate.readIntent(nonce),
     async loadEditor() {
       const entered = await openWechatMpEditor({
         load: (address) => browser.load(address),

@@ -1,6 +1,6 @@
 import type { Expected } from '../../kit/common-commands.ts'
 import { controlLabel, findControls, guardedLabel } from '../../kit/page/controls.ts'
-import { PASSED_NOTICE } from '../../kit/page/review-notice.ts'
+import { PASSED_NOTICE } from '../../../publishing/window/page/review-notice.ts'
 import { installSingleUseGuard, type SingleUseGuard } from '../../kit/page/single-use-guard.ts'
 import {
   kindLabel,

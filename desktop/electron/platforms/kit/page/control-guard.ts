@@ -9,7 +9,7 @@ import {
   removeReviewNotice,
   showReviewNotice,
   SPENT_NOTICE,
-} from './review-notice.ts'
+} from '../../../publishing/window/page/review-notice.ts'
 import { beginReview, blockEvent, findReview, UNGUARDED, type ReviewState } from './review-state.ts'
 
 export interface ControlGuard<Spec, Verdict extends { holds: boolean }> {

@@ -5,7 +5,11 @@
 import type { GuardInput, Intent } from '../common-commands.ts'
 import { controlOf, guardedLabel } from './controls.ts'
 import { DIALOGS, PlatformQuestion } from './platform-question.ts'
-import { removeReviewNotice, showReviewNotice, SPENT_NOTICE } from './review-notice.ts'
+import {
+  removeReviewNotice,
+  showReviewNotice,
+  SPENT_NOTICE,
+} from '../../../publishing/window/page/review-notice.ts'
 import { beginReview, blockEvent, findReview, UNGUARDED, type ReviewState } from './review-state.ts'
 
 export type SingleUseInput<Spec> = GuardInput<Spec> & {

@@ -59,7 +59,7 @@ export class StagedRoad implements Road {
 
   async allowNavigation(address: string): Promise<boolean> {
     const { run, rules } = this
-    await this.submission.noteDeparture()
+    await this.submission.leave()
     const url = rules.recheck.publicUrl(address)
     if (!url) return URL.canParse(address) && new URL(address).host === this.editor.host
     if (!run.confirmed || (run.resultUrl ?? url) !== url) return false

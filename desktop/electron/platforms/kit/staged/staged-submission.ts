@@ -1,6 +1,6 @@
 import type { PublishingStage } from '#bridge/publishing-snapshot.ts'
 import type { ListedResult } from '../listed-result.ts'
-import { isIntentKnown } from '../result-steps.ts'
+import { DocumentGuard } from '../document-guard.ts'
 import { clickSubmitTarget } from '../submission.ts'
 import { stagedPage, type StagedRules, type StagedRun } from './staged-platform.ts'
 
@@ -39,15 +39,14 @@ export class StagedSubmission {
   private readonly run: StagedRun
   private readonly rules: SubmissionRules
   private readonly listed: SubmissionWitness
+  private readonly document: DocumentGuard
   private readonly permittedSteps = new Set<string>()
-  private hasLeftUnsent = false
-  /** Nobody knows whether an earlier document has sent the draft. Later ones know no more. */
-  private isSpent = false
 
   constructor(run: StagedRun, rules: SubmissionRules, listed: SubmissionWitness) {
     this.run = run
     this.rules = rules
     this.listed = listed
+    this.document = new DocumentGuard(run, { expectations: this.expectations })
   }
 
   async closeGuard(occasion: 'firstGuard' | 'secondGuard'): Promise<void> {
@@ -88,9 +87,8 @@ export class StagedSubmission {
   }
 
   /** Called while the editor's document is still there, though another is about to take its place. */
-  async noteDeparture(): Promise<void> {
-    const isSubmitted = await this.listed.confirm({ nonce: this.run.nonce })
-    this.hasLeftUnsent = !isSubmitted && isIntentKnown(this.run)
+  leave(): Promise<void> {
+    return this.document.leave(() => this.listed.confirm({ nonce: this.run.nonce }))
   }
 
   /**
@@ -98,17 +96,23 @@ export class StagedSubmission {
    * has passed.
    */
   private async followPerson(): Promise<PublishingStage | undefined> {
-    const { run, rules } = this
+    const { run, rules, document } = this
     const request = { nonce: run.nonce, probe: true, still: true }
     const seen = await stagedPage(run).command('submit-target', request)
     const lacking = LACKING_STAGES.get(seen.reason)
     if (seen.reason === 'guard') {
       await this.guardNewDocument()
       if (!run.confirmed) return 'content-changed'
+    } else {
+      await document.follow(false)
     }
-    if (!this.isPersonPermitted) {
+    if (this.isPersonPermitted) {
+      // They were on their way out of the editor, and have stayed.
+      if (document.awaitsPermission) await document.open(() => this.guard({ allowConfirm: true }))
+    } else {
       if (seen.error) run.fail([seen.error.code, seen.error.message])
-      if (!seen.ready && !ONLY_OUT_OF_REACH.has(seen.reason)) return lacking
+      const isInReach = seen.ready || ONLY_OUT_OF_REACH.has(seen.reason)
+      if (!isInReach || !document.awaitsPermission) return lacking
       await this.permit()
       this.isPersonPermitted = true
     }
@@ -118,20 +122,13 @@ export class StagedSubmission {
     return (rules.quietReview ? undefined : lacking) ?? 'platform-review'
   }
 
-  /**
-   * Whoever loads the editor anew finds the draft in it again. After a look at other pages they may still
-   * publish it. Otherwise nobody knows what the earlier document has sent, so nothing more may pass.
-   */
   private async guardNewDocument(): Promise<void> {
-    const { run, rules, permittedSteps, hasLeftUnsent } = this
+    const { run, rules, document } = this
     const editor = rules.editorUrl === undefined ? undefined : new URL(rules.editorUrl)
     // Elsewhere a button of the same name may only lead to the editor.
     if (editor && !run.page.url().startsWith(editor.origin + editor.pathname)) return
-    const isPermitted = this.isPersonPermitted || permittedSteps.size > 0
-    this.isSpent ||= run.confirmed || (isPermitted && !hasLeftUnsent)
-    this.isPersonPermitted &&= this.isSpent
-    this.hasLeftUnsent = false
-    await this.guard({ isSpent: this.isSpent })
+    await document.follow(true)
+    this.isPersonPermitted &&= document.isSpent
   }
 
   private async permit(step?: string): Promise<void> {
@@ -144,7 +141,10 @@ export class StagedSubmission {
     this.listed.noteGrant()
     run.signal.throwIfAborted()
     const permission = { allowConfirm: true, ...(step && { allowedStep: step }) }
-    if (!(await this.guard(permission))) run.fail(['REVIEW_UNAVAILABLE', run.texts.finalGuard])
+    await this.document.open(async () => {
+      if (!(await this.guard(permission))) run.fail(['REVIEW_UNAVAILABLE', run.texts.finalGuard])
+      return true
+    })
   }
 
   private async click(): Promise<PublishingStage> {
@@ -158,13 +158,15 @@ export class StagedSubmission {
 
   /** Without a permission it withdraws whatever stands. */
   private guard(permission: object = {}): Promise<boolean> {
+    return this.run.guard({ ...this.expectations, allowConfirm: false, ...permission })
+  }
+
+  private get expectations() {
     const { options, content } = this.run
-    return this.run.guard({
+    return {
       staged: true,
       automatic: options.automatic,
       requireCover: this.rules.requiresCover === true || content.images.length > 0,
-      allowConfirm: false,
-      ...permission,
-    })
+    }
   }
 }

@@ -45,9 +45,11 @@ export class SourcePublication {
     if (run.options.automatic) {
       await this.clickNextStep()
       await this.openResult()
-    } else if (matches && declared && !document.isOpen && !document.isSpent) {
-      await permitPublishClick(run)
-      document.isOpen = true
+    } else if (matches && declared && document.awaitsPermission) {
+      await document.open(async () => {
+        await permitPublishClick(run)
+        return true
+      })
     }
 
     if (run.confirmed) {

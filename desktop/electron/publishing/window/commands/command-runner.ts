@@ -3,6 +3,7 @@ import { isTimeUp } from '../../../core/time-limit.ts'
 import type { DocumentBinding } from '../command-contract.ts'
 import type { ControlledWindow } from '../host/controlled-window.ts'
 import type { WindowScripts } from '../host/window-scripts.ts'
+import { ArrivalGuard } from '../navigation/arrival-guard.ts'
 import { CommandExecution, type CommandOutcome } from './command-execution.ts'
 
 const COMMAND_LIMIT_MS = 5000
@@ -20,11 +21,14 @@ export interface InstalledGuard {
  * from a document that has since been replaced never gets out.
  */
 export class CommandRunner {
+  /** Covers what the guard can't reach yet. */
+  readonly arrivals: ArrivalGuard
   private readonly controlled: ControlledWindow
   private readonly execution: CommandExecution
   private installed: InstalledGuard | undefined
 
   constructor(controlled: ControlledWindow, scripts: WindowScripts) {
+    this.arrivals = new ArrivalGuard(controlled)
     this.controlled = controlled
     this.execution = new CommandExecution(controlled, scripts)
   }
@@ -63,6 +67,7 @@ export class CommandRunner {
     if (!isRecord(value)) return { ready: false }
     if (name === 'guard' && value.installed === true && binding) {
       this.installed = { input: structuredClone({ ...input }), binding }
+      await this.arrivals.hold(this.installed.input)
     }
     return value
   }

@@ -34,7 +34,7 @@ export async function handOver(
   message: string,
   options: HandoffOptions = {},
 ): Promise<void> {
-  const { controlled, diagnostics, wipe } = parts
+  const { controlled, diagnostics, runner, wipe } = parts
   const { window, definition } = controlled
   const isFirst = !controlled.isRetained
   controlled.markRetained()
@@ -43,7 +43,7 @@ export async function handOver(
   if (isFirst) window.once('closed', () => void wipe())
   if (controlled.page.isCrashed()) await showAgain(controlled)
 
-  await revokeGuard(parts)
+  await Promise.all([revokeGuard(parts), runner.arrivals.release()])
   let manual = false
   if (options.kind !== 'draft') {
     manual =

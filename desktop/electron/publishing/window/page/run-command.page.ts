@@ -1,4 +1,5 @@
 import type { DocumentBinding, PageCommandEnvelope } from '../command-contract.ts'
+import { GUARD_STANDS } from './guard-stands.ts'
 import { hostMarks, isLate } from './host-marks.ts'
 import { dismissGuide, exceptionName, type PageFunction } from './page-functions.ts'
 
@@ -25,7 +26,9 @@ export default async function runCommand(
     if (!holds(binding)) return { stale: true }
   }
   try {
-    return { value: await pageFunction(name, input) }
+    const value = await pageFunction(name, input)
+    if (name === 'guard') document.dispatchEvent(new Event(GUARD_STANDS))
+    return { value }
   } catch (error) {
     return { exception: exceptionName(error) }
   }

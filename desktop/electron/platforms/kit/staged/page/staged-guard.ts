@@ -11,7 +11,7 @@ import {
   removeReviewNotice,
   showReviewNotice,
   SPENT_NOTICE,
-} from '../../page/review-notice.ts'
+} from '../../../../publishing/window/page/review-notice.ts'
 import { blockEvent } from '../../page/review-state.ts'
 import type {
   PlatformProblem,

@@ -3,7 +3,7 @@ import {
   PASSED_NOTICE,
   removeReviewNotice,
   showReviewNotice,
-} from '../../../kit/page/review-notice.ts'
+} from '../../../../publishing/window/page/review-notice.ts'
 import type { ExpectedNote } from '../final-form-contract.ts'
 import { takeSnapshot } from './form-snapshot.ts'
 import { personsClick } from './persons-click.ts'

@@ -1,0 +1,65 @@
+import { all, readableDocument } from '../../../page/elements.ts'
+import { compact } from '../../../page/page-text.ts'
+import { GUARD_STANDS } from './guard-stands.ts'
+import { removeReviewNotice, showReviewNotice } from './review-notice.ts'
+
+const CONTROLS =
+  'button, a, input, [role="button"], [class*="btn" i], [class*="button" i], [class*="publish" i]'
+const PUBLISHES = /发布|发表|群发|投稿|提交|确认|确定|publish|submit|send/iu
+const FIELDS = 'input, textarea, [contenteditable]'
+const LOADING_NOTICE = '正在准备或核对最终发布授权，请等待完成。'
+const MARK_LENGTH = 12
+/** A host that hasn't put its guard up by then wants none. */
+const PATIENCE_MS = 15_000
+
+/**
+ * Runs before a new document's own scripts. Its editor may show the draft again long before the host can
+ * reach it, and a click in it would go out unseen. In doubt a click is held back: it can be made again.
+ */
+export default function holdArrival(draft: readonly string[]): void {
+  if (window !== window.top) return
+  let isHeld = true
+  const letGo = (): void => {
+    if (!isHeld) return
+    isHeld = false
+    removeReviewNotice()
+  }
+  document.addEventListener(GUARD_STANDS, letGo, { once: true })
+  addEventListener('load', () => setTimeout(letGo, PATIENCE_MS), { once: true })
+  const marks = draft.map((text) => compact(text).slice(0, MARK_LENGTH)).filter(Boolean)
+  for (const type of ['mousedown', 'click', 'submit']) {
+    addEventListener(
+      type,
+      (event) => {
+        if (!isHeld || !mayPublish(event) || !holdsDraft(document, marks)) return
+        event.preventDefault()
+        event.stopImmediatePropagation()
+        showReviewNotice(LOADING_NOTICE, () => !isHeld)
+      },
+      true,
+    )
+  }
+}
+
+function mayPublish({ type, target }: Event): boolean {
+  if (type === 'submit') return true
+  const control = (target as Partial<Element> | null)?.closest?.(CONTROLS)
+  if (!control) return false
+  const { id, className, localName, textContent } = control
+  return PUBLISHES.test(
+    [textContent, (control as HTMLInputElement).value, id, className, localName].join(' '),
+  )
+}
+
+function holdsDraft(page: Document, marks: readonly string[]): boolean {
+  const texts = all<HTMLInputElement>(page, FIELDS).map((field) =>
+    compact(field.value ?? field.textContent),
+  )
+  return (
+    texts.some((text) => marks.some((mark) => text.includes(mark))) ||
+    all<HTMLIFrameElement>(page, 'iframe').some((frame) => {
+      const inner = readableDocument(frame)
+      return inner !== undefined && holdsDraft(inner, marks)
+    })
+  )
+}
