@@ -3,7 +3,7 @@ import type { MiddlewareHandler } from 'hono'
 import { hasExpired, loginAccount, type Account, type Role } from './families/accounts/accounts.ts'
 import type { RequestTrace } from './families/fleet/request-trace.ts'
 import { randomSecret, toBase64Url, utf8 } from './support/bytes.ts'
-import { forbidden, Refusal, type ServiceContext, type ServiceEnv } from './http.ts'
+import { forbidden, found, Refusal, type ServiceContext, type ServiceEnv } from './http.ts'
 import type { Store } from './store.ts'
 
 export interface Session {
@@ -155,6 +155,14 @@ export function caller(c: ServiceContext, ...roles: Role[]): Account {
     throw forbidden()
   }
   return account
+}
+
+/** The row that the request's address names, if it is the web account's own. */
+export function ownRow<Row extends { ownerId: string }>(
+  c: ServiceContext,
+  rows: ReadonlyMap<string, Row>,
+): Row {
+  return found(rows.get(c.req.param('id') ?? ''), ({ ownerId }) => ownerId === caller(c, 'user').id)
 }
 
 export function callerSession(c: ServiceContext): Session {

@@ -1,5 +1,5 @@
 import { articleText } from '../families/content/article-text.ts'
-import type { Article } from '../families/content/articles.ts'
+import { addArticle } from '../families/content/articles.ts'
 import type { Store } from '../store.ts'
 import { DEMO_IDS } from './accounts.ts'
 import { daysAgo, minutesAgo } from './time.ts'
@@ -123,7 +123,7 @@ export function seedArticles(store: Store): void {
     const source = SOURCES[index % SOURCES.length]!
     const image = index % 5 === 3 ? undefined : images[index % images.length]
     const createdAt = index === 0 ? minutesAgo(store, 42) : daysAgo(store, index * 2)
-    const article: Article = {
+    const article = addArticle(store, {
       id: `article-${index + 1}`,
       ownerId: DEMO_IDS.user,
       title: titles[way]!,
@@ -131,23 +131,16 @@ export function seedArticles(store: Store): void {
       source,
       via: source === 'manual' ? 'manual' : 'llm',
       planName: source === 'manual' ? '' : `${store.keywords.get(keywordId)?.keyword}系列`,
-      generationId: '',
       keywordId,
       keyword: store.keywords.get(keywordId)?.keyword ?? '',
-      questionId: '',
-      questionIds: [],
-      templateIds: [],
-      sourceUrl: '',
-      platformStyle: '',
       imageUrls: image ? [image.url] : [],
       imageRefs: image ? [{ assetId: image.id, url: image.url }] : [],
       clientConfirmed: index % 7 !== 5,
       websitePublished: index % 10 === 3,
       createdAt,
       updatedAt: createdAt,
-    }
+    })
     // The picture of one article has been deleted since.
     if (index === 15) article.imageUrls.push(`/uploads/${'0e'.repeat(32)}.png`)
-    store.articles.set(article.id, article)
   }
 }

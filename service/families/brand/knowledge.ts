@@ -10,7 +10,7 @@ import {
   type ServiceEnv,
 } from '../../http.ts'
 import { moveMoney } from '../funds/money.ts'
-import { caller } from '../../sessions.ts'
+import { caller, ownRow } from '../../sessions.ts'
 import type { Store } from '../../store.ts'
 import { timeOfChange } from '../../support/time-of-change.ts'
 import { confirmedPrice } from '../funds/credit-costs.ts'
@@ -64,11 +64,7 @@ export function chosenKnowledge(store: Store, { id: ownerId }: Account, ids: unk
 export function routes(store: Store) {
   const app = new Hono<ServiceEnv>()
 
-  const named = (c: ServiceContext) =>
-    found(
-      store.knowledge.get(c.req.param('id') ?? ''),
-      ({ ownerId }) => ownerId === caller(c, 'user').id,
-    )
+  const named = (c: ServiceContext) => ownRow(c, store.knowledge)
   const pay = (c: ServiceContext, expectedCost: unknown) => {
     const account = caller(c, 'user')
     const price = confirmedPrice(store, account, 'knowledge', expectedCost)

@@ -4,7 +4,7 @@ import { readBody, Refusal, type ServiceEnv } from '../../http.ts'
 import { caller } from '../../sessions.ts'
 import type { Store } from '../../store.ts'
 import { escapeHtml } from './article-text.ts'
-import type { Article } from './articles.ts'
+import { addArticle } from './articles.ts'
 import { imageTextTitle, namedImageTextWork } from './image-text.ts'
 
 /** Articles that no model writes: those written by hand, and those made of an image-text work. */
@@ -35,7 +35,7 @@ export function routes(store: Store) {
     if (uploads.some((name) => !store.uploads.has(name))) {
       throw new Refusal(409, '正文中的图片已不可用，请重新选择', 'ARTICLE_IMAGE_UNAVAILABLE', FINAL)
     }
-    const article = addDraft(store, { ownerId, title: title.trim(), content })
+    const article = addArticle(store, { ...BY_HAND, ownerId, title: title.trim(), content })
     saves.set(save, article.id)
     return c.json(article, 201)
   })
@@ -46,7 +46,8 @@ export function routes(store: Store) {
     if (!work.completedAt || images.length === 0) throw new Refusal(409, '作品还没有可用的成品图')
     const title = imageTextTitle(work)
     const pictures = images.map(({ url }) => `<p><img src="${url}" alt="配图"></p>`)
-    const { id } = addDraft(store, {
+    const { id } = addArticle(store, {
+      ...BY_HAND,
       ownerId: work.ownerId,
       title,
       content: [`<p>${escapeHtml(title)}</p>`, ...pictures].join('\n'),
@@ -61,33 +62,4 @@ export function routes(store: Store) {
 }
 
 const FINAL = { terminal: true }
-
-function addDraft(
-  store: Store,
-  draft: Pick<Article, 'ownerId' | 'title' | 'content'> & Partial<Article>,
-): Article {
-  const time = store.now().toISOString()
-  const article: Article = {
-    id: crypto.randomUUID(),
-    source: 'manual',
-    via: 'manual',
-    planName: '',
-    generationId: '',
-    keywordId: '',
-    keyword: '',
-    questionId: '',
-    questionIds: [],
-    templateIds: [],
-    sourceUrl: '',
-    platformStyle: '',
-    imageUrls: [],
-    imageRefs: [],
-    clientConfirmed: false,
-    websitePublished: false,
-    createdAt: time,
-    updatedAt: time,
-    ...draft,
-  }
-  store.articles.set(article.id, article)
-  return article
-}
+const BY_HAND = { source: 'manual', via: 'manual' } as const

@@ -12,7 +12,7 @@ import {
 } from '../funds/paid-requests.ts'
 import { caller } from '../../sessions.ts'
 import type { Store } from '../../store.ts'
-import type { Article } from './articles.ts'
+import { addArticle, type Article } from './articles.ts'
 import { confirmedPrice } from '../funds/credit-costs.ts'
 
 /** What an article is to be about. */
@@ -55,11 +55,9 @@ export function routes(store: Store) {
       total: articleCount,
       perform: (index) => {
         const { question, brandName, ...subject } = subjects[index]!
-        const time = store.now().toISOString()
         const image = [...store.albumImages.values()].find(({ ownerId }) => ownerId === account.id)
         const fact = `常有人问我们：${question}？答案和家里的情况有关，下面分开来说。`
-        const article: Article = {
-          id: crypto.randomUUID(),
+        const article = addArticle(store, {
           ownerId: account.id,
           title: `${question.slice(0, 100)}${TITLE_ENDINGS[index % TITLE_ENDINGS.length]}`,
           content: articleText({ fact, brandName, imageUrl: image?.url }, index),
@@ -73,12 +71,7 @@ export function routes(store: Store) {
           platformStyle: platformStyle ?? '',
           imageUrls: image ? [image.url] : [],
           imageRefs: image ? [{ assetId: image.id, url: image.url }] : [],
-          clientConfirmed: false,
-          websitePublished: false,
-          createdAt: time,
-          updatedAt: time,
-        }
-        store.articles.set(article.id, article)
+        })
         return article.id
       },
     })

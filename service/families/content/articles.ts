@@ -36,6 +36,34 @@ export interface Article {
   updatedAt: string
 }
 
+type NewArticle = Pick<Article, 'ownerId' | 'title' | 'content' | 'source' | 'via'>
+
+/** Keeps a new article, which has nothing but what is told of it. */
+export function addArticle(store: Store, told: NewArticle & Partial<Article>): Article {
+  const time = store.now().toISOString()
+  const article: Article = {
+    id: crypto.randomUUID(),
+    planName: '',
+    generationId: '',
+    keywordId: '',
+    keyword: '',
+    questionId: '',
+    questionIds: [],
+    templateIds: [],
+    sourceUrl: '',
+    platformStyle: '',
+    imageUrls: [],
+    imageRefs: [],
+    clientConfirmed: false,
+    websitePublished: false,
+    createdAt: time,
+    updatedAt: time,
+    ...told,
+  }
+  store.articles.set(article.id, article)
+  return article
+}
+
 /** The account's articles, the newest first. */
 export function articlesOf(store: Store, ownerId: string): Article[] {
   return [...store.articles.values()]

@@ -2,7 +2,6 @@ import { isText, isWhole, oneOf } from '#bridge/shapes.ts'
 import { Hono } from 'hono'
 import type { Account } from '../accounts/accounts.ts'
 import {
-  found,
   isList,
   isName,
   readBody,
@@ -17,7 +16,7 @@ import {
   startPaidRequest,
   type PaidRequest,
 } from '../funds/paid-requests.ts'
-import { caller } from '../../sessions.ts'
+import { caller, ownRow } from '../../sessions.ts'
 import type { Store } from '../../store.ts'
 import { timeOfChange } from '../../support/time-of-change.ts'
 import { linkCommand } from '../insights/optimization-plans.ts'
@@ -59,11 +58,7 @@ const isDirection = oneOf(Object.keys(DIRECTIONS) as (keyof typeof DIRECTIONS)[]
 export function routes(store: Store) {
   const app = new Hono<ServiceEnv>()
 
-  const named = (c: ServiceContext) =>
-    found(
-      store.commandTemplates.get(c.req.param('id') ?? ''),
-      ({ ownerId }) => ownerId === caller(c, 'user').id,
-    )
+  const named = (c: ServiceContext) => ownRow(c, store.commandTemplates)
   const row = (template: CommandTemplate) => ({
     ...template,
     missingQuestionCount: template.questionIds.filter((id) => !store.questions.has(id)).length,

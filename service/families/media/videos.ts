@@ -2,13 +2,12 @@ import { isText } from '#bridge/shapes.ts'
 import { Hono } from 'hono'
 import {
   assertCurrent,
-  found,
   readBody,
   Refusal,
   type ServiceContext,
   type ServiceEnv,
 } from '../../http.ts'
-import { caller } from '../../sessions.ts'
+import { caller, ownRow } from '../../sessions.ts'
 import type { Store } from '../../store.ts'
 import { timeOfChange } from '../../support/time-of-change.ts'
 import { ownedBy } from '../website/website-records.ts'
@@ -76,11 +75,7 @@ export function readVideoDetails(
 export function routes(store: Store) {
   const app = new Hono<ServiceEnv>()
 
-  const named = (c: ServiceContext) =>
-    found(
-      store.videos.get(c.req.param('id') ?? ''),
-      ({ ownerId }) => ownerId === caller(c, 'user').id,
-    )
+  const named = (c: ServiceContext) => ownRow(c, store.videos)
 
   app.get('/videos', (c) =>
     c.json(videosOf(store, caller(c, 'user').id).map((video) => videoRow(store, video))),

@@ -2,7 +2,6 @@ import { isText } from '#bridge/shapes.ts'
 import { Hono } from 'hono'
 import {
   assertCurrent,
-  found,
   isList,
   isName,
   readBody,
@@ -10,7 +9,7 @@ import {
   type ServiceContext,
   type ServiceEnv,
 } from '../../http.ts'
-import { caller } from '../../sessions.ts'
+import { caller, ownRow } from '../../sessions.ts'
 import type { Store } from '../../store.ts'
 import { imageTextTitle, namedImageTextWork } from '../content/image-text.ts'
 
@@ -171,11 +170,7 @@ export function routes(store: Store) {
     return c.json(row(share), 201)
   })
 
-  const named = (c: ServiceContext) =>
-    found(
-      store.douyinShares.get(c.req.param('id') ?? ''),
-      ({ ownerId }) => ownerId === caller(c, 'user').id,
-    )
+  const named = (c: ServiceContext) => ownRow(c, store.douyinShares)
   const settle = (c: ServiceContext, changes: Partial<DouyinShare>) => {
     const share = named(c)
     if (share.status !== 'pending') throw new Refusal(409, '该扫码发布任务已结束')

@@ -18,6 +18,7 @@ import {
   changeTask,
   isReleased,
   namedTask,
+  UNTRIED,
   type PublishTask,
 } from './publish-tasks.ts'
 
@@ -54,7 +55,8 @@ export function routes(store: Store) {
     }
     if (!article) throw new Refusal(409, '文章已不存在', 'ARTICLE_SOURCE_CHANGED')
     changeTask(store, task, () => ({
-      ...BEGUN,
+      ...UNTRIED,
+      status: 'running',
       attempt: task.attempt + 1,
       loginDeviceId: session.deviceId,
     }))
@@ -96,16 +98,6 @@ export function routes(store: Store) {
 }
 
 type Sent = Record<string, unknown>
-
-const BEGUN = {
-  status: 'running',
-  progress: 0,
-  finishedAt: '',
-  error: '',
-  cancelRequested: false,
-  manualResult: undefined,
-  archivedAt: undefined,
-} as const
 
 /** A client that doesn't know a member of the task would publish it wrongly. */
 export function assertUnderstood(task: PublishTask, sent: Sent): void {

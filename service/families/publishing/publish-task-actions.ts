@@ -12,6 +12,7 @@ import {
   isReleased,
   namedTask,
   publishTasksOf,
+  UNTRIED,
   type PublishTask,
 } from './publish-tasks.ts'
 
@@ -71,18 +72,7 @@ export function routes(store: Store) {
     assertState(['failed', 'uncertain', 'cancelled'].includes(task.status) && !isReleased(task))
     if (mayBeOut(task) && sent.acknowledgeDuplicateRisk !== true) throw uncheckedResult()
     const scheduledAt = sent.date === undefined ? task.scheduledAt : futureMoment(store, sent)
-    return c.json(
-      changeTask(store, task, () => ({
-        status: 'queued',
-        progress: 0,
-        scheduledAt,
-        finishedAt: '',
-        error: '',
-        cancelRequested: false,
-        manualResult: undefined,
-        archivedAt: undefined,
-      })),
-    )
+    return c.json(changeTask(store, task, () => ({ ...UNTRIED, status: 'queued', scheduledAt })))
   })
 
   app.post('/desktop/publish-tasks/archive-attention', (c) => {

@@ -113,6 +113,16 @@ export function tasksBetween(
   )
 }
 
+/** What a new attempt finds, however the one before has ended. */
+export const UNTRIED = {
+  progress: 0,
+  finishedAt: '',
+  error: '',
+  cancelRequested: false,
+  manualResult: undefined,
+  archivedAt: undefined,
+} as const
+
 /** Changes a task; `change` gets the time that becomes its `updatedAt`. */
 export function changeTask(
   store: Store,

@@ -1,15 +1,11 @@
+import type { LibraryVideo } from '../media/videos.ts'
+
+type Content = 'url' | 'mime' | 'bytes' | 'sha256' | 'durationSec' | 'width' | 'height'
+
 /** The video of a Douyin task. It is fixed when the task is made, whatever becomes of the library. */
-export interface TaskVideo {
+export interface TaskVideo extends Pick<LibraryVideo, Content> {
   version: 1
   videoId: string
-  /** Below /uploads/videos. */
-  url: string
-  mime: 'video/mp4' | 'video/webm'
-  bytes: number
-  sha256: string
-  durationSec: number | null
-  width: number | null
-  height: number | null
   /** Below /uploads; empty without a cover. */
   posterUrl: string
   caption: string

@@ -3,6 +3,7 @@ import type { Store } from '../../store.ts'
 import { beijingDay, fromBeijing } from '../../support/beijing-time.ts'
 import type { Account } from '../accounts/accounts.ts'
 import { articleText } from '../content/article-text.ts'
+import { addArticle } from '../content/articles.ts'
 import { unitPrice } from '../funds/credit-costs.ts'
 import { balanceOf, moveMoney } from '../funds/money.ts'
 import { contentOf } from './site-content.ts'
@@ -121,11 +122,8 @@ function writeArticle(store: Store, task: ArticleTask): void {
     fact: `这一期说说：${subject}`,
     brandName: command?.brandName ?? String(brandText),
   }
-  const id = crypto.randomUUID()
-  const time = store.now().toISOString()
   task.totalSuccessCount += 1
-  store.articles.set(id, {
-    id,
+  addArticle(store, {
     ownerId: task.ownerId,
     title: `${subject.slice(0, 100)}（第 ${task.totalSuccessCount} 期）`,
     content: articleText(story, task.totalSuccessCount),
@@ -135,16 +133,7 @@ function writeArticle(store: Store, task: ArticleTask): void {
     generationId: task.id,
     keywordId: String(keywordId ?? ''),
     keyword: String(keywordText ?? ''),
-    questionId: '',
-    questionIds: [],
     templateIds: command ? [command.id] : [],
-    sourceUrl: '',
-    platformStyle: '',
-    imageUrls: [],
-    imageRefs: [],
-    clientConfirmed: false,
     websitePublished: true,
-    createdAt: time,
-    updatedAt: time,
   })
 }
