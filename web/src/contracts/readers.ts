@@ -1,9 +1,13 @@
 import { isRecord, isText, isWhole } from '#bridge/shapes.ts'
 
 /**
- * The kit that checks of service replies are made of. A strict check refuses the whole reply with
- * the message of the first group of members that is wrong; a lenient one fills in what is missing.
- * Tests of shapes and identifiers that the host needs too come from `#bridge`.
+ * The kit that checks of service replies are made of. There are two ways to read one:
+ * - What is only shown is read by `lenient` (`lenient.ts`): a missing or odd member gets its default.
+ * - What decides something, or is sent back, is read by `pick`: one odd member refuses the whole
+ *   reply, with the message of its group.
+ *
+ * Where a reply has members of both kinds, `pick` takes those that count. Tests of shapes and
+ * identifiers that the host needs too come from `#bridge`.
  */
 
 /** Tells whether a value has a shape, and the compiler which one. */
@@ -16,6 +20,12 @@ export type Shape<S extends Tests> = { [K in keyof S]: S[K] extends Test<infer T
 
 export function ensure(ok: boolean, message: string): asserts ok {
   if (!ok) throw new Error(message)
+}
+
+/** An object whose members are yet to be checked. */
+export function requireObject(value: unknown, message: string): Record<string, unknown> {
+  ensure(isRecord(value), message)
+  return value
 }
 
 /** A new object of the members that `tests` names. One that fails refuses them all. */

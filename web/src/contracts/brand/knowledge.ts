@@ -1,11 +1,11 @@
-import { isRecord, isText, isWhole, oneOf } from '#bridge/shapes.ts'
+import { isText, isWhole, oneOf } from '#bridge/shapes.ts'
 import {
   KNOWLEDGE_CATEGORIES,
   KNOWLEDGE_CONTENT_MAX,
   type KnowledgeCategory,
 } from '../../domain/brand-data.ts'
 import { readDistinct } from '../content/content-fields.ts'
-import { ensure } from '../readers.ts'
+import { ensure, requireObject } from '../readers.ts'
 
 /** Facts about a brand that its articles are written from. */
 export interface KnowledgeItem {
@@ -53,7 +53,7 @@ const MAX_IMAGE_TEXT = 3_000_000
 const SOURCE_MAX = 2048
 
 export function checkKnowledgeItem(value: unknown): KnowledgeItem {
-  const item = readObject(value)
+  const item = requireObject(value, KNOWLEDGE_INVALID)
   const { content = '' } = item
   const head = readHead(item)
   const source = readSource(item)
@@ -68,7 +68,7 @@ export function checkKnowledgeItem(value: unknown): KnowledgeItem {
 }
 
 export function parseKnowledgeItem(reply: unknown): KnowledgeRecord {
-  const item = readObject(reply)
+  const item = requireObject(reply, KNOWLEDGE_INVALID)
   const relatedKeywords = readKeywords(item.relatedKeywords)
   return { ...checkKnowledgeItem({ ...item, relatedKeywords }), ...readStamps(item) }
 }
@@ -91,7 +91,7 @@ function readKeywords(value: unknown): unknown {
 export function parseKnowledgeOptions(reply: unknown): KnowledgeChoice[] {
   ensure(Array.isArray(reply), '知识选项响应格式无效')
   return reply.map((entry) => {
-    const item = readObject(entry)
+    const item = requireObject(entry, KNOWLEDGE_INVALID)
     const { id, updatedAt } = readStamps(item)
     return { id, ...readHead(item), updatedAt }
   })
@@ -100,7 +100,7 @@ export function parseKnowledgeOptions(reply: unknown): KnowledgeChoice[] {
 export function parseKnowledgeSummaries(reply: unknown): KnowledgeSummary[] {
   ensure(Array.isArray(reply), '知识摘要列表响应格式无效')
   return reply.map((entry) => {
-    const item = readObject(entry)
+    const item = requireObject(entry, KNOWLEDGE_INVALID)
     const { contentPreview = '', imageCount } = item
     ensure(isWhole(imageCount, 0, MAX_IMAGES), '知识图片数量无效')
     return {
@@ -114,7 +114,7 @@ export function parseKnowledgeSummaries(reply: unknown): KnowledgeSummary[] {
 }
 
 export function parseKnowledgeExtract(reply: unknown): KnowledgeExtraction {
-  const extract = readObject(reply)
+  const extract = requireObject(reply, KNOWLEDGE_INVALID)
   const { source = '' } = extract
   return {
     title: readFilled(extract.title, '提取标题', 200),
@@ -125,11 +125,7 @@ export function parseKnowledgeExtract(reply: unknown): KnowledgeExtraction {
   }
 }
 
-function readObject(value: unknown): Record<string, unknown> {
-  ensure(isRecord(value), '知识数据格式无效')
-  return value
-}
-
+const KNOWLEDGE_INVALID = '知识数据格式无效'
 const isCategory = oneOf(KNOWLEDGE_CATEGORIES.map(({ key }) => key))
 
 function readHead(

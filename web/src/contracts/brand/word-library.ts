@@ -1,8 +1,10 @@
 import { isSha256 } from '#bridge/identifiers.ts'
-import { hasOnlyKeys, isRecord, oneOf } from '#bridge/shapes.ts'
+import { hasOnlyKeys, oneOf } from '#bridge/shapes.ts'
 import { WORD_LIBRARY_SCOPES, type WordLibraryScope } from '../../domain/brand-data.ts'
 import { checkRequestId } from '../../domain/request-id.ts'
-import { ensure, isBoolean, keyOf, pick, text, whole } from '../readers.ts'
+import { ensure, isBoolean, keyOf, pick, requireObject, text, whole } from '../readers.ts'
+
+const CLEAR_INVALID = '词库清空参数无效'
 
 /** Clearing a word library deletes for good: the user types the confirmation after a preview. */
 export const CLEAR_CONFIRMATION = '清空'
@@ -57,7 +59,7 @@ export interface WordLibraryClearReceipt {
 }
 
 export function buildWordLibraryClear(values: unknown): WordLibraryClear {
-  const form = readObject(values)
+  const form = requireObject(values, CLEAR_INVALID)
   ensure(
     hasOnlyKeys(form, ['scope', 'version', 'requestId', 'confirmation']) &&
       form.confirmation === CLEAR_CONFIRMATION,
@@ -72,7 +74,7 @@ export function buildWordLibraryClear(values: unknown): WordLibraryClear {
 }
 
 export function parseWordLibraryClearPreview(reply: unknown): WordLibraryClearPreview {
-  const preview = readObject(reply)
+  const preview = requireObject(reply, CLEAR_INVALID)
   const { ownerId, blockers } = preview
   ensure(text(1)(ownerId) && Array.isArray(blockers), '词库预览响应无效')
   return {
@@ -87,7 +89,7 @@ export function parseWordLibraryClearPreview(reply: unknown): WordLibraryClearPr
 }
 
 export function parseWordLibraryClearReceipt(reply: unknown): WordLibraryClearReceipt {
-  const receipt = readObject(reply)
+  const receipt = requireObject(reply, CLEAR_INVALID)
   const { replayed } = receipt
   ensure(isBoolean(replayed), '词库清空回执无效')
   return {
@@ -97,11 +99,6 @@ export function parseWordLibraryClearReceipt(reply: unknown): WordLibraryClearRe
     affectedTemplates: readCount(receipt.affectedTemplates),
     replayed,
   }
-}
-
-function readObject(value: unknown): Record<string, unknown> {
-  ensure(isRecord(value), '词库清空参数无效')
-  return value
 }
 
 const isScope = oneOf(WORD_LIBRARY_SCOPES)
@@ -125,13 +122,13 @@ function readCount(value: unknown): number {
 
 function readCounts(value: unknown): WordLibraryCounts {
   const counts = { keywords: isCount, questions: isCount, prefixes: isCount, suffixes: isCount }
-  return pick(readObject(value), counts, '词库数量无效')
+  return pick(requireObject(value, CLEAR_INVALID), counts, '词库数量无效')
 }
 
 const isBlockerKind = keyOf(BLOCKER_PAGES)
 
 function readBlocker(value: unknown): ClearBlocker {
-  const blocker = readObject(value)
+  const blocker = requireObject(value, CLEAR_INVALID)
   const { kind, message } = blocker
   ensure(
     isBlockerKind(kind) && text(1)(message) && blocker.href === BLOCKER_PAGES[kind],

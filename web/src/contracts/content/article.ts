@@ -1,31 +1,30 @@
 import { isPlatformKey, type PlatformKey } from '#bridge/platforms.ts'
 import { isRecord } from '#bridge/shapes.ts'
 import { readDistinct, readField } from './content-fields.ts'
+import { asText, lenient } from '../lenient.ts'
 import { readFact } from '../media/material-info.ts'
-import { ensure, textOr } from '../readers.ts'
+import { ensure } from '../readers.ts'
 import { CONTROL_BUT_LINES } from '../text-rules.ts'
 
-type TextMember = (typeof TEXTS)[number]
-
-const TEXTS = [
-  'title',
-  'content',
-  'status',
+const readTexts = lenient({
+  title: asText,
+  content: asText,
+  status: asText,
   /** The task with which the article was made. */
-  'planName',
-  'createdAt',
-  'updatedAt',
-  'keywordId',
-  'keyword',
-  'questionId',
+  planName: asText,
+  createdAt: asText,
+  updatedAt: asText,
+  keywordId: asText,
+  keyword: asText,
+  questionId: asText,
   /** The article that this one imitates. */
-  'sourceUrl',
-  'via',
-  'generationId',
-] as const
+  sourceUrl: asText,
+  via: asText,
+  generationId: asText,
+})
 
 /** An article, generated or written by hand. Texts that the service leaves out are empty. */
-export interface ArticleRecord extends Record<TextMember, string> {
+export interface ArticleRecord extends ReturnType<typeof readTexts> {
   id: string
   /** How it came about; a search offers the usual ways. */
   source: string
@@ -52,11 +51,10 @@ export const ARTICLE_INVALID = '生文数据格式无效'
 
 export function parseArticleRecord(value: unknown): ArticleRecord {
   ensure(isRecord(value), ARTICLE_INVALID)
-  const texts = TEXTS.map((name) => [name, textOr(value[name], '')] as const)
   return {
     id: readField(value.id, '文章标识', 1, 200),
-    ...(Object.fromEntries(texts) as Record<TextMember, string>),
-    source: textOr(value.source, textOr(value.sourceType, '')),
+    ...readTexts(value),
+    source: asText(value.source) || asText(value.sourceType),
     clientConfirmed: value.clientConfirmed === true,
     websitePublished: value.websitePublished === true,
     questionIds: readFieldList(value.questionIds, '文章提问词', 100),

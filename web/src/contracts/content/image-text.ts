@@ -4,65 +4,74 @@ import {
   IMAGE_TEXT_ITEM_STATUS_LABELS,
   IMAGE_TEXT_STATUS_LABELS,
   IMAGE_TEXT_TEMPLATE_LABELS,
-  type ImageTextFailure,
-  type ImageTextItemStatus,
-  type ImageTextStatus,
-  type ImageTextTemplate,
 } from '../../domain/image-text.ts'
-import { asObject, ensure, isNumber, keyOf, nameList, numberOr, text, textOr } from '../readers.ts'
+import {
+  asCount,
+  asFlag,
+  asText,
+  lenient,
+  lenientList,
+  lenientPart,
+  textOrNull,
+  type Read,
+} from '../lenient.ts'
+import { asObject, ensure, isNumber, keyOf, nameList, text } from '../readers.ts'
 
 /** Credits: set aside with the order, taken for images that succeeded, given back for the others. */
-export interface ImageTextAmounts {
-  reserved: number
-  settled: number
-  refunded: number
-}
-
-export interface ImageTextItem extends ImageTextAmounts {
-  index: number
-  status: ImageTextItemStatus
-  failureKind: ImageTextFailure | null
-  supplierReceiptId: string | null
-  rawImageId: string | null
-  /** The finished image, with the texts set into it. */
-  composedImageId: string | null
-  implicitLabel: ImplicitLabel | null
-  /** The image says visibly that it was generated. */
-  explicitLabel: boolean
-}
+const AMOUNTS = { reserved: readAmount, settled: readAmount, refunded: readAmount }
+export type ImageTextAmounts = Read<typeof AMOUNTS>
 
 /** What the image's file tells machines about its origin. */
-interface ImplicitLabel {
-  model: string
-  supplierReceiptId: string
-  taskId: string
-  generatedAt: string
-}
+const readLabel = lenientPart({
+  model: asText,
+  supplierReceiptId: asText,
+  taskId: asText,
+  generatedAt: asText,
+})
 
+const readItems = lenientList({
+  index: asCount,
+  status: keyOr(IMAGE_TEXT_ITEM_STATUS_LABELS, 'pending'),
+  failureKind: keyOr(IMAGE_TEXT_FAILURE_LABELS, null),
+  ...AMOUNTS,
+  supplierReceiptId: textOrNull,
+  rawImageId: textOrNull,
+  /** The finished image, with the texts set into it. */
+  composedImageId: textOrNull,
+  implicitLabel: readImplicitLabel,
+  /** The image says visibly that it was generated. */
+  explicitLabel: asFlag,
+})
+export type ImageTextItem = ReturnType<typeof readItems>[number]
+
+const readGeneration = lenient({
+  id: asText,
+  template: keyOr(IMAGE_TEXT_TEMPLATE_LABELS, 'science'),
+  topic: asText,
+  imageCount: asCount,
+  unitPrice: readAmount,
+  status: keyOr(IMAGE_TEXT_STATUS_LABELS, 'queued'),
+  items: readItems,
+  ...AMOUNTS,
+  createdAt: asText,
+  updatedAt: asText,
+})
 /** An order of one or more images. */
-export interface ImageTextGeneration extends ImageTextAmounts {
-  id: string
-  template: ImageTextTemplate
-  topic: string
-  imageCount: number
-  unitPrice: number
-  status: ImageTextStatus
-  items: ImageTextItem[]
-  createdAt: string
-  updatedAt: string
-}
+export type ImageTextGeneration = ReturnType<typeof readGeneration>
 
+const readWorkMembers = lenient({
+  id: asText,
+  generationId: asText,
+  title: asText,
+  template: keyOr(IMAGE_TEXT_TEMPLATE_LABELS, 'science'),
+  status: keyOr(IMAGE_TEXT_STATUS_LABELS, 'queued'),
+  coverImageId: textOrNull,
+  imageIds: nameList,
+  ...AMOUNTS,
+  createdAt: asText,
+})
 /** What a generation has brought about. */
-export interface ImageTextWork extends ImageTextAmounts {
-  id: string
-  generationId: string
-  title: string
-  template: ImageTextTemplate
-  status: ImageTextStatus
-  coverImageId: string | null
-  imageIds: string[]
-  createdAt: string
-}
+export type ImageTextWork = ReturnType<typeof readWorkMembers>
 
 export interface ImageTextWorkDetail extends ImageTextWork {
   items: ImageTextItem[]
@@ -70,18 +79,7 @@ export interface ImageTextWorkDetail extends ImageTextWork {
 
 export function parseImageTextGeneration(value: unknown): ImageTextGeneration {
   ensure(isRecord(value) && text(1)(value.id), '图文生成单响应无效')
-  return {
-    id: value.id,
-    template: keyOr(IMAGE_TEXT_TEMPLATE_LABELS, value.template, 'science'),
-    topic: textOr(value.topic, ''),
-    imageCount: numberOr(value.imageCount, 0),
-    unitPrice: readAmount(value.unitPrice),
-    status: keyOr(IMAGE_TEXT_STATUS_LABELS, value.status, 'queued'),
-    items: readItems(value.items),
-    ...readAmounts(value),
-    createdAt: textOr(value.createdAt, ''),
-    updatedAt: textOr(value.updatedAt, ''),
-  }
+  return readGeneration(value)
 }
 
 export function parseImageTextWorks(reply: unknown): ImageTextWork[] {
@@ -96,56 +94,12 @@ export function parseImageTextWork(reply: unknown): ImageTextWorkDetail {
 
 function readWork(value: unknown): ImageTextWork {
   ensure(isRecord(value) && text(1)(value.id), '图文作品响应无效')
-  return {
-    id: value.id,
-    generationId: textOr(value.generationId, ''),
-    title: textOr(value.title, ''),
-    template: keyOr(IMAGE_TEXT_TEMPLATE_LABELS, value.template, 'science'),
-    status: keyOr(IMAGE_TEXT_STATUS_LABELS, value.status, 'queued'),
-    coverImageId: textOr(value.coverImageId, null),
-    imageIds: nameList(value.imageIds),
-    ...readAmounts(value),
-    createdAt: textOr(value.createdAt, ''),
-  }
+  return readWorkMembers(value)
 }
 
-function readItems(value: unknown): ImageTextItem[] {
-  return Array.isArray(value) ? value.filter(isRecord).map(readItem) : []
-}
-
-function readItem(item: Record<string, unknown>): ImageTextItem {
-  return {
-    index: numberOr(item.index, 0),
-    status: keyOr(IMAGE_TEXT_ITEM_STATUS_LABELS, item.status, 'pending'),
-    failureKind: keyOr(IMAGE_TEXT_FAILURE_LABELS, item.failureKind, null),
-    ...readAmounts(item),
-    supplierReceiptId: textOr(item.supplierReceiptId, null),
-    rawImageId: textOr(item.rawImageId, null),
-    composedImageId: textOr(item.composedImageId, null),
-    implicitLabel: readImplicitLabel(item.implicitLabel),
-    explicitLabel: item.explicitLabel === true,
-  }
-}
-
-function readImplicitLabel(value: unknown): ImplicitLabel | null {
-  if (!isRecord(value)) return null
-  const model = textOr(value.model, '')
-  const taskId = textOr(value.taskId, '')
-  if (model === '' || taskId === '') return null
-  return {
-    model,
-    supplierReceiptId: textOr(value.supplierReceiptId, ''),
-    taskId,
-    generatedAt: textOr(value.generatedAt, ''),
-  }
-}
-
-function readAmounts(value: Record<string, unknown>): ImageTextAmounts {
-  return {
-    reserved: readAmount(value.reserved),
-    settled: readAmount(value.settled),
-    refunded: readAmount(value.refunded),
-  }
+function readImplicitLabel(value: unknown) {
+  const label = readLabel(value)
+  return label?.model && label.taskId ? label : null
 }
 
 function readAmount(value: unknown): number {
@@ -153,10 +107,10 @@ function readAmount(value: unknown): number {
 }
 
 /** The value if the table has it as a key. */
-function keyOr<K extends string, F>(
+function keyOr<K extends string, F extends string | null>(
   table: Readonly<Record<K, string>>,
-  value: unknown,
   fallback: F,
-): K | F {
-  return keyOf(table)(value) ? value : fallback
+) {
+  const isKey = keyOf(table)
+  return (value: unknown): K | F => (isKey(value) ? value : fallback)
 }

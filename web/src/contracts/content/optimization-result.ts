@@ -1,7 +1,7 @@
 import { isSha256 } from '#bridge/identifiers.ts'
-import { isRecord, oneOf } from '#bridge/shapes.ts'
+import { oneOf } from '#bridge/shapes.ts'
 import { fitText } from './content-fields.ts'
-import { ensure } from '../readers.ts'
+import { ensure, requireObject } from '../readers.ts'
 import { CONTROL_BUT_LINES } from '../text-rules.ts'
 
 /** What a language model found about an article, and the article as it would write it. */
@@ -24,13 +24,14 @@ interface OptimizationFinding {
   suggestion: string
 }
 
+export const OPTIMIZATION_INVALID = '文章优化参数须为对象'
 const isCategory = oneOf(['clarity', 'structure', 'repetition', 'evidence', 'coverage'])
 const isSeverity = oneOf(['suggestion', 'important'])
 
 export function readOptimizationResult(value: unknown): OptimizationResult {
-  const result = readObject(value)
-  const original = readObject(result.original)
-  const candidate = readObject(result.candidate)
+  const result = requireObject(value, OPTIMIZATION_INVALID)
+  const original = requireObject(result.original, OPTIMIZATION_INVALID)
+  const candidate = requireObject(result.candidate, OPTIMIZATION_INVALID)
   const { via, sourceHash, findings } = result
   const analysed = {
     title: readText(original.title, '原文标题', 1, 200),
@@ -55,7 +56,7 @@ export function readOptimizationResult(value: unknown): OptimizationResult {
 }
 
 function readFinding(value: unknown): OptimizationFinding {
-  const finding = readObject(value)
+  const finding = requireObject(value, OPTIMIZATION_INVALID)
   const { category, severity } = finding
   ensure(isCategory(category) && isSeverity(severity), '分析建议格式无效')
   return {
@@ -65,11 +66,6 @@ function readFinding(value: unknown): OptimizationFinding {
     reason: readText(finding.reason, '建议依据', 1, 2000),
     suggestion: readText(finding.suggestion, '修改建议', 1, 2000),
   }
-}
-
-export function readObject(value: unknown): Record<string, unknown> {
-  ensure(isRecord(value), '文章优化参数须为对象')
-  return value
 }
 
 /** The trimmed text, or a failure that names the field by its label. */

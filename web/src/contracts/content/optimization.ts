@@ -2,12 +2,12 @@ import { isValidPrice } from '../../domain/prices.ts'
 import { checkRequestId } from '../../domain/request-id.ts'
 import { readDistinct } from './content-fields.ts'
 import {
-  readObject,
+  OPTIMIZATION_INVALID,
   readOptimizationResult,
   readText,
   type OptimizationResult,
 } from './optimization-result.ts'
-import { ensure, isMissing, isTime } from '../readers.ts'
+import { ensure, isMissing, isTime, requireObject } from '../readers.ts'
 
 /** Asks for an analysis of one article. */
 export interface OptimizationRequest {
@@ -43,7 +43,7 @@ export type OptimizationState = OptimizationBasics &
   ({ status: 'pending' | 'failed' } | { status: 'succeeded'; result: OptimizationResult })
 
 export function buildOptimizationRequest(values: unknown): OptimizationRequest {
-  const form = readObject(values)
+  const form = requireObject(values, OPTIMIZATION_INVALID)
   const { expectedCost, instructions = '' } = form
   ensure(isValidPrice(expectedCost), '请先读取本次文章优化报价')
   const expectedUpdatedAt = readText(form.expectedUpdatedAt, '文章版本', 1, 80)
@@ -61,7 +61,7 @@ export function buildOptimizationRequest(values: unknown): OptimizationRequest {
 }
 
 export function parseOptimizationState(reply: unknown): OptimizationState {
-  const state = readObject(reply)
+  const state = requireObject(reply, OPTIMIZATION_INVALID)
   const request = buildOptimizationRequest(state.request)
   const { status } = state
   const quotedCost = request.expectedCost

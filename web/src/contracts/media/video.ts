@@ -1,7 +1,5 @@
-import { asCount, asText, lenient } from '../lenient.ts'
-import { listFromReply, nameList, numberOr, readId } from '../readers.ts'
-
-const asMeasure = (value: unknown) => numberOr(value, null)
+import { asCount, asText, lenient, numberOrNull } from '../lenient.ts'
+import { listFromReply, nameList, readId } from '../readers.ts'
 
 export const readVideo = lenient({
   id: readId,
@@ -11,9 +9,9 @@ export const readVideo = lenient({
   tags: nameList,
   mime: asText,
   bytes: asCount,
-  durationSec: asMeasure,
-  width: asMeasure,
-  height: asMeasure,
+  durationSec: numberOrNull,
+  width: numberOrNull,
+  height: numberOrNull,
   url: asText,
   posterUrl: asText,
   /** The album image that is its cover. */

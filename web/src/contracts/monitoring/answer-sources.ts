@@ -1,28 +1,32 @@
 import { isWhole } from '#bridge/shapes.ts'
-import { asObject, ensure, listFromReply, numberOr, readId, textOr } from '../readers.ts'
-import { ids, readCitationAttribution, texts } from './monitor-records.ts'
-import { recordsOf } from './optimization-plans.ts'
+import { asCount, asText } from '../lenient.ts'
+import { asObject, ensure, listFromReply, readId, textOr } from '../readers.ts'
+import { eachRecord, readCitationAttribution, recordsOf } from './monitor-records.ts'
 
 /** One answer in which a source was cited or a competitor was named. */
 export type Sighting = ReturnType<typeof readSighting>
 export type CitationStats = ReturnType<typeof readCitationStats>
 /** An address that answers to questions of one direction have cited. */
 export type CitationSource = CitationStats['sources'][number]
-export type Competitor = ReturnType<typeof readCompetitors>[number]
+
+const readSources = eachRecord({
+  id: readId,
+  title: asText,
+  url: asText,
+  records: readSightings,
+})
 
 export function readCitationStats(reply: unknown) {
   const summary = asObject(asObject(reply).summary)
   const groups = recordsOf(asObject(reply).groups)
   return {
-    count: (counter: string) => numberOr(summary[counter], 0),
+    count: (counter: string) => asCount(summary[counter]),
     hasUnclassified: groups.some(({ direction }) => direction === 'unknown'),
     sources: groups.flatMap((group) =>
-      recordsOf(group.items).map((source) => ({
-        ...ids(source, ['id']),
-        ...texts(source, ['title', 'url']),
-        direction: textOr(group.direction, ''),
-        directionName: textOr(group.name, ''),
-        records: recordsOf(source.records).map(readSighting),
+      readSources(group.items).map((source) => ({
+        ...source,
+        direction: asText(group.direction),
+        directionName: asText(group.name),
       })),
     ),
   }
@@ -34,17 +38,20 @@ export function checkDeletionReceipt(reply: unknown, asked: number): void {
   ensure(ok === true && isWhole(deleted, 0, asked), '删除回执无效，请刷新列表核对')
 }
 
-export function readCompetitors(reply: unknown) {
-  return recordsOf(reply).map((competitor) => ({
-    ...texts(competitor, ['name']),
-    mentionCount: numberOr(competitor.mentionCount, 0),
-    questionCount: numberOr(competitor.questionCount, 0),
-    records: recordsOf(competitor.records).map(readSighting),
-  }))
-}
+export const readCompetitors = eachRecord({
+  name: asText,
+  mentionCount: asCount,
+  questionCount: asCount,
+  records: readSightings,
+})
+export type Competitor = ReturnType<typeof readCompetitors>[number]
 
 export function readBlacklist(reply: unknown): string[] {
   return listFromReply(reply).flatMap((entry) => textOr(asObject(entry).name, []))
+}
+
+function readSightings(list: unknown) {
+  return recordsOf(list).map(readSighting)
 }
 
 // Spelled out member by member, because one reply holds tens of thousands.
@@ -52,13 +59,13 @@ function readSighting(record: Record<string, unknown>) {
   return {
     id: readId(record.id),
     questionId: readId(record.questionId),
-    engine: textOr(record.engine, ''),
-    taskName: textOr(record.taskName, ''),
-    keyword: textOr(record.keyword, ''),
-    question: textOr(record.question, ''),
-    title: textOr(record.title, ''),
-    url: textOr(record.url, ''),
-    observedAt: textOr(record.observedAt, ''),
+    engine: asText(record.engine),
+    taskName: asText(record.taskName),
+    keyword: asText(record.keyword),
+    question: asText(record.question),
+    title: asText(record.title),
+    url: asText(record.url),
+    observedAt: asText(record.observedAt),
     attribution: readCitationAttribution(record.attribution),
   }
 }

@@ -1,68 +1,44 @@
 import { isRecord } from '#bridge/shapes.ts'
-import { parseDiagnosis, type EvaluationDiagnosis } from './evaluation-diagnosis.ts'
+import { asCount, asFlag, asText, lenient, numberOrNull, textOrNull } from '../lenient.ts'
+import { parseDiagnosis } from './evaluation-diagnosis.ts'
 import { parseFactCheck, type EvaluationFactCheck } from './fact-check.ts'
 import { isMonitorReport, type MonitorReport } from './monitor-report.ts'
-import {
-  asObject,
-  ensure,
-  isBoolean,
-  listFromReply,
-  nameList,
-  numberOr,
-  text,
-  textOr,
-} from '../readers.ts'
+import { asObject, ensure, isBoolean, listFromReply, nameList, text, textOr } from '../readers.ts'
+
+const readMembers = lenient({
+  id: asText,
+  taskId: asText,
+  brandName: asText,
+  companyName: asText,
+  product: asText,
+  competitors: nameList,
+  engines: nameList,
+  status: (value) => textOr(value, 'queued'),
+  isFree: asFlag,
+  estimatedCost: numberOrNull,
+  /** No desktop client has gone on with it for long. */
+  stalled: asFlag,
+  stalledSince: textOrNull,
+  diagnosis: parseDiagnosis,
+  createdAt: asText,
+  updatedAt: asText,
+})
 
 /** How the answer engines see a brand: a set of questions that a desktop client puts to them. */
-export interface BrandEvaluation {
-  id: string
-  taskId: string
-  brandName: string
-  companyName: string
-  product: string
-  competitors: string[]
-  engines: string[]
-  status: string
-  isFree: boolean
-  estimatedCost: number | null
-  score: number | null
-  questionCount: number
-  /** Null when the reply doesn't tell. */
-  shared: boolean | null
-  /** No desktop client has gone on with it for long. */
-  stalled: boolean
-  stalledSince: string | null
-  diagnosis: EvaluationDiagnosis | null
-  createdAt: string
-  updatedAt: string
-}
+export type BrandEvaluation = NonNullable<ReturnType<typeof parseBrandEvaluation>>
 
-export function parseBrandEvaluation(value: unknown): BrandEvaluation | null {
+export function parseBrandEvaluation(value: unknown) {
   if (!isRecord(value) || !text(1)(value.id)) return null
-  const questionPack = asObject(value.questionPack)
-  const { questions } = questionPack
-  const engines = nameList(value.engines)
-  const diagnosis = parseDiagnosis(value.diagnosis)
+  const evaluation = readMembers(value)
+  const { engines, questions } = asObject(value.questionPack)
   return {
-    id: value.id,
-    taskId: textOr(value.taskId, ''),
-    brandName: textOr(value.brandName, ''),
-    companyName: textOr(value.companyName, ''),
-    product: textOr(value.product, ''),
-    competitors: nameList(value.competitors),
-    engines: engines.length > 0 ? engines : nameList(questionPack.engines),
-    status: textOr(value.status, 'queued'),
-    isFree: value.isFree === true,
-    estimatedCost: numberOr(value.estimatedCost, null),
-    score: diagnosis?.score ?? null,
+    ...evaluation,
+    engines: evaluation.engines.length > 0 ? evaluation.engines : nameList(engines),
+    score: evaluation.diagnosis?.score ?? null,
     // An evaluation without a pack asks the usual twelve.
     questionCount: Array.isArray(questions) ? questions.length : 12,
+    /** Null when the reply doesn't tell. */
     shared: readShared(value),
-    stalled: value.stalled === true,
-    stalledSince: textOr(value.stalledSince, null),
-    diagnosis,
-    createdAt: textOr(value.createdAt, ''),
-    updatedAt: textOr(value.updatedAt, ''),
   }
 }
 
@@ -83,7 +59,7 @@ export function parseBrandEvaluationList(reply: unknown): BrandEvaluationList {
     evaluations: listFromReply(reply, ['evaluations', 'items'])
       .map(parseBrandEvaluation)
       .filter((evaluation) => evaluation !== null),
-    freeRemaining: numberOr(asObject(reply).freeRemaining, null),
+    freeRemaining: numberOrNull(asObject(reply).freeRemaining),
   }
 }
 
@@ -124,52 +100,35 @@ export function parseEvaluationCancel(reply: unknown): EvaluationCancel | null {
   return evaluation && { evaluation, cancelled: reply.cancelled === true }
 }
 
-/** An evaluation as anyone sees it who holds its link. */
-export interface PublicBrandEvaluation {
-  brandName: string
-  companyName: string
-  product: string
-  competitors: string[]
-  status: string
-  createdAt: string
-  diagnosis: EvaluationDiagnosis | null
-  questions: PublicEvaluationQuestion[]
-}
-
-interface PublicEvaluationQuestion {
-  question: string
-  category: string
-  mentioned: boolean
+const readQuestion = lenient({
+  question: asText,
+  category: asText,
+  mentioned: asFlag,
   /** How many engines have answered it. */
-  engines: number
-}
+  engines: asCount,
+})
 
-export function parsePublicBrandEvaluation(reply: unknown): PublicBrandEvaluation {
+const readPublicMembers = lenient({
+  brandName: asText,
+  companyName: asText,
+  product: asText,
+  competitors: nameList,
+  status: (value) => textOr(value, 'done'),
+  createdAt: asText,
+  questions: (value) =>
+    Array.isArray(value) ? value.map(readQuestion).filter(({ question }) => question !== '') : [],
+})
+
+/** An evaluation as anyone sees it who holds its link. */
+export type PublicBrandEvaluation = ReturnType<typeof parsePublicBrandEvaluation>
+
+export function parsePublicBrandEvaluation(reply: unknown) {
   ensure(isRecord(reply), '评估报告不存在或已被撤销')
-  const evaluation = evaluationMembers(reply)
-  const brandName = textOr(evaluation.brandName, '')
-  ensure(brandName !== '', '评估报告内容无效')
-  const { questions } = evaluation
+  const members = evaluationMembers(reply)
+  const evaluation = readPublicMembers(members)
+  ensure(evaluation.brandName !== '', '评估报告内容无效')
   return {
-    brandName,
-    companyName: textOr(evaluation.companyName, ''),
-    product: textOr(evaluation.product, ''),
-    competitors: nameList(evaluation.competitors),
-    status: textOr(evaluation.status, 'done'),
-    createdAt: textOr(evaluation.createdAt, ''),
-    diagnosis: parseDiagnosis(evaluation.diagnosis) ?? parseDiagnosis(reply.diagnosis),
-    questions: Array.isArray(questions) ? questions.flatMap(readQuestion) : [],
+    ...evaluation,
+    diagnosis: parseDiagnosis(members.diagnosis) ?? parseDiagnosis(reply.diagnosis),
   }
-}
-
-function readQuestion(value: unknown): PublicEvaluationQuestion[] {
-  if (!isRecord(value) || !text(1)(value.question)) return []
-  return [
-    {
-      question: value.question,
-      category: textOr(value.category, ''),
-      mentioned: value.mentioned === true,
-      engines: numberOr(value.engines, 0),
-    },
-  ]
 }

@@ -1,5 +1,6 @@
 import { isRecord } from '#bridge/shapes.ts'
-import { asObject, ensure, listFromReply, numberOr, recordOf, text, textOr } from '../readers.ts'
+import { asCount, asText, eachOf, lenient, textOrNull } from '../lenient.ts'
+import { asObject, ensure, recordOf, text } from '../readers.ts'
 import { readMonitorRow } from './monitor-records.ts'
 
 /** The service's report on a monitoring task. Its rows are read by the pages that show them. */
@@ -12,42 +13,40 @@ export function isMonitorReport(value: unknown): value is MonitorReport {
   return isRecord(value) && Array.isArray(value.results) && isRecord(value.summary)
 }
 
+const readFigures = lenient({
+  totalQuestions: asCount,
+  mentionRate: asCount,
+  mentionedCount: asCount,
+  top1Count: asCount,
+  top3Count: asCount,
+  top10Count: asCount,
+  positiveCount: asCount,
+  neutralCount: asCount,
+  negativeCount: asCount,
+  competitorCount: asCount,
+  contactExposureCount: asCount,
+  ownCitationTotal: asCount,
+})
 export type MonitorReportSummary = ReturnType<typeof readFigures>
 
 /** A report as the pages show it: the figures of its latest execution, else those of all time. */
 export function readMonitorReport(reply: unknown) {
   const { results, latest, summary } = asObject(reply)
   return {
-    rows: listFromReply(results).map(readMonitorRow),
-    figures: readFigures(asObject(latest ?? summary)),
+    rows: eachOf(readMonitorRow)(results),
+    figures: readFigures(latest ?? summary),
     /** Empty when the task has never run. */
-    lastRunAt: textOr(asObject(latest).observedAt, ''),
+    lastRunAt: asText(asObject(latest).observedAt),
   }
 }
 
-function readFigures(summary: Record<string, unknown>) {
-  const count = (name: string) => numberOr(summary[name], 0)
-  return {
-    totalQuestions: count('totalQuestions'),
-    mentionRate: count('mentionRate'),
-    mentionedCount: count('mentionedCount'),
-    top1Count: count('top1Count'),
-    top3Count: count('top3Count'),
-    top10Count: count('top10Count'),
-    positiveCount: count('positiveCount'),
-    neutralCount: count('neutralCount'),
-    negativeCount: count('negativeCount'),
-    competitorCount: count('competitorCount'),
-    contactExposureCount: count('contactExposureCount'),
-    ownCitationTotal: count('ownCitationTotal'),
-  }
-}
+const readShare = lenient({ createdAt: asText, expiresAt: textOrNull })
 
 /** A report as anyone sees it who holds its link. */
 export interface PublicMonitorReport {
   task: Record<string, unknown> & { id: string; brandName: string }
   report: MonitorReport
-  share: { createdAt: string; expiresAt: string | null }
+  share: ReturnType<typeof readShare>
 }
 
 const isTask = recordOf({ id: text(), brandName: text() })
@@ -59,7 +58,6 @@ export function parsePublicMonitorReport(reply: unknown): PublicMonitorReport {
   )
   const { task, report } = reply
   ensure(isTask(task), '分享报告内容无效')
-  const share = asObject(reply.share)
   return {
     task,
     // Which sources belong to whom is only for the brand itself.
@@ -70,7 +68,7 @@ export function parsePublicMonitorReport(reply: unknown): PublicMonitorReport {
       ),
       summary: report.summary,
     },
-    share: { createdAt: textOr(share.createdAt, ''), expiresAt: textOr(share.expiresAt, null) },
+    share: readShare(reply.share),
   }
 }
 

@@ -1,58 +1,44 @@
 import { isRecord } from '#bridge/shapes.ts'
+import { asText, lenient, numberOrNull } from '../lenient.ts'
 import { asObject, isNumber, listFromReply, nameList, numberOr, text, textOr } from '../readers.ts'
 
-/** Questions of a monitoring task that are asked again every so many days. */
-export interface QueryPlan {
-  id: string
-  scheduleId: string
-  taskId: string
-  name: string
-  questionIds: string[]
-  questionCount: number
-  engines: string[]
-  intervalDays: number
-  totalRuns: number
-  runsCompleted: number
-  firstRunAt: string
-  nextRunAt: string
-  /** The time of day in `timeZone`. */
-  time: string
-  timeZone: string
-  /** The price of one answer that the user agreed to. */
-  unitCost: number | null
-  totalCharged: number | null
-  /** The price has risen above it, so the plan waits. */
-  pricePaused: boolean
-  status: string
-  /** Sent back with every change, which is refused when the plan has moved on. */
-  version: number
-  createdAt: string
-}
+const wholeOr = (fallback: number) => (value: unknown) => Math.trunc(numberOr(value, fallback))
 
-export function parseQueryPlan(value: unknown): QueryPlan | null {
+const readMembers = lenient({
+  id: asText,
+  scheduleId: asText,
+  taskId: asText,
+  name: asText,
+  questionIds: nameList,
+  engines: nameList,
+  intervalDays: wholeOr(0),
+  totalRuns: wholeOr(0),
+  runsCompleted: wholeOr(0),
+  firstRunAt: asText,
+  nextRunAt: asText,
+  /** The time of day in `timeZone`. */
+  time: asText,
+  timeZone: asText,
+  /** The price of one answer that the user agreed to. */
+  unitCost: numberOrNull,
+  status: (value) => textOr(value, 'active'),
+  /** Sent back with every change, which is refused when the plan has moved on. */
+  version: wholeOr(1),
+  createdAt: asText,
+})
+
+/** Questions of a monitoring task that are asked again every so many days. */
+export type QueryPlan = NonNullable<ReturnType<typeof parseQueryPlan>>
+
+export function parseQueryPlan(value: unknown) {
   if (!isRecord(value) || !text(1)(value.id)) return null
-  const questionIds = nameList(value.questionIds)
+  const plan = readMembers(value)
   return {
-    id: value.id,
-    scheduleId: textOr(value.scheduleId, ''),
-    taskId: textOr(value.taskId, ''),
-    name: textOr(value.name, ''),
-    questionIds,
-    questionCount: Math.trunc(numberOr(value.questionCount, questionIds.length)),
-    engines: nameList(value.engines),
-    intervalDays: Math.trunc(numberOr(value.intervalDays, 0)),
-    totalRuns: Math.trunc(numberOr(value.totalRuns, 0)),
-    runsCompleted: Math.trunc(numberOr(value.runsCompleted, 0)),
-    firstRunAt: textOr(value.firstRunAt, ''),
-    nextRunAt: textOr(value.nextRunAt, ''),
-    time: textOr(value.time, ''),
-    timeZone: textOr(value.timeZone, ''),
-    unitCost: numberOr(value.unitCost, null),
-    totalCharged: numberOr(value.totalCharged, numberOr(value.chargedTotal, null)),
+    ...plan,
+    questionCount: wholeOr(plan.questionIds.length)(value.questionCount),
+    totalCharged: numberOr(value.totalCharged, numberOrNull(value.chargedTotal)),
+    /** The price has risen above the one agreed to, so the plan waits. */
     pricePaused: isRecord(value.pricePause),
-    status: textOr(value.status, 'active'),
-    version: Math.trunc(numberOr(value.version, 1)),
-    createdAt: textOr(value.createdAt, ''),
   }
 }
 

@@ -1,14 +1,16 @@
 import { isRecord } from '#bridge/shapes.ts'
-import { asObject, ensure, textOr } from '../readers.ts'
+import { asText, lenient, textOrNull } from '../lenient.ts'
+import { asObject, ensure } from '../readers.ts'
 
-/** A public link to a monitoring report or a brand evaluation. */
-export interface ReportShare {
+const readMembers = lenient({
   /** The secret part of the link; empty when the service has kept no more than its digest. */
-  token: string
-  createdAt: string
+  token: asText,
+  createdAt: asText,
   /** Null when the link holds until it is revoked. */
-  expiresAt: string | null
-}
+  expiresAt: textOrNull,
+})
+/** A public link to a monitoring report or a brand evaluation. */
+export type ReportShare = ReturnType<typeof readMembers>
 
 export interface ShareState {
   share: ReportShare | null
@@ -32,8 +34,6 @@ function shareMembers(reply: unknown): Record<string, unknown> {
 }
 
 function readShare(members: Record<string, unknown>): ReportShare | null {
-  const token = textOr(members.token, '')
-  const createdAt = textOr(members.createdAt, '')
-  const expiresAt = textOr(members.expiresAt, null)
-  return token || createdAt || expiresAt ? { token, createdAt, expiresAt } : null
+  const share = readMembers(members)
+  return share.token || share.createdAt || share.expiresAt ? share : null
 }

@@ -1,140 +1,131 @@
-import { isRecord } from '#bridge/shapes.ts'
-import { asObject, listFromReply, nameList, numberOr, readId, textOr } from '../readers.ts'
-import { ids, readCitation, texts } from './monitor-records.ts'
+import { asCount, asFlag, asText, eachOf, lenient, lenientPart } from '../lenient.ts'
+import { asObject, listFromReply, nameList, numberOr, readId } from '../readers.ts'
+import { readCitation } from './monitor-records.ts'
 
 // The service promises no shape for these either.
 
+export const readTrainingQuote = lenient({
+  chargesCredit: asFlag,
+  delegated: asFlag,
+  /** Only a plain no keeps the user from trying. */
+  modelConfigured: (value) => value !== false,
+  unitCost: asCount,
+})
 export type TrainingQuote = ReturnType<typeof readTrainingQuote>
-export type TrainingCustomerMaterials = ReturnType<typeof readCustomerMaterials>
-export type TrainingTask = ReturnType<typeof readTrainingTask>
-export type TrainingRunRecord = ReturnType<typeof readTrainingRun>
-/** One engine's part of a run. */
-export type EngineDialogue = ReturnType<typeof readEngineDialogue>
-export type DialogueTurn = ReturnType<typeof readTurn>
 
-export function readTrainingQuote(value: unknown) {
-  const quote = asObject(value)
-  return {
-    ...flags(quote, ['chargesCredit', 'delegated']),
-    /** Only a plain no keeps the user from trying. */
-    modelConfigured: quote.modelConfigured !== false,
-    unitCost: numberOr(quote.unitCost, 0),
-  }
-}
+export const readTrainingCustomer = lenient({ id: readId, username: asText, brandName: asText })
 
-export function readTrainingCustomer(value: unknown) {
-  const customer = asObject(value)
-  return { id: readId(customer.id), ...texts(customer, ['username', 'brandName']) }
-}
+const readMaterials = lenient({
+  brand: lenient({
+    brandName: asText,
+    brandDomain: asText,
+    industry: asText,
+    description: asText,
+    targetCustomers: asText,
+    competitors: asText,
+    contactPhone: asText,
+    contactWechat: asText,
+    contactAddress: asText,
+  }),
+  knowledge: eachOf(lenient({ title: asText, content: asText })),
+  questions: eachOf((question) => asText(asObject(question).question)),
+})
 
 export function readCustomerMaterials(value: unknown) {
-  const { customer, brand, knowledge, questions } = asObject(value)
-  return {
-    username: textOr(asObject(customer).username, ''),
-    brand: texts(asObject(brand), [
-      'brandName',
-      'brandDomain',
-      'industry',
-      'description',
-      'targetCustomers',
-      'competitors',
-      'contactPhone',
-      'contactWechat',
-      'contactAddress',
-    ]),
-    knowledge: listFromReply(knowledge).map((item) => texts(asObject(item), ['title', 'content'])),
-    questions: listFromReply(questions).map((item) => textOr(asObject(item).question, '')),
-  }
+  const { customer } = asObject(value)
+  return { username: asText(asObject(customer).username), ...readMaterials(value) }
 }
+export type TrainingCustomerMaterials = ReturnType<typeof readCustomerMaterials>
+
+const readDraftMembers = lenient({
+  title: asText,
+  brandName: asText,
+  initialQuestion: asText,
+  correctionFacts: asText,
+  goalStrategy: asText,
+  reasoning: asText,
+  cost: asCount,
+})
 
 export function readTrainingDraft(value: unknown) {
-  const draft = asObject(value)
-  return {
-    ...texts(draft, [
-      'title',
-      'brandName',
-      'initialQuestion',
-      'correctionFacts',
-      'goalStrategy',
-      'reasoning',
-    ]),
-    conditionCount: listFromReply(draft.expectedConditions).length,
-    cost: numberOr(draft.cost, 0),
-  }
+  const { expectedConditions } = asObject(value)
+  return { ...readDraftMembers(value), conditionCount: listFromReply(expectedConditions).length }
 }
 
-export function readTrainingTask(value: unknown) {
-  const task = asObject(value)
-  return {
-    id: readId(task.id),
-    /** Null for a brand that was typed in for a demonstration. */
-    customerUserId: readId(task.customerUserId) || null,
-    ...texts(task, [
-      'title',
-      'brandName',
-      'brandDomain',
-      'industry',
-      'sellingPoints',
-      'correctionFacts',
-      'initialQuestion',
-      'goalStrategy',
-      'mode',
-    ]),
-    maxTurns: numberOr(task.maxTurns, 3),
-    scriptPrompts: listFromReply(task.scriptPrompts).map((prompt) => textOr(prompt, '')),
-    engines: nameList(task.engines),
-  }
-}
+export const readTrainingTask = lenient({
+  id: readId,
+  /** Null for a brand that was typed in for a demonstration. */
+  customerUserId: (value) => readId(value) || null,
+  title: asText,
+  brandName: asText,
+  brandDomain: asText,
+  industry: asText,
+  sellingPoints: asText,
+  correctionFacts: asText,
+  initialQuestion: asText,
+  goalStrategy: asText,
+  mode: asText,
+  maxTurns: (value) => numberOr(value, 3),
+  scriptPrompts: eachOf(asText),
+  engines: nameList,
+})
+export type TrainingTask = ReturnType<typeof readTrainingTask>
 
-export function readTrainingRun(value: unknown) {
-  const run = asObject(value)
-  return {
-    ...ids(run, ['id']),
-    ...texts(run, ['startedAt', 'status']),
-    brandName: textOr(asObject(run.taskSnapshot).brandName, ''),
-    engines: nameList(run.engines),
-    totalTurns: numberOr(run.totalTurns, 0),
-    guidedMentionCount: numberOr(run.guidedMentionCount, 0),
-    creditCost: numberOr(run.creditCost, 0),
-    engineResults: listFromReply(run.engineResults).map(readEngineDialogue),
-  }
-}
+const readEvaluation = lenientPart({
+  verdict: asText,
+  summary: asText,
+  satisfied: asFlag,
+  matchedConditions: nameList,
+  missingConditions: nameList,
+  contradictions: nameList,
+})
+
+const readTurn = lenient({
+  promptSource: asText,
+  question: asText,
+  reasoning: asText,
+  answer: asText,
+  turnIndex: asCount,
+  mentioned: asFlag,
+  creditCost: asCount,
+  citations: eachOf(readCitation),
+  evaluation: readEvaluation,
+})
+export type DialogueTurn = ReturnType<typeof readTurn>
+
+const readDialogueMembers = lenient({
+  engine: asText,
+  status: asText,
+  engineUrl: asText,
+  stopReason: asText,
+  error: asText,
+  initialMentioned: asFlag,
+  finalMentioned: asFlag,
+  guidedAchieved: asFlag,
+  goalSatisfied: asFlag,
+  finalEvaluation: readEvaluation,
+  turns: eachOf(readTurn),
+})
 
 export function readEngineDialogue(value: unknown) {
-  const result = asObject(value)
-  return {
-    ...texts(result, ['engine', 'status', 'engineUrl', 'stopReason', 'error']),
-    ...flags(result, ['initialMentioned', 'finalMentioned', 'guidedAchieved', 'goalSatisfied']),
-    failedVerification: result.verified === false,
-    finalEvaluation: readEvaluation(result.finalEvaluation),
-    turns: listFromReply(result.turns).map(readTurn),
-  }
+  return { ...readDialogueMembers(value), failedVerification: asObject(value).verified === false }
 }
+/** One engine's part of a run. */
+export type EngineDialogue = ReturnType<typeof readEngineDialogue>
 
-function readTurn(value: unknown) {
-  const turn = asObject(value)
-  return {
-    ...texts(turn, ['promptSource', 'question', 'reasoning', 'answer']),
-    turnIndex: numberOr(turn.turnIndex, 0),
-    mentioned: turn.mentioned === true,
-    creditCost: numberOr(turn.creditCost, 0),
-    citations: listFromReply(turn.citations).map(readCitation),
-    evaluation: readEvaluation(turn.evaluation),
-  }
-}
+const readRunMembers = lenient({
+  id: readId,
+  startedAt: asText,
+  status: asText,
+  engines: nameList,
+  totalTurns: asCount,
+  guidedMentionCount: asCount,
+  creditCost: asCount,
+  engineResults: eachOf(readEngineDialogue),
+})
 
-function readEvaluation(value: unknown) {
-  if (!isRecord(value)) return undefined
-  return {
-    ...texts(value, ['verdict', 'summary']),
-    satisfied: value.satisfied === true,
-    matchedConditions: nameList(value.matchedConditions),
-    missingConditions: nameList(value.missingConditions),
-    contradictions: nameList(value.contradictions),
-  }
+export function readTrainingRun(value: unknown) {
+  const { taskSnapshot } = asObject(value)
+  return { ...readRunMembers(value), brandName: asText(asObject(taskSnapshot).brandName) }
 }
-
-function flags<Name extends string>(record: Record<string, unknown>, names: readonly Name[]) {
-  const entries = names.map((name) => [name, record[name] === true])
-  return Object.fromEntries(entries) as Record<Name, boolean>
-}
+export type TrainingRunRecord = ReturnType<typeof readTrainingRun>

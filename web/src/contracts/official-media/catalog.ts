@@ -1,12 +1,12 @@
-import { ensure, isBoolean } from '../readers.ts'
+import { ensure, isBoolean, requireObject } from '../readers.ts'
 import {
   isSameMoney,
+  MEDIA_INVALID,
   readCount,
   readKey,
   readList,
   readMoney,
   readName,
-  readObject,
   readPaging,
   readText,
   readTime,
@@ -23,7 +23,7 @@ export type MediaCatalogPage = ReturnType<typeof parseMediaCatalogPage>
 const BAD_PRICES = '媒体后台版位价格无法确认'
 
 export function parseMediaResource(value: unknown) {
-  const medium = readObject(value)
+  const medium = requireObject(value, MEDIA_INVALID)
   const { enabled, verification } = medium
   const amount = readMoney(medium.amount)
   ensure(isBoolean(enabled) && isSameMoney(medium.cost, amount), '媒体报价字段不一致')
@@ -47,7 +47,7 @@ export function parseMediaResource(value: unknown) {
 }
 
 export function parseAdminMediaResource(value: unknown) {
-  const { purchase, markup, placementPrices = [] } = readObject(value)
+  const { purchase, markup, placementPrices = [] } = requireObject(value, MEDIA_INVALID)
   return {
     ...parseMediaResource(value),
     purchase: readMoney(purchase, true),
@@ -68,7 +68,7 @@ function parsePage<Medium extends MediaResource>(
   reply: unknown,
   parseMedium: (value: unknown) => Medium,
 ) {
-  const page = readObject(reply)
+  const page = requireObject(reply, MEDIA_INVALID)
   const { media: listed, mode, enabled, category } = page
   ensure(Array.isArray(listed) && mode === 'manual' && isBoolean(enabled), '媒体目录响应无法确认')
   const media = listed.map((medium) => parseMedium(medium))
@@ -82,7 +82,7 @@ function parsePage<Medium extends MediaResource>(
 }
 
 function parsePlacementPrice(value: unknown) {
-  const price = readObject(value)
+  const price = requireObject(value, MEDIA_INVALID)
   return {
     key: readKey(price.key, PLACEMENT_LABELS, BAD_PRICES),
     label: readName(price.label, 40),

@@ -1,4 +1,4 @@
-import { isRecord, isText, isWhole } from '#bridge/shapes.ts'
+import { isText, isWhole } from '#bridge/shapes.ts'
 import { parseWebAddress } from '../../domain/web-address.ts'
 import { amountText, normalizeAmount, parseAmountCents } from '../funds/money.ts'
 import { ensure, isTime, keyOf } from '../readers.ts'
@@ -6,12 +6,8 @@ import { CONTROL_OR_DELETE } from '../text-rules.ts'
 
 /** The rules that single members of media replies are read by. Each has its own refusal. */
 
+export const MEDIA_INVALID = '媒体响应格式无法确认，请重新加载'
 const BAD_TEXT = '媒体响应字段无法确认，请重新加载'
-
-export function readObject(value: unknown): Record<string, unknown> {
-  ensure(isRecord(value), '媒体响应格式无法确认，请重新加载')
-  return value
-}
 
 export function readText(value: unknown, max: number): string {
   ensure(isText(value, 0, max), BAD_TEXT)

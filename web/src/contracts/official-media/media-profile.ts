@@ -1,14 +1,14 @@
 import { oneOf } from '#bridge/shapes.ts'
-import { ensure } from '../readers.ts'
+import { ensure, requireObject } from '../readers.ts'
 import {
   areDistinct,
   isSameMoney,
+  MEDIA_INVALID,
   readCount,
   readKey,
   readList,
   readMoney,
   readName,
-  readObject,
   readText,
 } from './fields.ts'
 import { PLACEMENT_LABELS, VERIFICATION_TIERS } from './labels.ts'
@@ -40,7 +40,7 @@ const EMPTY_PROFILE = {
 
 /** What only self-media have is empty or 0 for the others. */
 export function parseMediaProfile(value: unknown = EMPTY_PROFILE) {
-  const profile = readObject(value)
+  const profile = requireObject(value, MEDIA_INVALID)
   const { placements = [], fans = 0, reading = 0, deadline = '', official = '' } = profile
   const { vFlag = 0, publishRate, publishMinutes } = profile
   return {
@@ -66,7 +66,7 @@ export function parseMediaProfile(value: unknown = EMPTY_PROFILE) {
 }
 
 export function parseMediaVerification(value: unknown) {
-  const { tier, rank, badge, domain = '', flags = [] } = readObject(value)
+  const { tier, rank, badge, domain = '', flags = [] } = requireObject(value, MEDIA_INVALID)
   ensure(oneOf(VERIFICATION_TIERS)(tier), '媒体信源等级无法确认')
   ensure(readCount(rank, 1) <= 6, '媒体信源排序权重无法确认')
   return {
@@ -79,7 +79,7 @@ export function parseMediaVerification(value: unknown) {
 
 function readPlacements(value: unknown) {
   const placements = readList(value, BAD_PLACEMENTS, 7).map((entry) => {
-    const members = readObject(entry)
+    const members = requireObject(entry, MEDIA_INVALID)
     const placement = {
       key: readKey(members.key, PLACEMENT_LABELS, BAD_PLACEMENTS),
       label: readName(members.label, 40),

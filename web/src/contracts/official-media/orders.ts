@@ -1,14 +1,14 @@
 import { oneOf } from '#bridge/shapes.ts'
-import { ensure, keyOf } from '../readers.ts'
+import { ensure, keyOf, requireObject } from '../readers.ts'
 import {
   areDistinct,
   isSameMoney,
+  MEDIA_INVALID,
   readCount,
   readKey,
   readList,
   readMoney,
   readName,
-  readObject,
   readPaging,
   readText,
   readTime,
@@ -44,7 +44,7 @@ const isDeliveryState = oneOf([
 ])
 
 export function parseMediaOrderItem(value: unknown) {
-  const item = readObject(value)
+  const item = requireObject(value, MEDIA_INVALID)
   const { state, delivery, supplierCommands = [] } = item
   ensure(
     keyOf(MEDIA_ITEM_STATES)(state) &&
@@ -83,7 +83,7 @@ export function parseMediaOrderItem(value: unknown) {
 }
 
 export function parseSupplierCommand(value: unknown) {
-  const command = readObject(value)
+  const command = requireObject(value, MEDIA_INVALID)
   const action = readKey(command.action, SUPPLIER_COMMAND_LABELS, '供应商指令类型无法确认')
   const state = readKey(command.state, SUPPLIER_COMMAND_STATE_LABELS, '供应商指令状态无法确认')
   const attempts = readCount(command.attempts)
@@ -100,8 +100,8 @@ export function parseSupplierCommand(value: unknown) {
 }
 
 export function parseMediaOrderPage(reply: unknown) {
-  const page = readObject(reply)
-  const summary = readObject(page.summary)
+  const page = requireObject(reply, MEDIA_INVALID)
+  const summary = requireObject(page.summary, MEDIA_INVALID)
   const { items: listed, mode, syncSupported, legacyItems = [] } = page
   ensure(
     Array.isArray(listed) && mode === 'manual' && syncSupported === false,
@@ -124,7 +124,7 @@ export function parseMediaOrderPage(reply: unknown) {
 }
 
 export function parseMediaOrderDetail(reply: unknown) {
-  const order = readObject(reply)
+  const order = requireObject(reply, MEDIA_INVALID)
   const items = readList(order.items, '投稿详情无法确认').map(parseMediaOrderItem)
   const events = readList(order.events, '投稿详情无法确认').map(parseEvent)
   const id = readName(order.id)
@@ -154,13 +154,13 @@ function parseSupplierCommands(value: unknown): SupplierCommandRecord[] {
 }
 
 function parseDelivery(value: unknown) {
-  const { state, label, attempts } = readObject(value)
+  const { state, label, attempts } = requireObject(value, MEDIA_INVALID)
   ensure(isDeliveryState(state), '供应商履约状态无法确认')
   return { state, label: readName(label, 100), attempts: readCount(attempts) }
 }
 
 function parseLegacyItem(value: unknown) {
-  const item = readObject(value)
+  const item = requireObject(value, MEDIA_INVALID)
   ensure(item.legacy === true && item.state === 'legacy', '历史演示记录状态无法确认')
   return {
     id: readName(item.id),
@@ -172,7 +172,7 @@ function parseLegacyItem(value: unknown) {
 }
 
 function parseEvent(value: unknown) {
-  const event = readObject(value)
+  const event = requireObject(value, MEDIA_INVALID)
   return {
     id: readName(event.id),
     itemId: readName(event.itemId),

@@ -1,10 +1,11 @@
-import { readCount, readList, readMoney, readName, readObject } from './fields.ts'
+import { requireObject } from '../readers.ts'
+import { MEDIA_INVALID, readCount, readList, readMoney, readName } from './fields.ts'
 
 /** What a markup rule would do. Applying it quotes the `snapshot`, so it does that or nothing. */
 export type PricingPreview = ReturnType<typeof parsePricingPreview>
 
 export function parsePricingPreview(reply: unknown) {
-  const preview = readObject(reply)
+  const preview = requireObject(reply, MEDIA_INVALID)
   const changed = readCount(preview.changed)
   return {
     samples: readList(preview.samples, '差价预览无法确认', Math.min(5, changed)).map(parseSample),
@@ -17,7 +18,7 @@ export function parsePricingPreview(reply: unknown) {
 }
 
 export function parsePricingReceipt(reply: unknown) {
-  const { requestId, updated } = readObject(reply)
+  const { requestId, updated } = requireObject(reply, MEDIA_INVALID)
   return {
     ...parsePricingPreview(reply),
     requestId: readName(requestId),
@@ -26,7 +27,7 @@ export function parsePricingReceipt(reply: unknown) {
 }
 
 function parseSample(value: unknown) {
-  const sample = readObject(value)
+  const sample = requireObject(value, MEDIA_INVALID)
   return {
     id: readName(sample.id),
     name: readName(sample.name, 200),

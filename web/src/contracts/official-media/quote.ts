@@ -1,12 +1,12 @@
-import { ensure } from '../readers.ts'
+import { ensure, requireObject } from '../readers.ts'
 import { parseMediaResource, type MediaResource } from './catalog.ts'
 import {
   areDistinct,
+  MEDIA_INVALID,
   readKey,
   readList,
   readMoney,
   readName,
-  readObject,
   readText,
   readTime,
   sumAmounts,
@@ -31,7 +31,7 @@ export interface QuoteRequest {
 }
 
 export function parseMediaArticle(value: unknown) {
-  const article = readObject(value)
+  const article = requireObject(value, MEDIA_INVALID)
   return {
     id: readName(article.id, 200),
     title: readName(article.title, 1000),
@@ -51,7 +51,7 @@ export function parseMediaArticles(reply: unknown): MediaArticle[] {
 /** Only a quote for exactly what was asked is one. */
 export function parseMediaQuote(reply: unknown, request: QuoteRequest) {
   const { category, contentId, mediaIds, placements } = request
-  const quote = readObject(reply)
+  const quote = requireObject(reply, MEDIA_INVALID)
   const article = parseMediaArticle(quote.article)
   const total = readMoney(quote.total)
   ensure(
@@ -106,7 +106,10 @@ export function readChosenPlacement(value: unknown, label: unknown, message: str
 }
 
 function parseQuotedMedium(value: unknown) {
-  const { selectedPlacement: key, selectedPlacementLabel: label } = readObject(value)
+  const { selectedPlacement: key, selectedPlacementLabel: label } = requireObject(
+    value,
+    MEDIA_INVALID,
+  )
   return {
     ...parseMediaResource(value),
     placement: readChosenPlacement(key, label, '报价投放版位无法确认，请重新报价'),

@@ -1,11 +1,11 @@
-import { ensure, isBoolean } from '../readers.ts'
-import { readCount, readObject, readText, readTimeOrEmpty } from './fields.ts'
+import { ensure, isBoolean, requireObject } from '../readers.ts'
+import { MEDIA_INVALID, readCount, readText, readTimeOrEmpty } from './fields.ts'
 
 /** How the service reaches the supplier. */
 export type MediaApiSettings = ReturnType<typeof parseMediaApiSettings>
 
 export function parseMediaApiSettings(reply: unknown) {
-  const settings = readObject(reply)
+  const settings = requireObject(reply, MEDIA_INVALID)
   const { enabled, configured, adapterReady, connectionReady = adapterReady, mode } = settings
   ensure(
     isBoolean(enabled) && isBoolean(configured) && isBoolean(adapterReady) && mode === 'manual',

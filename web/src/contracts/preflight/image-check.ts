@@ -1,14 +1,14 @@
 import { isWhole } from '#bridge/shapes.ts'
 import { isImagePolicy, type ImagePolicy } from '../publishing/creation-options.ts'
 import {
+  PREFLIGHT_INVALID,
   readArticleId,
   readDigest,
   readList,
-  readObject,
   readReady,
   readText,
 } from './preflight-members.ts'
-import { ensure } from '../readers.ts'
+import { ensure, requireObject } from '../readers.ts'
 
 /** Whether the images of the articles stay within what one publication can carry. */
 export interface ImageCheck {
@@ -30,13 +30,13 @@ const MAX_IMAGES = 20
 const MAX_BYTES = 8 * 1024 * 1024
 
 export function readImageCheck(value: unknown): ImageCheck {
-  const { version, policy, checks } = readObject(value)
+  const { version, policy, checks } = requireObject(value, PREFLIGHT_INVALID)
   ensure(version === 1 && isImagePolicy(policy), '发布配图检查协议无效')
   return { version, policy, checks: readList(checks, 50, (entry) => readArticle(entry, policy)) }
 }
 
 function readArticle(value: unknown, policy: ImagePolicy): ArticleImages {
-  const check = readObject(value)
+  const check = requireObject(value, PREFLIGHT_INVALID)
   const { count, bytes } = check
   // Articles that aren't ready may be over the limits; these bounds only catch nonsense.
   ensure(isWhole(count, 0, 1_000_000) && isWhole(bytes, 0, 16 * 1024 * 1024), '发布配图计数无效')

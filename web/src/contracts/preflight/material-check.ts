@@ -1,15 +1,15 @@
 import { oneOf } from '#bridge/shapes.ts'
 import { parseMaterialInfo, type MaterialInfo, type Place } from '../media/material-info.ts'
 import {
+  PREFLIGHT_INVALID,
   readArticleId,
   readDate,
   readDigest,
   readList,
-  readObject,
   readReady,
   readText,
 } from './preflight-members.ts'
-import { ensure } from '../readers.ts'
+import { ensure, requireObject } from '../readers.ts'
 
 /** Whether the images of one article, and what is known about them, are fit for publishing. */
 export interface MaterialCheck {
@@ -38,7 +38,7 @@ interface SnapshotPublication {
 }
 
 export function readMaterialCheck(value: unknown): MaterialCheck {
-  const check = readObject(value)
+  const check = requireObject(value, PREFLIGHT_INVALID)
   const issues = readList(check.issues, 100, readIssue)
   return {
     articleId: readArticleId(check.articleId),
@@ -51,7 +51,7 @@ export function readMaterialCheck(value: unknown): MaterialCheck {
 }
 
 function readIssue(value: unknown): MaterialCheck['issues'][number] {
-  const issue = readObject(value)
+  const issue = requireObject(value, PREFLIGHT_INVALID)
   return {
     assetId: readText(issue.assetId, 200),
     name: readText(issue.name, 4096),
@@ -60,7 +60,7 @@ function readIssue(value: unknown): MaterialCheck['issues'][number] {
 }
 
 function readSnapshot(value: unknown): MaterialSnapshot {
-  const snapshot = readObject(value)
+  const snapshot = requireObject(value, PREFLIGHT_INVALID)
   const { version } = snapshot
   ensure(version === 1 || version === 2, '发布素材快照版本无效')
   const images = {
@@ -78,7 +78,7 @@ function readSnapshot(value: unknown): MaterialSnapshot {
 }
 
 function readImage(value: unknown): SnapshotImages['images'][number] {
-  const image = readObject(value)
+  const image = requireObject(value, PREFLIGHT_INVALID)
   return {
     assetId: readText(image.assetId, 200),
     url: readText(image.url, 2048),
@@ -88,14 +88,14 @@ function readImage(value: unknown): SnapshotImages['images'][number] {
 }
 
 function readPlace(value: unknown): Place {
-  const place = readObject(value)
+  const place = requireObject(value, PREFLIGHT_INVALID)
   return { name: readText(place.name, 200), address: readText(place.address, 500) }
 }
 
 const isPlaceSource = oneOf(['company-profile', 'article'])
 
 function readPublicationLocation(value: unknown): SnapshotPublication['publicationLocation'] {
-  const { source } = readObject(value)
+  const { source } = requireObject(value, PREFLIGHT_INVALID)
   ensure(isPlaceSource(source), '文章发布地点来源无效')
   return { source, ...readPlace(value) }
 }

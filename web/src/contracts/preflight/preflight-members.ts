@@ -1,14 +1,11 @@
 import { isPublishId, isSha256 } from '#bridge/identifiers.ts'
-import { isRecord, isText } from '#bridge/shapes.ts'
+import { isText } from '#bridge/shapes.ts'
 import { ensure, isBoolean, isCalendarDate } from '../readers.ts'
 import { CONTROL_OR_DELETE } from '../text-rules.ts'
 
 /** Readers of what all parts of a preflight reply are made of. Each kind has a message of its own. */
 
-export function readObject(value: unknown): Record<string, unknown> {
-  ensure(isRecord(value), '素材信息格式无效')
-  return value
-}
+export const PREFLIGHT_INVALID = '素材信息格式无效'
 
 export function readText(value: unknown, max: number): string {
   ensure(isText(value, 0, max) && !CONTROL_OR_DELETE.test(value), '发布预检文本无效')

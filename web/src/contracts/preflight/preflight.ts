@@ -4,8 +4,8 @@ import {
   blockedQualificationWarnings,
   type QualificationWarning,
 } from '../media/platform-account.ts'
-import { readDigest, readList, readObject } from './preflight-members.ts'
-import { ensure, isMissing } from '../readers.ts'
+import { PREFLIGHT_INVALID, readDigest, readList } from './preflight-members.ts'
+import { ensure, isMissing, requireObject } from '../readers.ts'
 import { parseSchedulePreview, type SchedulePreview } from '../publishing/schedule-preview.ts'
 import { readTitleCheck, type TitleCheck } from './title-check.ts'
 
@@ -28,7 +28,7 @@ export interface MaterialPreflightReply {
 const MAX_ARTICLES = 50
 
 export function parseMaterialPreflight(value: unknown): MaterialPreflightReply {
-  const reply = readObject(value)
+  const reply = requireObject(value, PREFLIGHT_INVALID)
   ensure(
     Object.hasOwn(reply, 'titleChecks') && Object.hasOwn(reply, 'publicationReview'),
     '当前服务尚不支持明确平台标题，请升级服务后重新检查',

@@ -1,12 +1,12 @@
 import {
+  PREFLIGHT_INVALID,
   readArticleId,
   readDigest,
   readList,
-  readObject,
   readReady,
   readText,
 } from './preflight-members.ts'
-import { ensure } from '../readers.ts'
+import { ensure, requireObject } from '../readers.ts'
 import { isVisible, LONE_SURROGATE } from '../text-rules.ts'
 
 /** How Xiaohongshu measures titles. The service names the rule that it applied. */
@@ -37,7 +37,7 @@ export interface TitleCheck {
 }
 
 export function readTitleCheck(value: unknown): TitleCheck {
-  const check = readObject(value)
+  const check = requireObject(value, PREFLIGHT_INVALID)
   const { platformKey, rule, weight, limit } = check
   const finalTitle = readText(check.finalTitle, 4096)
   ensure(

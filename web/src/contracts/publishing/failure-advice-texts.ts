@@ -21,20 +21,20 @@ export const PUBLISH_STAGE_LABELS: Readonly<Record<string, string>> = {
   verifying: '结果核验',
 }
 
-/** What failure codes of a platform begin with, and what the advice calls it. */
-export const FAILURE_PLATFORMS: Readonly<Record<PlatformKey, { prefix: string; name: string }>> = {
-  baijiahao: { prefix: 'BJH', name: '百家号' },
-  toutiao: { prefix: 'TT', name: '今日头条' },
-  dayu: { prefix: 'DY', name: '大鱼号' },
-  wechat_mp: { prefix: 'WX', name: '微信公众号' },
-  sohu: { prefix: 'SH', name: '搜狐号' },
-  zhihu: { prefix: 'ZH', name: '知乎' },
-  bilibili: { prefix: 'BL', name: 'B站' },
-  netease: { prefix: 'NE', name: '网易号' },
-  xiaohongshu: { prefix: 'XHS', name: '小红书' },
-  ctrip: { prefix: 'CTRIP', name: '携程' },
-  csdn: { prefix: 'CSDN', name: 'CSDN' },
-  douyin: { prefix: 'DYC', name: '抖音图文' },
+/** What the advice calls a platform. */
+export const PLATFORM_NAMES: Readonly<Record<PlatformKey, string>> = {
+  baijiahao: '百家号',
+  toutiao: '今日头条',
+  dayu: '大鱼号',
+  wechat_mp: '微信公众号',
+  sohu: '搜狐号',
+  zhihu: '知乎',
+  bilibili: 'B站',
+  netease: '网易号',
+  xiaohongshu: '小红书',
+  ctrip: '携程',
+  csdn: 'CSDN',
+  douyin: '抖音图文',
 }
 
 export interface FailureAdvice {

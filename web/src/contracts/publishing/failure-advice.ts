@@ -1,8 +1,8 @@
-import type { PlatformKey } from '#bridge/platforms.ts'
-import { keyOf } from '../readers.ts'
+import { isPlatformKey, type PlatformKey } from '#bridge/platforms.ts'
+import { FAILURE_PREFIXES } from '#bridge/publishing-failure-code.ts'
 import {
   FAILURE_ADVICE,
-  FAILURE_PLATFORMS,
+  PLATFORM_NAMES,
   PUBLISH_STAGE_LABELS,
   type FailureAdvice,
 } from './failure-advice-texts.ts'
@@ -29,14 +29,14 @@ export function explainPublishFailure(failure: PublishFailure): FailureExplanati
   const { platformKey, error = '', stage, outcome } = failure
   const { code, label } = failure.code === undefined ? codeInText(error) : { code: failure.code }
   // A newer service may name a platform that this console doesn't know.
-  if (!keyOf(FAILURE_PLATFORMS)(platformKey)) return undefined
+  if (!isPlatformKey(platformKey)) return undefined
   const advice = findAdvice(platformKey, code)
   if (!advice || !(advice.anyStage || label === undefined || isStageLabel(label))) return undefined
 
   const message = (outcome && advice[outcome]) ?? advice.message
   const reached = stage === undefined ? label : PUBLISH_STAGE_LABELS[stage]
   return {
-    message: message.replaceAll('{name}', FAILURE_PLATFORMS[platformKey].name),
+    message: message.replaceAll('{name}', PLATFORM_NAMES[platformKey]),
     diagnostic: advice.codeOnly || !reached ? code : `${reached} · ${code}`,
   }
 }
@@ -49,7 +49,7 @@ function codeInText(error: string): { code: string; label?: string } {
 }
 
 function findAdvice(platformKey: PlatformKey, code: string): FailureAdvice | undefined {
-  const { prefix } = FAILURE_PLATFORMS[platformKey]
+  const prefix = FAILURE_PREFIXES[platformKey]
   return FAILURE_ADVICE.find(
     ({ platform = platformKey, codes }) =>
       platform === platformKey && codes.some((known) => known.replace('*', prefix) === code),

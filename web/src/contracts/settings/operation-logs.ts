@@ -1,16 +1,24 @@
 import { isRecord } from '#bridge/shapes.ts'
-import { asObject, ensure, isList, isNumber, pick, readId, text, textOr } from '../readers.ts'
+import { asText, lenient } from '../lenient.ts'
+import { ensure, isList, isNumber, pick, readId, text } from '../readers.ts'
 import { CONTROL_OR_DELETE } from '../text-rules.ts'
 
+const readMembers = lenient({
+  id: readId,
+  category: asText,
+  action: asText,
+  username: asText,
+  ip: asText,
+  detail: asText,
+  created_at: asText,
+})
+
 /** What somebody did, as the service wrote it down. A text that it doesn't know is empty. */
-export interface OperationLogEntry {
-  id: string
-  category: string
-  action: string
-  username: string
-  ip: string
-  detail: string
-  createdAt: string
+export type OperationLogEntry = ReturnType<typeof readEntry>
+
+function readEntry(value: unknown) {
+  const { created_at: createdAt, ...entry } = readMembers(value)
+  return { ...entry, createdAt }
 }
 
 export interface OperationLogPage {
@@ -22,19 +30,6 @@ export interface OperationLogPage {
 export function parseOperationLogPage(reply: unknown): OperationLogPage {
   const page = pick(reply, { items: isList, total: isNumber }, '操作日志响应格式无效')
   return { items: page.items.map(readEntry), total: page.total }
-}
-
-function readEntry(value: unknown): OperationLogEntry {
-  const entry = asObject(value)
-  return {
-    id: readId(entry.id),
-    category: textOr(entry.category, ''),
-    action: textOr(entry.action, ''),
-    username: textOr(entry.username, ''),
-    ip: textOr(entry.ip, ''),
-    detail: textOr(entry.detail, ''),
-    createdAt: textOr(entry.created_at, ''),
-  }
 }
 
 /** The categories that occur in the logs. */
