@@ -1,5 +1,5 @@
-import { CredentialVaultError } from './credential-vault-error.ts'
 import { hasOnlyKeys, isRecord, oneOf } from './shapes.ts'
+import { UserFacingError } from './user-facing-error.ts'
 
 /** What every channel but the login channel answers. */
 export type BridgeReply<T> = { ok: true; data: T } | { ok: false; code: string; message: string }
@@ -21,8 +21,8 @@ export interface ChannelFailures {
   general: { code: string; message: string }
 }
 
-export function channelError(failure: { code: string; message: string }): CredentialVaultError {
-  return new CredentialVaultError(failure.code, failure.message)
+export function channelError(failure: { code: string; message: string }): UserFacingError {
+  return new UserFacingError(failure.code, failure.message)
 }
 
 /**

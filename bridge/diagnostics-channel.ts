@@ -21,6 +21,18 @@ export interface DesktopLogCollection {
   clientInfo: Record<string, unknown>
 }
 
+/** How a failure of a script or of its loading is named, in the page and in the host. */
+export const SCRIPT_FAILURES = [
+  'Error',
+  'TypeError',
+  'ReferenceError',
+  'RangeError',
+  'SyntaxError',
+  'URIError',
+  'EvalError',
+  'ResourceLoadError',
+] as const
+
 /** Only for client accounts; the host confirms the token at the service once for each login. */
 export interface DiagnosticsFacet {
   /** Starts everything that the host does for a signed-in window: heartbeat, control, reports. */

@@ -1,6 +1,6 @@
-import { CredentialVaultError } from './credential-vault-error.ts'
 import { ENGINE_KEYS, type EngineKey } from './platforms.ts'
 import { hasOnlyKeys, isRecord, oneOf } from './shapes.ts'
+import { UserFacingError } from './user-facing-error.ts'
 
 /** The engines that a run asks, and which of them may be asked once more. */
 export interface MonitorSelection {
@@ -29,7 +29,7 @@ export function monitorSelection(input: unknown, allowed?: readonly EngineKey[])
     typeof retry !== 'boolean' ||
     typeof repeat !== 'boolean'
   ) {
-    throw new CredentialVaultError('MONITOR_SELECTION_INVALID', '请选择当前任务中有效的 AI 引擎')
+    throw new UserFacingError('MONITOR_SELECTION_INVALID', '请选择当前任务中有效的 AI 引擎')
   }
   const ordered = allowed?.filter((engine) => engines.includes(engine)) ?? engines.toSorted()
   return { engines: ordered, retry, repeat }

@@ -1,4 +1,5 @@
 import { given, type BridgeReply, type ChannelFailures, type SendRequest } from './channel.ts'
+import { RECEIPT_RECOVERY_PLATFORMS } from './platform-abilities.ts'
 import { PLATFORM_KEYS, type PlatformKey } from './platforms.ts'
 import type { PublishingPlansSnapshot } from './publishing-plans.ts'
 import type { PublishingQueueSnapshot } from './publishing-queue.ts'
@@ -6,9 +7,6 @@ import type { PublishingTaskSnapshot } from './publishing-snapshot.ts'
 
 /** Reviews, approves, runs and follows publishing tasks on this computer. */
 export const PUBLISHING_CHANNEL = 'vyr:publishing'
-
-/** The platforms on which a lost receipt can be read back from a checkpoint. */
-export const RECEIPT_RECOVERY_PLATFORMS = ['bilibili', 'xiaohongshu', 'wechat_mp'] as const
 
 type Reply<T = unknown> = Promise<BridgeReply<T>>
 type TaskRequest<T = PublishingTaskSnapshot> = (token: string, taskId: string) => Reply<T>

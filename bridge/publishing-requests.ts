@@ -1,8 +1,8 @@
 import { channelError } from './channel.ts'
-import { CredentialVaultError } from './credential-vault-error.ts'
 import { isPublishId } from './identifiers.ts'
 import { PUBLISHING_FAILURES, PUBLISHING_KEYS } from './publishing-channel.ts'
 import { hasOnlyKeys, isRecord, oneOf } from './shapes.ts'
+import { UserFacingError } from './user-facing-error.ts'
 
 const TASK_ACTIONS = [
   'prepare',
@@ -102,6 +102,6 @@ export function isCalendarDay(value: unknown): value is string {
   return !Number.isNaN(day.getTime()) && day.toISOString().startsWith(value)
 }
 
-function invalid(message: string): CredentialVaultError {
-  return new CredentialVaultError('INVALID_REQUEST', message)
+function invalid(message: string): UserFacingError {
+  return new UserFacingError('INVALID_REQUEST', message)
 }

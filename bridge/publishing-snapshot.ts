@@ -1,36 +1,47 @@
 import type { PlatformKey } from './platforms.ts'
+import { oneOf } from './shapes.ts'
 
 /** Where one attempt at a task stands on this computer. */
-export type PublishingPhase =
-  | 'claiming'
-  | 'review'
-  | 'preparing'
-  | 'submit-intent'
-  | 'executing'
-  | 'receipt'
-  | 'done'
-  | 'stopped'
-  | 'uncertain'
+export const PUBLISHING_PHASES = [
+  'claiming',
+  'review',
+  'preparing',
+  'submit-intent',
+  'executing',
+  'receipt',
+  'done',
+  'stopped',
+  'uncertain',
+] as const
+export type PublishingPhase = (typeof PUBLISHING_PHASES)[number]
+
+/**
+ * In these phases the platform may hold the post without anybody knowing, so the attempt never runs
+ * again. A `receipt` proves where the post is, and is only still to be told to the service.
+ */
+export const isPastSubmitBoundary = oneOf(['submit-intent', 'executing', 'uncertain'])
 
 /** What an adapter is doing, or waiting for, in a platform's window. */
-export type PublishingStage =
-  | 'opening'
-  | 'login'
-  | 'account-action'
-  | 'writing'
-  | 'images'
-  | 'cover'
-  | 'saving'
-  | 'platform-fields'
-  | 'ai-declaration'
-  | 'platform-review'
-  | 'platform-declaration'
-  | 'admin-scan'
-  | 'verification'
-  | 'pending-review'
-  | 'content-changed'
-  | 'result-link'
-  | 'verifying'
+export const PUBLISHING_STAGES = [
+  'opening',
+  'login',
+  'account-action',
+  'writing',
+  'images',
+  'cover',
+  'saving',
+  'platform-fields',
+  'ai-declaration',
+  'platform-review',
+  'platform-declaration',
+  'admin-scan',
+  'verification',
+  'pending-review',
+  'content-changed',
+  'result-link',
+  'verifying',
+] as const
+export type PublishingStage = (typeof PUBLISHING_STAGES)[number]
 
 /** How a task stands on this computer. It never holds a lease, a cookie or a receipt. */
 export interface PublishingTaskSnapshot {

@@ -1,6 +1,7 @@
 import type { IpcMain, IpcMainInvokeEvent } from 'electron'
 import { channelError } from '#bridge/channel.ts'
 import { isAccountId } from '#bridge/identifiers.ts'
+import { QUALIFICATION_PLATFORMS } from '#bridge/platform-abilities.ts'
 import {
   parsePlatformAuthArguments,
   parsePlatformAuthRequest,
@@ -18,16 +19,12 @@ import { isTrustedSender, type SenderRule } from '../core/bridge-sender.ts'
 import { LoginScopes, type LoginScope } from '../core/login-scopes.ts'
 import { assertBindable, syncAccount } from './binding/account-binding.ts'
 import { AccountCall, type AccountCallOptions, type ClientUser } from './account-call.ts'
-import {
-  probeQualification,
-  QUALIFICATION_PROBE_PLATFORMS,
-  type RunQualificationProbe,
-} from './checks/account-qualification.ts'
+import { probeQualification, type RunQualificationProbe } from './checks/account-qualification.ts'
 import { authFailure } from './auth-failures.ts'
 import { accountMetadata } from './platform-account-row.ts'
 import { ACCOUNT_REQUEST_FAILURES, askService, ServiceRequestError } from './service-request.ts'
 import type { PlatformAuthManager, SyncMetadata } from './binding/platform-auth-manager.ts'
-import type { PagePurpose } from './manual-pages/page-addresses.ts'
+import { PLATFORM_PUBLISH_PAGES, type PagePurpose } from './manual-pages/page-addresses.ts'
 
 export interface PlatformAuthBridgeOptions extends SenderRule, AccountCallOptions {
   ipc: Pick<IpcMain, 'handle' | 'removeHandler'>
@@ -209,13 +206,14 @@ class PlatformAuthBridge {
     if (row.accountId !== accountId || row.platformKey !== platformKey) {
       throw authFailure('taskAccountChanged')
     }
-    if (purpose === 'qualification' && platformKey !== 'bilibili') throw authFailure('examMissing')
+    const { qualification } = PLATFORM_PUBLISH_PAGES[platformKey]
+    if (purpose === 'qualification' && !qualification) throw authFailure('examMissing')
     return this.options.publishPages.open(call.scope, row, call.stillCurrent, { purpose })
   }
 
   private async probe(call: AccountCall, { rowId }: PlatformAuthArguments['probeQualification']) {
     const row = await call.findRow(rowId, { missing: 'accountMissing', unlisted: 'listInvalid' })
-    if (!QUALIFICATION_PROBE_PLATFORMS.includes(row.platformKey)) throw authFailure('probeMissing')
+    if (!QUALIFICATION_PLATFORMS.includes(row.platformKey)) throw authFailure('probeMissing')
     return probeQualification(call, row, this.options.runQualification)
   }
 }

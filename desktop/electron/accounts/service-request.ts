@@ -1,5 +1,5 @@
-import { CredentialVaultError } from '#bridge/credential-vault-error.ts'
 import { isRecord } from '#bridge/shapes.ts'
+import { UserFacingError } from '#bridge/user-facing-error.ts'
 import type { Failure } from '../core/failure-table.ts'
 import { findJson } from '../core/foreign-data.ts'
 import type { HttpFetch } from '../core/http.ts'
@@ -20,7 +20,7 @@ export interface ServiceFailures {
 }
 
 /** A failed request; `status` tells how the service refused it, if it answered at all. */
-export class ServiceRequestError extends CredentialVaultError {
+export class ServiceRequestError extends UserFacingError {
   readonly status: number | undefined
 
   constructor([code, message]: Failure, status?: number, cause?: unknown) {
@@ -79,7 +79,7 @@ const REFUSALS: Record<number, Failure> = {
 
 /** Whether the client's own login has ended, and with it every right to go on. */
 export function isSignedOut(error: unknown): boolean {
-  return error instanceof CredentialVaultError && error.code === 'SESSION_EXPIRED'
+  return error instanceof UserFacingError && error.code === 'SESSION_EXPIRED'
 }
 
 /** Conflicts after which the service will never take the account. */

@@ -1,5 +1,5 @@
 import type { BridgeReply } from '#bridge/channel.ts'
-import { CredentialVaultError } from '#bridge/credential-vault-error.ts'
+import { UserFacingError } from '#bridge/user-facing-error.ts'
 
 /**
  * The reply of a channel to one request. A coded failure keeps its code and text; any other becomes
@@ -12,7 +12,7 @@ export async function bridgeReply<T>(
   try {
     return { ok: true, data: await work() }
   } catch (error) {
-    const { code, message } = error instanceof CredentialVaultError ? error : general
+    const { code, message } = error instanceof UserFacingError ? error : general
     return { ok: false, code, message }
   }
 }

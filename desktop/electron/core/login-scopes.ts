@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { CredentialVaultError } from '#bridge/credential-vault-error.ts'
+import { UserFacingError } from '#bridge/user-facing-error.ts'
 import { sha256 } from './digest.ts'
 
 /** The work of one window under one console login, within one channel. */
@@ -41,7 +41,7 @@ export class LoginScopes {
   /** The window's scope for this token; an invalid token is refused before anything changes. */
   enter(windowId: number, token: unknown): LoginScope {
     const digest = tokenDigest(token)
-    if (digest === null) throw new CredentialVaultError('SESSION_EXPIRED', '请重新登录客户端')
+    if (digest === null) throw new UserFacingError('SESSION_EXPIRED', '请重新登录客户端')
     const held = this.scopes.get(windowId)
     if (held?.digest === digest) return held
     this.end(windowId)
@@ -88,8 +88,8 @@ export class LoginScopes {
     for (const windowId of this.scopes.keys()) this.end(windowId)
   }
 
-  private changed(message: string): CredentialVaultError {
-    return new CredentialVaultError('SESSION_CHANGED', message)
+  private changed(message: string): UserFacingError {
+    return new UserFacingError('SESSION_CHANGED', message)
   }
 }
 

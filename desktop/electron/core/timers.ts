@@ -27,6 +27,29 @@ export async function sleep(durationMs: number, signal?: AbortSignal): Promise<v
   }
 }
 
+export interface Polling {
+  limitMs: number
+  everyMs: number
+  signal?: AbortSignal | undefined
+  /** The clock that the limit counts by. One may stand still while a person is waited for. */
+  now?: () => number
+}
+
+/** Asks until there is an answer, and gives up with undefined when the time is up. */
+export async function poll<T>(
+  { limitMs, everyMs, signal, now = Date.now }: Polling,
+  ask: () => Promise<T | false | null | undefined>,
+): Promise<T | undefined> {
+  const end = now() + limitMs
+  while (now() < end) {
+    signal?.throwIfAborted()
+    const answer = await ask()
+    if (answer) return answer
+    await sleep(everyMs, signal)
+  }
+  return undefined
+}
+
 /**
  * A signal that aborts when the time is up or one of the others aborts. Its reason tells which: the
  * time-out's is named "TimeoutError".

@@ -1,11 +1,11 @@
 import { channelError } from '#bridge/channel.ts'
-import type { CredentialVaultError } from '#bridge/credential-vault-error.ts'
 import {
   DIAGNOSTICS_CHANNEL,
   DIAGNOSTICS_FAILURES,
   parseDiagnosticsRequest,
   type DiagnosticsAction,
 } from '#bridge/diagnostics-channel.ts'
+import type { UserFacingError } from '#bridge/user-facing-error.ts'
 import { bridgeReply } from '../core/bridge-reply.ts'
 import { isTrustedSender, type SenderRule } from '../core/bridge-sender.ts'
 import type { HttpFetch } from '../core/http.ts'
@@ -126,6 +126,6 @@ export function registerDiagnosticsBridge(options: DiagnosticsBridgeOptions) {
 
 export type DiagnosticsBridge = ReturnType<typeof registerDiagnosticsBridge>
 
-function requestError(message: string): CredentialVaultError {
+function requestError(message: string): UserFacingError {
   return channelError({ code: DIAGNOSTICS_FAILURES.request.code, message })
 }

@@ -1,6 +1,6 @@
 import type { WebContents } from 'electron'
-import { CredentialVaultError } from '#bridge/credential-vault-error.ts'
 import { isRecord, isText } from '#bridge/shapes.ts'
+import { UserFacingError } from '#bridge/user-facing-error.ts'
 import { failuresFrom } from '../core/failure-table.ts'
 import type { HttpFetch } from '../core/http.ts'
 import { LoginScopes, tokenDigest, type LoginScope } from '../core/login-scopes.ts'
@@ -62,7 +62,7 @@ export class DiagnosticsSessions {
     const scope = this.scopes.enter(sender.id, token)
     const assertCurrent = () => {
       this.scopes.assertCurrent(scope)
-      if (sender.isDestroyed()) throw new CredentialVaultError('SESSION_CHANGED', CHANGED_MESSAGE)
+      if (sender.isDestroyed()) throw new UserFacingError('SESSION_CHANGED', CHANGED_MESSAGE)
     }
     if (scope.ownerId === undefined) {
       const verification =

@@ -1,5 +1,5 @@
 import { shell } from 'electron'
-import { CredentialVaultError } from '#bridge/credential-vault-error.ts'
+import { UserFacingError } from '#bridge/user-facing-error.ts'
 import { callUser } from '../accounts/outside-windows/call-user.ts'
 import { outsideSessions } from '../accounts/outside-windows/outside-sessions.ts'
 import { ASSISTANCE_TOOLS } from '../assist/assistance-tools.ts'
@@ -89,7 +89,7 @@ function handleOf(chat: EngineChat, assistance: EngineAssistance | undefined): M
     ask: (question, options = {}) =>
       askQuestion(chat, isLoginCheck ? undefined : assistance, question, options),
     recover: (question, options = {}) => recoverAnswer(chat, question, options),
-    diagnose: (code) => trace.failure(new CredentialVaultError(code, '引擎登录检测需要处理')),
+    diagnose: (code) => trace.failure(new UserFacingError(code, '引擎登录检测需要处理')),
     focus: async () => browser.focus(),
     dispose: () => chat.dispose(),
 

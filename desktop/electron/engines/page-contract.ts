@@ -1,4 +1,5 @@
 /** What the host and the page functions, built in or from a pack, tell each other. */
+import type { EngineScriptsSnapshot } from '#bridge/monitor-snapshots.ts'
 
 export const SELECTOR_KEYS = [
   'composer',
@@ -76,15 +77,6 @@ export function captureState(seen: { length: number }, isCut: boolean): CaptureS
   return seen.length > 0 ? 'captured' : 'not-observed'
 }
 
-/** The scripts that an engine ran, as records and reports name them. */
-export interface PublicMonitorScripts {
-  platformKey: string
-  contract: number
-  source: 'builtin' | 'pack'
-  sequence: number
-  sha256?: string
-}
-
 /** What an engine showed of how it came to its answer. */
 export interface AnswerProcess {
   version: 1
@@ -92,7 +84,7 @@ export interface AnswerProcess {
   search: { state: CaptureState; steps: string[] }
   references: Reference[]
   /** Added by the host. */
-  pageScripts?: PublicMonitorScripts
+  pageScripts?: EngineScriptsSnapshot
 }
 
 export interface AnswerRow {

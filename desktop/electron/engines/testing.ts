@@ -1,5 +1,5 @@
-import { CredentialVaultError } from '#bridge/credential-vault-error.ts'
 import type { EngineKey } from '#bridge/platforms.ts'
+import { UserFacingError } from '#bridge/user-facing-error.ts'
 import type { AssistLoginCheckResult } from '../accounts/binding/login-assistance.ts'
 import type { PackBinding } from '../packs/page-pack.ts'
 import { ENGINE_TARGETS } from './catalogue/engine-catalogue.ts'
@@ -196,7 +196,7 @@ class FakeEngineWindow implements MonitorEngineWindow {
       sceneDocumentCount: 1,
       pageBundlePending: Promise.resolve(null),
     }
-    return Object.assign(new CredentialVaultError(code, '引擎登录检测需要处理'), { diagnostic })
+    return Object.assign(new UserFacingError(code, '引擎登录检测需要处理'), { diagnostic })
   }
 
   async focus(): Promise<void> {

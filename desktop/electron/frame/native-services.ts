@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import { app, BrowserWindow, ipcMain, safeStorage, session } from 'electron'
-import { CredentialVaultError } from '#bridge/credential-vault-error.ts'
+import { UserFacingError } from '#bridge/user-facing-error.ts'
 import type { SenderRule } from '../core/bridge-sender.ts'
 import { httpFetch, type HttpFetch } from '../core/http.ts'
 import { openSystemConnection } from '../core/system-connection.ts'
@@ -106,7 +106,7 @@ export class NativeServices implements WindowLifecycle {
       ...rule,
       ipc: this.guard(ipcMain, () => {
         throw loginChannelError(
-          new CredentialVaultError('UPDATE_INSTALLING', '客户端正在更新，请重启后继续登录'),
+          new UserFacingError('UPDATE_INSTALLING', '客户端正在更新，请重启后继续登录'),
         )
       }),
       encryption: safeStorage,

@@ -1,7 +1,7 @@
 /** Writing into editors the way that they notice: markup set directly would show, but never be saved. */
 import { only } from './elements.ts'
 import { canonicalText } from './page-text.ts'
-import { markerPlaces } from './markers.ts'
+import { markerPlaces } from '../core/markers.ts'
 
 export const EDITABLE = '[contenteditable="true"]'
 

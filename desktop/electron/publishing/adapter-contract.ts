@@ -13,10 +13,13 @@ import type { FailureDetails } from './publishing-error.ts'
 import type { PublishingScripts } from './scripts/page-scripts.ts'
 
 export interface PublishingAdapter<Prepared extends { title: string } = LoadedContent> {
-  /** The adapter writes its draft first and calls `beforeSubmit` itself, before each real submit. */
-  readonly stagedSubmission?: boolean
+  /**
+   * The adapter writes its draft first and calls `beforeSubmit` itself, before each real submit. For any
+   * other the submission is granted before its editor opens, and every failure leaves the outcome open.
+   */
+  readonly stagedSubmission: boolean
   /** It can watch a handed-over window for a publication by hand. */
-  readonly manualReceiptObservation?: boolean
+  readonly manualReceiptObservation: boolean
   /** Prepares the content before any window opens. */
   prepare?(options: PrepareOptions): Promise<Prepared>
   /** Answers only for a public post that it has compared with the prepared content. */

@@ -1,3 +1,4 @@
+import type { Recall } from '../core/response-body.ts'
 import type { ClaimedTask } from './adapter-contract.ts'
 
 export interface ServiceRequestOptions {
@@ -8,6 +9,8 @@ export interface ServiceRequestOptions {
   deviceId?: string
   /** Makes the service carry a repeated write out once. */
   requestId?: string
+  /** What it answers stands for the reply: see `RepeatedRequest`. */
+  recall?: Recall
 }
 
 /** Asks the service below /api and answers its JSON. Fails only with coded errors. */

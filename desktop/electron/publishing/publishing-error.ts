@@ -1,5 +1,5 @@
-import { CredentialVaultError } from '#bridge/credential-vault-error.ts'
 import { oneOf } from '#bridge/shapes.ts'
+import { UserFacingError } from '#bridge/user-facing-error.ts'
 
 /** Bounded facts about a failure. The diagnostics let only known members leave the computer. */
 export type FailureDetails = Record<string, unknown>
@@ -26,8 +26,8 @@ export function publishError(
   code: string,
   message: string,
   diagnostic?: FailureDetails,
-): CredentialVaultError & FailureMarks {
-  return Object.assign(new CredentialVaultError(code, message), diagnostic && { diagnostic })
+): UserFacingError & FailureMarks {
+  return Object.assign(new UserFacingError(code, message), diagnostic && { diagnostic })
 }
 
 export function publishFail(code: string, message: string, diagnostic?: FailureDetails): never {

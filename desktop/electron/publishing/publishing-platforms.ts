@@ -1,6 +1,8 @@
-import type { PlatformKey } from '#bridge/platforms.ts'
+import { PLATFORM_KEYS, type PlatformKey } from '#bridge/platforms.ts'
+import { FAILURE_PREFIXES, platformOfCode } from '#bridge/publishing-failure-code.ts'
 
 export interface PublishingPlatform {
+  platformKey: PlatformKey
   /** What the codes of the platform's own failures begin with. */
   errorPrefix: string
   /** Its name in messages about an article's content. */
@@ -11,20 +13,36 @@ export interface PublishingPlatform {
   truncateTitle?: boolean
 }
 
-export const PUBLISHING_PLATFORMS = {
-  zhihu: { errorPrefix: 'ZH', name: '知乎', titleLimit: 100 },
-  sohu: { errorPrefix: 'SH', name: '搜狐', titleLimit: 72 },
-  netease: { errorPrefix: 'NE', name: '网易号', titleLimit: 160 },
-  xiaohongshu: { errorPrefix: 'XHS', name: '小红书', titleLimit: 40 },
-  ctrip: { errorPrefix: 'CTRIP', name: '携程', titleLimit: 20, truncateTitle: true },
-  toutiao: { errorPrefix: 'TT', name: '今日头条', titleLimit: 30 },
-  baijiahao: { errorPrefix: 'BJH', name: '百家号', titleLimit: 64 },
-  dayu: { errorPrefix: 'DY', name: '大鱼号', titleLimit: 50 },
-  wechat_mp: { errorPrefix: 'WX', name: '微信公众号', titleLimit: 64 },
-  bilibili: { errorPrefix: 'BL', name: '哔哩哔哩专栏', titleLimit: 80 },
-  csdn: { errorPrefix: 'CSDN', name: 'CSDN', titleLimit: 100 },
-  douyin: { errorPrefix: 'DYC', name: '抖音图文', titleLimit: 20 },
-} as const satisfies Record<PlatformKey, PublishingPlatform>
+const ROWS: Readonly<Record<PlatformKey, Omit<PublishingPlatform, 'platformKey' | 'errorPrefix'>>> =
+  {
+    zhihu: { name: '知乎', titleLimit: 100 },
+    sohu: { name: '搜狐', titleLimit: 72 },
+    netease: { name: '网易号', titleLimit: 160 },
+    xiaohongshu: { name: '小红书', titleLimit: 40 },
+    ctrip: { name: '携程', titleLimit: 20, truncateTitle: true },
+    toutiao: { name: '今日头条', titleLimit: 30 },
+    baijiahao: { name: '百家号', titleLimit: 64 },
+    dayu: { name: '大鱼号', titleLimit: 50 },
+    wechat_mp: { name: '微信公众号', titleLimit: 64 },
+    bilibili: { name: '哔哩哔哩专栏', titleLimit: 80 },
+    csdn: { name: 'CSDN', titleLimit: 100 },
+    douyin: { name: '抖音图文', titleLimit: 20 },
+  }
+
+export const PUBLISHING_PLATFORMS = Object.fromEntries(
+  PLATFORM_KEYS.map((platformKey) => [
+    platformKey,
+    { platformKey, errorPrefix: FAILURE_PREFIXES[platformKey], ...ROWS[platformKey] },
+  ]),
+) as Readonly<Record<PlatformKey, PublishingPlatform>>
+
+const WINDOW_FAILURE =
+  /^[A-Z]+_(?:LOAD_FAILED|EDITOR_TIMEOUT|EDITOR_EXECUTION_FAILED|WINDOW_CLOSED)$/u
+
+/** Whose window could not be used, where a code tells of that. It says nothing of the post. */
+export function platformOfWindowFailure(code: string): PlatformKey | undefined {
+  return WINDOW_FAILURE.test(code) ? platformOfCode(code) : undefined
+}
 
 /** Whether a task's failure proves that the login of its account is lost. */
 export function shouldExpirePlatformAccount(

@@ -34,14 +34,23 @@ export class PagePresence {
   private pictured = false
   private awake: boolean | undefined
 
-  constructor({ throttled }: { throttled: boolean }) {
+  /** As #rrggbb: what is seen until the page has painted. */
+  private readonly ground: string
+
+  constructor({ throttled, ground = '' }: { throttled: boolean; ground?: string }) {
     this.throttled = throttled
+    this.ground = ground
   }
 
   /** Must end before the page runs. */
   async open(target: PageTarget, area: Electron.Rectangle): Promise<void> {
     const { browser, id: targetId, session } = target
     const { root } = browser
+    if (this.ground) {
+      const parts = this.ground.match(/[\da-f]{2}/giu) ?? []
+      const [r = 0, g = 0, b = 0] = parts.map((part) => parseInt(part, 16))
+      await session.send('Emulation.setDefaultBackgroundColorOverride', { color: { r, g, b } })
+    }
     const { windowId } = await root.send('Browser.getWindowForTarget', { targetId })
     const { sessionId } = await root.send('Target.attachToTarget', { targetId, flatten: true })
     this.page = { target, windowId, waker: browser.session(sessionId) }

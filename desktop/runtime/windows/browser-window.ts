@@ -84,7 +84,10 @@ export class BrowserWindowStandIn extends EventEmitter implements WindowInterfac
     const target = popup
       ? Promise.resolve(popup.target)
       : Promise.all([engine(), session.contextId()]).then((parts) => createTarget(...parts))
-    const presence = new PagePresence({ throttled: webPreferences.backgroundThrottling ?? true })
+    const presence = new PagePresence({
+      throttled: webPreferences.backgroundThrottling ?? true,
+      ground: options.backgroundColor,
+    })
     const contents = new WebContentsStandIn({
       session,
       preferences: webPreferences,

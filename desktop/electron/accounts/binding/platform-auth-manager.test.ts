@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { CredentialVaultError } from '#bridge/credential-vault-error.ts'
 import type { AuthRequest, PlatformAccountRow } from '#bridge/platform-auth-channel.ts'
 import type { PlatformKey } from '#bridge/platforms.ts'
+import { UserFacingError } from '#bridge/user-facing-error.ts'
 import { currentOperation, runOperation } from '../../core/operation-context.ts'
 import { plainEncryption, temporaryFolder } from '../../core/testing.ts'
 import type { BrowserCookie } from '../outside-windows/browser-cookie.ts'
@@ -91,7 +91,7 @@ function binding({ pollMs = 0 } = {}) {
 function login(ownerId = 'owner') {
   const ending = new AbortController()
   const scope: AuthScope = { id: crypto.randomUUID(), ownerId, signal: ending.signal }
-  return { scope, end: () => ending.abort(new CredentialVaultError('SESSION_CHANGED', '已变化')) }
+  return { scope, end: () => ending.abort(new UserFacingError('SESSION_CHANGED', '已变化')) }
 }
 
 const request = (platformKey: PlatformKey, more: Partial<AuthRequest> = {}): AuthRequest => ({
@@ -117,7 +117,7 @@ const rowOf = ({ platformKey, accountId, accountName }: AccountMetadata): Platfo
 })
 const confirm = async (metadata: AccountMetadata) => rowOf(metadata)
 const refuse = (code: string, message: string) => async (): Promise<never> => {
-  throw new CredentialVaultError(code, message)
+  throw new UserFacingError(code, message)
 }
 const coded = (code: string, message: string) => expect.objectContaining({ code, message })
 

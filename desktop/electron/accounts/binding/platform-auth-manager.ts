@@ -1,17 +1,19 @@
 import { randomUUID } from 'node:crypto'
 import { isDeepStrictEqual } from 'node:util'
-import { CredentialVaultError } from '#bridge/credential-vault-error.ts'
 import { isAccountId } from '#bridge/identifiers.ts'
 import type {
   AuthOperationSnapshot,
   AuthRequest,
   PlatformAccountRow,
 } from '#bridge/platform-auth-channel.ts'
+import type { PlatformKey } from '#bridge/platforms.ts'
+import { UserFacingError } from '#bridge/user-facing-error.ts'
 import { KeyedChain } from '../../core/keyed-chain.ts'
 import type { LoginScope } from '../../core/login-scopes.ts'
 import { after, every } from '../../core/timers.ts'
 import { authFailure } from '../auth-failures.ts'
 import { AuthOperation, type SavedLogin } from './auth-operation.ts'
+import { PLATFORM_AUTH_TARGETS } from '../login-rules/platform-targets.ts'
 import { parseAccountName } from '../vault/credential-record.ts'
 import type { CredentialVault } from '../vault/credential-vault.ts'
 import { LoginCapture, type LoginCaptureOptions } from './login-capture.ts'
@@ -45,7 +47,6 @@ export interface PlatformAuthManagerOptions extends LoginCaptureOptions {
 }
 
 const TIMEOUT_MS = 10 * 60_000
-const XIAOHONGSHU_TIMEOUT_MS = 60 * 60_000
 
 /**
  * Binds platform accounts: captures the login, stores it on this computer under the user's name for it and
@@ -231,9 +232,9 @@ export class PlatformAuthManager {
     }
   }
 
-  private allowedMs(platformKey: string): number {
-    const usualMs = platformKey === 'xiaohongshu' ? XIAOHONGSHU_TIMEOUT_MS : TIMEOUT_MS
-    return this.options.timeoutMs ?? usualMs
+  private allowedMs(platformKey: PlatformKey): number {
+    const { loginLimitMs = TIMEOUT_MS } = PLATFORM_AUTH_TARGETS[platformKey]
+    return this.options.timeoutMs ?? loginLimitMs
   }
 
   private async refresh(operation: AuthOperation): Promise<AuthOperationSnapshot> {
@@ -256,7 +257,7 @@ export class PlatformAuthManager {
   private async save(operation: AuthOperation, accountName: string): Promise<SavedLogin> {
     await this.capture.refresh(operation)
     const { ownerId, accountId, request, login, legacyIdentityProof } = operation
-    if (!login) throw new CredentialVaultError('LOGIN_REQUIRED', operation.message)
+    if (!login) throw new UserFacingError('LOGIN_REQUIRED', operation.message)
     const syncId = randomUUID()
     const summary = await this.options.vault.save(ownerId, {
       accountId,
@@ -302,9 +303,9 @@ export class PlatformAuthManager {
 }
 
 /** Whether the service will never take the account, so that its login has no use here. */
-function isTerminalConflict(error: unknown): error is CredentialVaultError {
+function isTerminalConflict(error: unknown): error is UserFacingError {
   return (
-    error instanceof CredentialVaultError &&
+    error instanceof UserFacingError &&
     ['PLATFORM_ACCOUNT_LIMIT_REACHED', 'ACCOUNT_UNBOUND'].includes(error.code)
   )
 }

@@ -131,13 +131,11 @@ export async function createPlatformAuthWindow(
   }
 }
 
+const USUAL_SIZE = { width: 1024, height: 720, minWidth: 960, minHeight: 680 }
+
 function openWindow(platform: PlatformKey, browserSession: Session, show: boolean): BrowserWindow {
-  const size =
-    platform === 'dayu'
-      ? { width: 1100, height: 760, minWidth: 900, minHeight: 620 }
-      : { width: 1024, height: 720, minWidth: 960, minHeight: 680 }
   const window = new BrowserWindow({
-    ...fittingSize(size),
+    ...fittingSize(PLATFORM_AUTH_TARGETS[platform].loginWindow ?? USUAL_SIZE),
     show: false,
     title: authWindowTitle(platform),
     webPreferences: outsideWebPreferences(browserSession, { unattended: !show }),
@@ -151,14 +149,6 @@ function openWindow(platform: PlatformKey, browserSession: Session, show: boolea
   bindPlatformWindowClose(window)
   followPopups(window.webContents, bindPlatformWindowClose)
   return window
-}
-
-const SOHU_HOME = `https://${PLATFORM_AUTH_TARGETS.sohu.backend}/home?from=gate`
-
-/** Where a window with a stored login begins, on platforms whose login page would hide it. */
-const HOME_PAGES: Partial<Record<PlatformKey, string>> = {
-  ctrip: `https://${PLATFORM_AUTH_TARGETS.ctrip.backend}/home/home?accountsource=c`,
-  sohu: SOHU_HOME,
 }
 
 interface OpenedWindow {
@@ -216,8 +206,8 @@ class PlatformAuthWindow implements AuthWindowHandle {
       onClosed?.()
     })
     this.assistLoginCheck = this.createAssistance()
-    const home = seedCookies.length > 0 ? HOME_PAGES[platformKey] : undefined
-    this.load(home ?? PLATFORM_AUTH_TARGETS[platformKey].loginUrl)
+    const { loginUrl, entryUrl } = PLATFORM_AUTH_TARGETS[platformKey]
+    this.load(seedCookies.length > 0 ? entryUrl : loginUrl)
   }
 
   diagnostic(): Record<string, unknown> {
@@ -229,7 +219,7 @@ class PlatformAuthWindow implements AuthWindowHandle {
       () => this.session.cookies.get({}),
       async (cookies) => this.inspector?.inspect(cookies),
     )
-    if (seen.verification?.reason === 'sohu_select_creator') this.enterSohuCreator()
+    if (seen.verification?.reason?.endsWith('_select_creator')) this.enterBackOffice()
     return { url: this.url, ...seen, ...(this.errorPage && { errorPage: true }) }
   }
 
@@ -307,15 +297,15 @@ class PlatformAuthWindow implements AuthWindowHandle {
    * After a login Sohu may rest on a page that never asks which account to use. The creator's home does:
    * it takes the only one or lets the user choose.
    */
-  private enterSohuCreator(): void {
+  private enterBackOffice(): void {
+    const { backend, entryUrl } = PLATFORM_AUTH_TARGETS[this.options.platformKey]
     if (this.creatorEntryRequested || !this.isOpen) return
     const page = this.window.webContents
     const resting = parseSecureAddress(page.getURL())
-    const atRoot =
-      resting?.hostname === PLATFORM_AUTH_TARGETS.sohu.backend && resting.pathname === '/'
+    const atRoot = resting?.hostname === backend && resting.pathname === '/'
     if (!atRoot || page.isLoadingMainFrame()) return
     this.creatorEntryRequested = true
-    this.load(SOHU_HOME)
+    this.load(entryUrl)
   }
 
   private createAssistance(): AuthWindowHandle['assistLoginCheck'] {

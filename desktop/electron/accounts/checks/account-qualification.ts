@@ -9,14 +9,6 @@ import type { AccountCall } from '../account-call.ts'
 import type { BrowserCookie } from '../outside-windows/browser-cookie.ts'
 import { isSignedOut, type ServiceRequest } from '../service-request.ts'
 
-/** Platforms that let people sign in long before they may publish. */
-export const QUALIFICATION_PROBE_PLATFORMS: readonly PlatformKey[] = [
-  'sohu',
-  'netease',
-  'dayu',
-  'csdn',
-]
-
 /** What the service keeps with the account. The others it hears of when an article is published. */
 const SERVER_QUALIFICATION_CODES: readonly QualificationCode[] = [
   'SH_REALNAME_REQUIRED',

@@ -4,6 +4,7 @@ import type { AuthLoadError } from '../outside-windows/auth-load-error.ts'
 import type { BrowserCookie } from '../outside-windows/browser-cookie.ts'
 import type { AuthWindowHandle, AuthWindowOptions } from '../binding/platform-auth-window.ts'
 import { inspectPlatformLogin, isLiveServerVerified } from '../login-rules/login-recognition.ts'
+import { PLATFORM_AUTH_TARGETS } from '../login-rules/platform-targets.ts'
 
 /** What a check has found out about one stored login. */
 export interface AccountVerdict {
@@ -42,6 +43,7 @@ export interface LiveProbeRules {
 
 const POLL_MS = 400
 const RECOVERY_LIMIT_MS = 8000
+const PENDING = 'live_check_pending'
 
 /** Opens a stored login in a hidden window and watches where the platform leads it. Never fails. */
 export async function liveProbe(
@@ -105,14 +107,10 @@ interface Sight {
   unproven: boolean
 }
 
-/** Reasons that tell of the check and not of the login. */
-const TRANSIENT_LIVE_REASONS = [
-  'sohu_check_unavailable',
-  'dayu_check_unavailable',
-  'netease_check_unavailable',
-  'douyin_check_unavailable',
-  'live_check_pending',
-]
+/** A reason that tells of the check and not of the login. */
+function isTransient(reason: string): boolean {
+  return reason === PENDING || reason.endsWith('_check_unavailable')
+}
 
 class LiveLogin {
   private readonly options: Required<Omit<LiveProbeOptions, 'createPopup'>>
@@ -150,10 +148,10 @@ class LiveLogin {
         ? verdict('expired', 'login_required', true)
         : verdict('probe-error', fallbackReason)
     }
-    const transient = TRANSIENT_LIVE_REASONS.includes(seen.reason)
+    const transient = isTransient(seen.reason)
     if (allowExpire && !transient && !seen.unproven) return verdict('expired', seen.reason, true)
-    if (seen.unproven && this.login.platformKey === 'baijiahao') {
-      return this.consult('baijiahao_api_unverified')
+    if (seen.unproven && this.renewsAtSignIn) {
+      return this.consult(`${this.login.platformKey}_api_unverified`)
     }
     return this.consult(transient ? seen.reason : fallbackReason)
   }
@@ -162,7 +160,7 @@ class LiveLogin {
     const { now } = this.options
     const { platformKey, signal } = this.login
     const endMs = now() + durationMs
-    const seen: Sight = { ready: false, reason: 'live_check_pending', unproven: false }
+    const seen: Sight = { ready: false, reason: PENDING, unproven: false }
     do {
       signal.throwIfAborted()
       const { url, cookies, verification, errorPage } = await this.window.inspect()
@@ -170,16 +168,19 @@ class LiveLogin {
       // Before the first page is there, or while a captcha service's or an error stands in its place,
       // nothing speaks for the login, nor against it, whatever came before.
       const telling = !errorPage && login.reason !== 'unsupported_page'
-      seen.reason = telling ? login.reason : 'live_check_pending'
+      seen.reason = telling ? login.reason : PENDING
       // The cookies are those that the window was given, and they stay when a login has ended.
       seen.ready = telling && login.ready && isLiveServerVerified(platformKey, verification)
-      // Baijiahao passes through its sign-in page to renew a login; elsewhere that page settles it.
-      const staysUnproven = seen.unproven && platformKey === 'baijiahao'
+      const staysUnproven = seen.unproven && this.renewsAtSignIn
       seen.unproven = staysUnproven || (login.ready && !seen.ready)
       if (seen.ready || this.loadError() || now() >= endMs) break
       await sleep(POLL_MS, signal)
     } while (now() < endMs)
     return seen
+  }
+
+  private get renewsAtSignIn(): boolean {
+    return PLATFORM_AUTH_TARGETS[this.login.platformKey].renewsAtSignIn === true
   }
 
   /** The assistance may help to find a login. That there is none, it can't decide. */

@@ -1,11 +1,8 @@
+import { QUALIFICATION_PLATFORMS } from '#bridge/platform-abilities.ts'
 import { isPlatformKey, type PlatformKey } from '#bridge/platforms.ts'
 import { isRecord, isWhole } from '#bridge/shapes.ts'
 import type { ControlCommandContext } from '../../link/control-command.ts'
-import {
-  QUALIFICATION_PROBE_PLATFORMS,
-  reportBlocker,
-  type QualificationProbeResult,
-} from './account-qualification.ts'
+import { reportBlocker, type QualificationProbeResult } from './account-qualification.ts'
 import { authFailure } from '../auth-failures.ts'
 import { credentialSessionRevision, type CredentialRecord } from '../vault/credential-record.ts'
 import type { CredentialVault } from '../vault/credential-vault.ts'
@@ -197,4 +194,4 @@ const notChecked = (windowsClosed: boolean): Findings => ({
 })
 
 const mayLackQualification = ({ platformKey, qualified }: CheckedAccount) =>
-  !qualified && QUALIFICATION_PROBE_PLATFORMS.includes(platformKey)
+  !qualified && QUALIFICATION_PLATFORMS.includes(platformKey)

@@ -11,6 +11,8 @@ interface DirectProbe {
   request: CreatorRequest
   /** Reads a successful answer; it may hold anything. */
   read: (reply: Record<string, unknown>) => LoginState
+  /** What to say when it couldn't be asked, in place of the usual. */
+  unavailable?: string
 }
 
 export type DirectPlatform = Exclude<PlatformKey, CreatorPlatform | 'wechat_mp'>
@@ -91,6 +93,7 @@ export const DIRECT_PROBES: Record<DirectPlatform, DirectProbe> = {
       },
       body: '{}',
     },
+    unavailable: 'csdn_unread_unavailable',
     read({ code, status, message, msg }) {
       const refused =
         status === false &&

@@ -10,6 +10,7 @@ import {
   hasCreatorSession,
   type CreatorPlatform,
 } from '../inquiry/creator-session.ts'
+import { BAIJIAHAO_LASTING_LOGIN, WECHAT_MP_LOGIN } from '../login-rules/login-cookies.ts'
 import { platformCookies } from '../login-rules/login-recognition.ts'
 import { DIRECT_PROBES, type DirectPlatform } from './session-probe-replies.ts'
 import { stateVerdict, type SessionProbeVerdict } from './session-probe-verdict.ts'
@@ -64,10 +65,13 @@ function mayBeSignedIn(
   login: readonly BrowserCookie[],
   nowMs: number,
 ): boolean {
-  if (platform === 'dayu') return login.length > 0
-  if (hasCreatorSession(platform)) return hasCreatorCredential(platform, login, nowMs)
+  if (hasCreatorSession(platform)) {
+    // Where a window may sign in with the cookies of other domains, any of them will do.
+    const windowMayTell = REFUSALS.get(`${platform}_credential_missing`) === 'needs-live-fallback'
+    return windowMayTell ? login.length > 0 : hasCreatorCredential(platform, login, nowMs)
+  }
   if (platform === 'wechat_mp') {
-    return login.some(({ name }) => ['slave_user', 'slave_sid', 'bizuin'].includes(name))
+    return login.some(({ name }) => WECHAT_MP_LOGIN.includes(name))
   }
   return evaluateStoredPlatformLogin(platform, login, nowMs).ready
 }
@@ -101,13 +105,12 @@ const DOUBTS: Partial<
   wechat_mp: ({ outcome }) => outcome === 'expired',
   ctrip: ({ outcome }) => outcome === 'expired',
   csdn: ({ outcome }) => outcome !== 'ready',
-  // With one of these a window signs in again by itself.
   baijiahao: ({ outcome }, login) =>
-    outcome === 'expired' && login.some(({ name }) => ['BDUSS', 'BDUSS_BFESS'].includes(name)),
+    outcome === 'expired' && login.some(({ name }) => BAIJIAHAO_LASTING_LOGIN.includes(name)),
 }
 
 async function askDirectly(platform: DirectPlatform, ask: Ask): Promise<SessionProbeVerdict> {
-  const { request, read } = DIRECT_PROBES[platform]
+  const { request, read, unavailable } = DIRECT_PROBES[platform]
   let status: number
   let reply: unknown
   try {
@@ -115,8 +118,7 @@ async function askDirectly(platform: DirectPlatform, ask: Ask): Promise<SessionP
     status = answer.status
     reply = answer.text === '' ? undefined : JSON.parse(answer.text)
   } catch {
-    const verdict = stateVerdict(platform, undefined)
-    return platform === 'csdn' ? { ...verdict, reason: 'csdn_unread_unavailable' } : verdict
+    return { ...stateVerdict(platform, undefined), ...(unavailable && { reason: unavailable }) }
   }
   if (turnsAway(status)) return stateVerdict(platform, 'signed-out')
   return stateVerdict(platform, status === 200 && isRecord(reply) ? read(reply) : undefined)

@@ -1,20 +1,23 @@
 import type { Session } from 'electron'
 import { isRecord } from '#bridge/shapes.ts'
 import type { LoginInspector } from '../binding/platform-auth-window.ts'
-import { DIRECT_PROBES } from '../checks/session-probe-replies.ts'
+import { DIRECT_PROBES, type DirectPlatform } from '../checks/session-probe-replies.ts'
 import { evaluateStoredPlatformLogin } from '../login-rules/stored-login.ts'
-import { CREATOR_REQUESTS } from './creator-requests.ts'
+import { CREATOR_REQUESTS, type CreatorRequest } from './creator-requests.ts'
 import { LoginInquiry } from './login-inquiry.ts'
-import { readPlatformReply, type ProfileReadOptions } from './profile-readers.ts'
+import {
+  hasPlatformApiIdentityReader,
+  readPlatformReply,
+  type ApiIdentityPlatform,
+  type ProfileReadOptions,
+} from './profile-readers.ts'
 import { NICKNAMES, platformProfileName } from './profile-replies.ts'
 
-/** Platforms whose logins are recognised by their cookies, which look the same once a login has ended. */
-const COOKIE_LOGIN_PLATFORMS = ['bilibili', 'csdn', 'ctrip'] as const
-
-type CookieLoginPlatform = (typeof COOKIE_LOGIN_PLATFORMS)[number]
+/** Platforms whose logins are told by nothing but cookies, which look the same once a login has ended. */
+type CookieLoginPlatform = Exclude<DirectPlatform, ApiIdentityPlatform>
 
 export function hasCookieLogin(platform: string): platform is CookieLoginPlatform {
-  return COOKIE_LOGIN_PLATFORMS.some((key) => key === platform)
+  return Object.hasOwn(DIRECT_PROBES, platform) && !hasPlatformApiIdentityReader(platform)
 }
 
 /** Tells only that the platform's server still knows a login. A refusal and a failure tell nothing. */
@@ -45,8 +48,9 @@ async function isKnown(
   const { request, read } = DIRECT_PROBES[platform]
   const reply = await readPlatformReply(session, request, options)
   if (isRecord(reply) && read(reply) === 'signed-in') return true
-  if (platform !== 'csdn') return false
+  const profileRequest: CreatorRequest = CREATOR_REQUESTS[platform]
+  if (request === profileRequest) return false
   // Each of CSDN's two servers may turn a good login away. The name in its cookies proves nothing.
-  const profile = await readPlatformReply(session, CREATOR_REQUESTS.csdn, options)
-  return platformProfileName(NICKNAMES.csdn(profile, [])) !== undefined
+  const profile = await readPlatformReply(session, profileRequest, options)
+  return platformProfileName(NICKNAMES[platform](profile, [])) !== undefined
 }

@@ -1,6 +1,7 @@
 import { isRecord } from '#bridge/shapes.ts'
 import { sha256 } from '../../core/digest.ts'
 import { hasWords, memberAt } from '../../core/foreign-data.ts'
+import { SOHU_ACCOUNT } from '../login-rules/login-cookies.ts'
 import type { BrowserCookie } from '../outside-windows/browser-cookie.ts'
 import type { LoginVerification } from '../login-rules/login-recognition.ts'
 import { idText, messageText } from './platform-reply.ts'
@@ -189,7 +190,7 @@ function chosenSohuAccount(
 }
 
 function readSohuChoice(cookies: readonly BrowserCookie[]): Record<string, unknown> | undefined {
-  const [cookie, another] = cookies.filter(({ name }) => name === 'mpCreatorId')
+  const [cookie, another] = cookies.filter(({ name }) => name === SOHU_ACCOUNT)
   if (!cookie || another) return undefined
   try {
     const choice: unknown = JSON.parse(decodeURIComponent(cookie.value))

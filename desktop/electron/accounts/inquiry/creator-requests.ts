@@ -56,7 +56,10 @@ export const CREATOR_REQUESTS = {
   },
   toutiao: { url: `https://${TOUTIAO.creatorHost}/mp/agw/media/get_media_info` },
   baijiahao: { url: `https://${BAIJIAHAO.creatorHost}/builder/app/appinfo` },
-  dayu: { url: `https://${DAYU.creatorHost}/dashboard/index` },
+  dayu: {
+    url: `https://${DAYU.creatorHost}/dashboard/index`,
+    headers: { Accept: 'text/html' },
+  },
   bilibili: { url: `https://${BILIBILI.apiHost}/x/web-interface/nav` },
   csdn: { url: `https://${CSDN.profileApiHost}/blog-console-api/v1/user/info` },
   douyin: { url: `https://${DOUYIN.creatorHost}/web/api/media/user/info/` },

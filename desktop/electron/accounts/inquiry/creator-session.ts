@@ -2,6 +2,12 @@ import type { Session } from 'electron'
 import { DAYU, DOUYIN, NETEASE, SOHU } from '../../core/settings/platforms.ts'
 import { sessionRequest, turnsAway } from '../../core/session-request.ts'
 import {
+  DOUYIN_LOGIN,
+  SOHU_CREDENTIALS,
+  SOHU_HEADERS,
+  SOHU_LOGIN,
+} from '../login-rules/login-cookies.ts'
+import {
   cookieDomain,
   coversPath,
   isLiveCookie,
@@ -54,7 +60,7 @@ const BACK_OFFICES: Record<CreatorPlatform, BackOffice> = {
   douyin: {
     host: DOUYIN.creatorHost,
     cookieDomains: DOUYIN.loginDomains.slice(0, 1),
-    loginCookies: ['sessionid', 'sessionid_ss', 'sid_guard'],
+    loginCookies: DOUYIN_LOGIN,
     headers: () => ACCEPT_JSON,
     maxBytes: 256 * 1024,
     contentType: /^application\/json\b/iu,
@@ -72,18 +78,8 @@ const BACK_OFFICES: Record<CreatorPlatform, BackOffice> = {
   sohu: {
     host: SOHU.creatorHost,
     cookieDomains: SOHU.loginDomains,
-    loginCookies: ['ppinf', 'umab_access_token', 'mpToken'],
-    telling: [
-      'ppinf',
-      'umab_access_token',
-      'mpToken',
-      'pprdig',
-      'ppmdig',
-      'ppinfo',
-      'umab_user_id',
-      'mpCreatorId',
-      'mp-cv',
-    ],
+    loginCookies: SOHU_LOGIN,
+    telling: [...SOHU_CREDENTIALS, ...SOHU_HEADERS, 'ppmdig', 'ppinfo', 'umab_user_id'],
     headers: sohuAccountHeaders,
     maxBytes: 512 * 1024,
     answersByStatus: false,
@@ -122,10 +118,9 @@ export function hasCreatorCredential(
   )
 }
 
-/** Sohu wants two of its cookies repeated. */
 export function sohuAccountHeaders(cookies: readonly BrowserCookie[]): Record<string, string> {
   const headers: Record<string, string> = {}
-  for (const header of ['mpToken', 'mp-cv']) {
+  for (const header of SOHU_HEADERS) {
     const [cookie, another] = cookies.filter(({ name }) => name === header)
     if (cookie && !another) headers[header] = cookie.value
   }

@@ -2,6 +2,7 @@ import type { Session } from 'electron'
 import type { PlatformKey } from '#bridge/platforms.ts'
 import { sessionRequest } from '../../core/session-request.ts'
 import { mediaAccountDigest } from '../vault/account-identity.ts'
+import { SOHU_ACCOUNT } from '../login-rules/login-cookies.ts'
 import type { BrowserCookie } from '../outside-windows/browser-cookie.ts'
 import {
   ACCEPT_JSON,
@@ -9,13 +10,13 @@ import {
   wechatHomeRequest,
   type CreatorRequest,
 } from './creator-requests.ts'
-import { backendCookies, hasCreatorCredential, sohuAccountHeaders } from './creator-session.ts'
 import {
-  ACCOUNT_IDS,
-  csdnCookieNickname,
-  NICKNAMES,
-  platformProfileName,
-} from './profile-replies.ts'
+  backendCookies,
+  hasCreatorCredential,
+  hasCreatorSession,
+  sohuAccountHeaders,
+} from './creator-session.ts'
+import { ACCOUNT_IDS, COOKIE_NICKNAMES, NICKNAMES, platformProfileName } from './profile-replies.ts'
 
 /** Both readers ask the platform through the login's own session, and never fail. */
 export interface ProfileReadOptions {
@@ -34,12 +35,12 @@ export async function readPlatformProfileName(
 ): Promise<string | undefined> {
   const nowMs = Date.now()
   const held: BrowserCookie[] = await session.cookies.get({}).catch(() => [])
-  const cookies = platform === 'sohu' ? backendCookies(platform, held, nowMs) : held
+  const cookies = hasCreatorSession(platform) ? backendCookies(platform, held, nowMs) : held
   const request = nicknameRequest(platform, address, cookies, nowMs)
   if (!request) return undefined
   const reply = await readPlatformReply(session, request, options)
   const name = platformProfileName(NICKNAMES[platform](reply, cookies))
-  return name ?? (platform === 'csdn' ? csdnCookieNickname(cookies, nowMs) : undefined)
+  return name ?? COOKIE_NICKNAMES[platform]?.(cookies, nowMs)
 }
 
 function nicknameRequest(
@@ -50,9 +51,8 @@ function nicknameRequest(
 ): CreatorRequest | undefined {
   if (platform === 'wechat_mp') return wechatHomeRequest(address, 'text/html')
   const request: CreatorRequest = CREATOR_REQUESTS[platform]
-  if (platform === 'dayu') return { ...request, headers: { Accept: 'text/html' } }
   if (platform !== 'sohu') return request
-  const chosen = cookies.some(({ name }) => name === 'mpCreatorId')
+  const chosen = cookies.some(({ name }) => name === SOHU_ACCOUNT)
   return chosen && hasCreatorCredential(platform, cookies, nowMs)
     ? { ...request, headers: sohuAccountHeaders(cookies) }
     : undefined

@@ -8,6 +8,7 @@ import {
   type BrowserCookie,
 } from '../outside-windows/browser-cookie.ts'
 import { dayuNickname, neteaseNickname, sohuNickname } from './creator-replies.ts'
+import { CSDN_LOGIN } from '../login-rules/login-cookies.ts'
 import { isWithinDomains } from '../../core/outside-address.ts'
 import { idText } from './platform-reply.ts'
 
@@ -49,6 +50,11 @@ export const NICKNAMES: Record<
   douyin: (reply) =>
     memberAt(reply, 'status_code') === 0 ? memberAt(reply, 'user', 'nickname') : undefined,
 }
+
+/** Platforms that keep the name in cookies too, for when their answer has none. */
+export const COOKIE_NICKNAMES: Partial<
+  Record<PlatformKey, (cookies: readonly BrowserCookie[], nowMs: number) => string | undefined>
+> = { csdn: csdnCookieNickname }
 
 /** The id of the account that is signed in, on the platforms whose server is asked for it. */
 export const ACCOUNT_IDS = {
@@ -95,11 +101,8 @@ export function wechatNickname(html: string): string | undefined {
   }
 }
 
-/** CSDN keeps the name in cookies too, which count only beside those of a login. */
-export function csdnCookieNickname(
-  cookies: readonly BrowserCookie[],
-  nowMs: number,
-): string | undefined {
+/** They count only beside those of a login. */
+function csdnCookieNickname(cookies: readonly BrowserCookie[], nowMs: number): string | undefined {
   const own = cookies.filter(
     (cookie) =>
       isWithinDomains(cookieDomain(cookie), CSDN.loginDomains) && isLiveCookie(cookie, nowMs),
@@ -107,7 +110,7 @@ export function csdnCookieNickname(
   const valuesOf = (wanted: string) => [
     ...new Set(own.filter(({ name }) => name === wanted).map(({ value }) => value)),
   ]
-  if (valuesOf('UserToken').length === 0 || valuesOf('UserInfo').length === 0) return undefined
+  if (CSDN_LOGIN.some((name) => valuesOf(name).length === 0)) return undefined
   for (const values of [valuesOf('UserNick'), valuesOf('UserName')]) {
     const name = values.length === 1 ? platformProfileName(percentDecoded(values[0]!)) : undefined
     if (name !== undefined) return name

@@ -1,5 +1,4 @@
 import { isPlatformKey, type PlatformKey } from '#bridge/platforms.ts'
-import { XIAOHONGSHU } from '../../core/settings/platforms.ts'
 import {
   cookieDomain,
   coversPath,
@@ -8,6 +7,17 @@ import {
 } from '../outside-windows/browser-cookie.ts'
 import { isWithinDomains } from '../../core/outside-address.ts'
 import { allowedAuthNavigation } from './platform-navigation.ts'
+import {
+  BAIJIAHAO_LOGIN,
+  BILIBILI_LOGIN,
+  CSDN_LOGIN,
+  CTRIP_LOGIN,
+  DOUYIN_LOGIN,
+  NETEASE_LOGIN,
+  WECHAT_MP_LOGIN,
+  XIAOHONGSHU_LOGINS,
+  ZHIHU_LOGIN,
+} from './login-cookies.ts'
 import { PLATFORM_AUTH_TARGETS } from './platform-targets.ts'
 
 /** What the platform's own server said about the login, where it was asked. */
@@ -58,12 +68,10 @@ export function inspectPlatformLogin(
     return notReady('unsupported_page')
   }
   const page = new URL(address)
-  const { backend } = PLATFORM_AUTH_TARGETS[platform]
+  const { backend, keepsLoginAddress } = PLATFORM_AUTH_TARGETS[platform]
   const verified =
     verification?.ready === true && verification.reason === `${platform}_creator_verified`
-  // NetEase may keep the address of its login page after the creator home has appeared.
-  const signingIn =
-    SIGN_IN_PAGE.test(page.pathname + page.hash) && !(platform === 'netease' && verified)
+  const signingIn = SIGN_IN_PAGE.test(page.pathname + page.hash) && !(keepsLoginAddress && verified)
   if (page.hostname !== backend || signingIn) return notReady('login_required')
 
   const login = platformCookies(platform, cookies, nowMs)
@@ -82,8 +90,7 @@ export function isLiveServerVerified(
   platform: PlatformKey,
   verification: LoginVerification | undefined,
 ): boolean {
-  // Its back office opens to nobody else.
-  if (platform === 'wechat_mp') return true
+  if (PLATFORM_AUTH_TARGETS[platform].admitsOnlyMembers) return true
   return verification?.ready === true || verification?.identityHash !== undefined
 }
 
@@ -120,38 +127,35 @@ const needsVerification =
     verified ? undefined : verification?.reason || unavailable
 
 const LOGIN_RULES: Record<PlatformKey, LoginRule> = {
-  baijiahao: needs(({ has }) => has('BDUSS', 'BDUSS_BFESS', 'STOKEN', 'PTOKEN')),
-  toutiao: needs(({ has }) => has('sessionid', 'sessionid_ss', 'sid_guard')),
+  baijiahao: needs(({ has }) => has(...BAIJIAHAO_LOGIN)),
+  toutiao: needs(({ has }) => has(...DOUYIN_LOGIN)),
   // Dayu and Sohu know several ways to sign in, each with cookies of its own.
   dayu: needsVerification('dayu_check_unavailable'),
   sohu: needsVerification('sohu_check_unavailable'),
   wechat_mp: needs(
     ({ has, page }) =>
-      has('slave_user', 'slave_sid', 'bizuin') &&
+      has(...WECHAT_MP_LOGIN) &&
       (has('appmsg_token') || /^\d+$/u.test(page.searchParams.get('token') ?? '')) &&
       /^\/cgi-bin\/(?:home|appmsg|masssend|setting|user_tag|draft)/u.test(page.pathname),
   ),
-  zhihu: needs(({ has, page }) => has('z_c0') && /^\/creator(?:\/|$)/u.test(page.pathname)),
-  xiaohongshu: needs(
-    ({ has }) =>
-      has('web_session', `access-token-${XIAOHONGSHU.creatorHost}`) ||
-      (has('galaxy_creator_session_id') && has(`x-user-id-${XIAOHONGSHU.creatorHost}`)),
+  zhihu: needs(({ has, page }) => has(ZHIHU_LOGIN) && /^\/creator(?:\/|$)/u.test(page.pathname)),
+  xiaohongshu: needs(({ has }) =>
+    XIAOHONGSHU_LOGINS.some((login) => login.every((name) => has(name))),
   ),
   ctrip: needs(
     ({ has, page }) =>
-      has('cticket') && /^\/(?:home|publish|content|manage)\//u.test(page.pathname),
+      has(CTRIP_LOGIN) && /^\/(?:home|publish|content|manage)\//u.test(page.pathname),
   ),
-  bilibili: needs(({ has }) => has('SESSDATA') && has('DedeUserID')),
+  bilibili: needs(({ has }) => BILIBILI_LOGIN.every((name) => has(name))),
   netease: ({ has, verified, verification }) => {
     if (verified) return undefined
     if (verification?.reason === 'netease_session_rejected') return verification.reason
-    return has('NTES_SESS', 'NTES_PASSPORT') ? undefined : CREDENTIAL_MISSING
+    return has(...NETEASE_LOGIN) ? undefined : CREDENTIAL_MISSING
   },
-  // Visitors without a login get cookies too, but not these two.
-  csdn: needs(({ has }) => has('UserToken') && has('UserInfo')),
+  csdn: needs(({ has }) => CSDN_LOGIN.every((name) => has(name))),
   // Cookies and address look the same after the session has expired; only the server can tell.
   douyin: (evidence) =>
-    evidence.has('sessionid', 'sessionid_ss', 'sid_guard')
+    evidence.has(...DOUYIN_LOGIN)
       ? needsVerification('douyin_check_unavailable')(evidence)
       : CREDENTIAL_MISSING,
 }

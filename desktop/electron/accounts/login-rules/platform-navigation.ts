@@ -1,5 +1,5 @@
 import type { Session } from 'electron'
-import { isPlatformKey } from '#bridge/platforms.ts'
+import { isPlatformKey, type PlatformKey } from '#bridge/platforms.ts'
 import { isWithinDomains, parseSecureAddress } from '../../core/outside-address.ts'
 import { PLATFORM_AUTH_TARGETS } from './platform-targets.ts'
 
@@ -12,15 +12,15 @@ export function allowedAuthNavigation(platform: string, address: string): boolea
 }
 
 /**
- * The https form of a plain-http address of Baijiahao's creator host, whose secure home page sends
- * visitors on to a registration page over plain http. No other address gets one.
+ * The https form of a plain-http address of a creator host whose secure home page sends visitors on to
+ * one. No other address gets one.
  */
 export function upgradedAuthNavigation(platform: string, address: string): string | undefined {
-  if (platform !== 'baijiahao' || !URL.canParse(address)) return undefined
+  if (!leavesHttps(platform) || !URL.canParse(address)) return undefined
   const url = new URL(address)
   const known =
     url.protocol === 'http:' &&
-    url.hostname === PLATFORM_AUTH_TARGETS.baijiahao.backend &&
+    url.hostname === PLATFORM_AUTH_TARGETS[platform].backend &&
     !url.port &&
     !url.username &&
     !url.password
@@ -30,17 +30,17 @@ export function upgradedAuthNavigation(platform: string, address: string): strin
 }
 
 /**
- * Which addresses a platform's windows may show in this session. For Baijiahao it also takes the
- * session's "before request" hook, of which a session has only one.
+ * Which addresses a platform's windows may show in this session. Where some must be upgraded, it also
+ * takes the session's "before request" hook, of which a session has only one.
  */
 export function createPlatformNavigationPolicy(
   session: Pick<Session, 'webRequest'>,
   platform: string,
 ): (address: string) => boolean {
-  if (platform === 'baijiahao') {
+  if (leavesHttps(platform)) {
     // Loading the https address anew instead would break the load of the login page, and the engine
     // could no longer end an endless chain of redirects.
-    const urls = [`http://${PLATFORM_AUTH_TARGETS.baijiahao.backend}/*`]
+    const urls = [`http://${PLATFORM_AUTH_TARGETS[platform].backend}/*`]
     session.webRequest.onBeforeRequest({ urls }, ({ url }, answer) => {
       const redirectURL = upgradedAuthNavigation(platform, url)
       answer(redirectURL ? { redirectURL } : { cancel: true })
@@ -49,4 +49,8 @@ export function createPlatformNavigationPolicy(
   return (address) =>
     allowedAuthNavigation(platform, address) ||
     upgradedAuthNavigation(platform, address) !== undefined
+}
+
+function leavesHttps(platform: string): platform is PlatformKey {
+  return isPlatformKey(platform) && PLATFORM_AUTH_TARGETS[platform].leavesHttps === true
 }

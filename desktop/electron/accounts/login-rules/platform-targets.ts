@@ -1,3 +1,4 @@
+import type { Size } from 'electron'
 import type { PlatformKey } from '#bridge/platforms.ts'
 import {
   BAIJIAHAO,
@@ -14,10 +15,14 @@ import {
   ZHIHU,
 } from '../../core/settings/platforms.ts'
 
-/** Where people sign in to a platform, and where their login is found. */
-export interface PlatformAuthTarget {
+/** Where people sign in to a platform, where their login is found, and what it is like. */
+export interface PlatformAuthTarget extends LoginTraits {
   /** Where a login window starts. */
   readonly loginUrl: string
+  /** Where it starts with a stored login, if the login page would hide that. */
+  readonly entryUrl: string
+  /** The page at which stored cookies are judged, although no window shows it. */
+  readonly homeUrl: string
   /** The platform's domains, each with everything below it; the first is its own. */
   readonly domains: readonly string[]
   /** Further hosts, these alone, to which a platform window may go. */
@@ -28,6 +33,26 @@ export interface PlatformAuthTarget {
   readonly backend: string
 }
 
+interface LoginTraits {
+  /** Otherwise only a window can show whether stored cookies are a login. */
+  readonly cookiesProveLogin: boolean
+  /** Its own server or page tells whose login it is, which cookies do on few platforms. */
+  readonly namesAccount: boolean
+  /** It renews a login while that is used, and what is stored must follow. */
+  readonly renewsLogin: boolean
+  /** It passes through its sign-in page to renew a login. Elsewhere that page means that there is none. */
+  readonly renewsAtSignIn?: boolean
+  /** Its back office opens to nobody who isn't signed in. */
+  readonly admitsOnlyMembers?: boolean
+  /** It may keep the address of its login page after the creator home has appeared. */
+  readonly keepsLoginAddress?: boolean
+  /** Its secure home page sends visitors on over plain http. */
+  readonly leavesHttps?: boolean
+  /** How long a person may take to sign in, if not as long as elsewhere. */
+  readonly loginLimitMs?: number
+  readonly loginWindow?: Size & { minWidth: number; minHeight: number }
+}
+
 interface PlatformHosts {
   readonly loginDomains: readonly string[]
   readonly creatorHost: string
@@ -35,28 +60,92 @@ interface PlatformHosts {
   readonly extraCookieHosts?: readonly string[]
 }
 
-const target = (hosts: PlatformHosts, loginPath = '/'): PlatformAuthTarget =>
-  Object.freeze({
-    loginUrl: `https://${hosts.creatorHost}${loginPath}`,
+/** The pages of the back office, by their paths. */
+interface LoginPages {
+  login?: string
+  entry?: string
+  /** Needed where the address of the login page could not belong to somebody who is signed in. */
+  home?: string
+}
+
+function target(
+  { creatorHost, ...hosts }: PlatformHosts,
+  { login = '/', entry = login, home = login, ...traits }: LoginPages & LoginTraits,
+): PlatformAuthTarget {
+  return Object.freeze({
+    ...traits,
+    loginUrl: `https://${creatorHost}${login}`,
+    entryUrl: `https://${creatorHost}${entry}`,
+    homeUrl: `https://${creatorHost}${home}`,
     domains: hosts.loginDomains,
     navigationHosts: hosts.signInHosts ?? [],
     cookieHosts: hosts.extraCookieHosts ?? [],
-    backend: hosts.creatorHost,
+    backend: creatorHost,
   })
+}
 
 /** The platforms that the host knows; nothing else is a platform key. */
 export const PLATFORM_AUTH_TARGETS: Readonly<Record<PlatformKey, PlatformAuthTarget>> =
   Object.freeze({
-    baijiahao: target(BAIJIAHAO),
-    toutiao: target(TOUTIAO),
-    dayu: target(DAYU),
-    sohu: target(SOHU),
-    wechat_mp: target(WECHAT_MP),
-    zhihu: target(ZHIHU, '/creator'),
-    xiaohongshu: target(XIAOHONGSHU),
-    ctrip: target(CTRIP, '/account/login'),
-    bilibili: target(BILIBILI),
-    netease: target(NETEASE, '/#/'),
-    csdn: target(CSDN),
-    douyin: target(DOUYIN),
+    baijiahao: target(BAIJIAHAO, {
+      cookiesProveLogin: true,
+      namesAccount: true,
+      renewsLogin: true,
+      renewsAtSignIn: true,
+      leavesHttps: true,
+    }),
+    toutiao: target(TOUTIAO, { cookiesProveLogin: true, namesAccount: true, renewsLogin: false }),
+    dayu: target(DAYU, {
+      cookiesProveLogin: false,
+      namesAccount: true,
+      renewsLogin: true,
+      loginWindow: { width: 1100, height: 760, minWidth: 900, minHeight: 620 },
+    }),
+    sohu: target(SOHU, {
+      entry: '/home?from=gate',
+      cookiesProveLogin: false,
+      namesAccount: false,
+      renewsLogin: false,
+    }),
+    wechat_mp: target(WECHAT_MP, {
+      home: '/cgi-bin/home',
+      cookiesProveLogin: false,
+      namesAccount: false,
+      renewsLogin: true,
+      admitsOnlyMembers: true,
+    }),
+    zhihu: target(ZHIHU, {
+      login: '/creator',
+      cookiesProveLogin: true,
+      namesAccount: true,
+      renewsLogin: true,
+    }),
+    xiaohongshu: target(XIAOHONGSHU, {
+      cookiesProveLogin: true,
+      namesAccount: true,
+      renewsLogin: false,
+      loginLimitMs: 60 * 60_000,
+    }),
+    ctrip: target(CTRIP, {
+      login: '/account/login',
+      entry: '/home/home?accountsource=c',
+      home: '/home/home',
+      cookiesProveLogin: true,
+      namesAccount: false,
+      renewsLogin: false,
+    }),
+    bilibili: target(BILIBILI, {
+      cookiesProveLogin: true,
+      namesAccount: false,
+      renewsLogin: false,
+    }),
+    netease: target(NETEASE, {
+      login: '/#/',
+      cookiesProveLogin: true,
+      namesAccount: false,
+      renewsLogin: false,
+      keepsLoginAddress: true,
+    }),
+    csdn: target(CSDN, { cookiesProveLogin: true, namesAccount: false, renewsLogin: false }),
+    douyin: target(DOUYIN, { cookiesProveLogin: false, namesAccount: false, renewsLogin: false }),
   })

@@ -1,8 +1,8 @@
 import type { PlatformKey } from '#bridge/platforms.ts'
 import { percentDecoded } from '../../core/foreign-data.ts'
-import { ZHIHU } from '../../core/settings/platforms.ts'
 import { parseSecureAddress } from '../../core/outside-address.ts'
 import { PLATFORM_AUTH_TARGETS } from '../login-rules/platform-targets.ts'
+import { PLATFORM_PUBLISH_PAGES } from './page-addresses.ts'
 
 /** Pages that would do something instead of showing the drafts. */
 const ACTIONS = /delete|remove|submit|publish|create|edit|logout/iu
@@ -19,17 +19,12 @@ export function selectDraftEntry(
 function isDraftList(platform: PlatformKey, link: string): boolean {
   const url = parseSecureAddress(link)
   const { backend } = PLATFORM_AUTH_TARGETS[platform]
-  const own =
-    url?.hostname === backend || (platform === 'zhihu' && url?.hostname === ZHIHU.columnHost)
-  if (!url || !own) return false
+  const { draftHost, isDraftList: isKnown } = PLATFORM_PUBLISH_PAGES[platform]
+  if (!url || ![backend, draftHost].includes(url.hostname)) return false
   const target = percentDecoded(url.pathname + url.search + url.hash)
   // What stays hidden behind a second encoding could be anything.
   if (target === undefined || ACTIONS.test(target) || /%[0-9a-f]{2}/iu.test(target)) return false
-  const isWechatList =
-    platform === 'wechat_mp' &&
-    url.pathname === '/cgi-bin/appmsg' &&
-    url.searchParams.get('action') === 'list'
-  return isWechatList || /draft/iu.test(target)
+  return isKnown?.(url) || /draft/iu.test(target)
 }
 
 /** Whether a window still shows the list that it was sent to, with whatever the platform added to it. */

@@ -1,5 +1,12 @@
 import type { PlatformKey } from '#bridge/platforms.ts'
-import { BAIJIAHAO, BILIBILI, DAYU, TOUTIAO, XIAOHONGSHU } from '../../core/settings/platforms.ts'
+import {
+  BAIJIAHAO,
+  BILIBILI,
+  DAYU,
+  TOUTIAO,
+  XIAOHONGSHU,
+  ZHIHU,
+} from '../../core/settings/platforms.ts'
 import {
   BAIJIAHAO_EDITOR,
   BILIBILI_EDITOR,
@@ -21,14 +28,25 @@ import { PLATFORM_AUTH_TARGETS } from '../login-rules/platform-targets.ts'
 /** What a user opens a platform's own page for. */
 export type PagePurpose = 'editor' | 'management' | 'drafts' | 'qualification'
 
+/** Where articles are written. */
 export interface PlatformPage {
   /** What users call the place. */
   name: string
   address: string
+  /** What the way back to it is called, if that leads to one of several editors. */
+  wayBack?: string
+  /** Where the platform welcomes people who are signed in, if that isn't its login page. */
+  home?: string
+  /** Where drafts may be listed, besides the back office. */
+  draftHost?: string
+  /** For a list of drafts whose address doesn't call it that. */
+  isDraftList?: (address: URL) => boolean
+  /** Where an account qualifies for publishing. It leads users to the part of the exam that they have reached. */
+  qualification?: string
 }
 
 export const PLATFORM_PUBLISH_PAGES: Readonly<Record<PlatformKey, PlatformPage>> = {
-  zhihu: { name: '知乎', address: ZHIHU_EDITOR },
+  zhihu: { name: '知乎', address: ZHIHU_EDITOR, draftHost: ZHIHU.columnHost },
   sohu: { name: '搜狐号', address: SOHU_EDITORS[0] },
   netease: { name: '网易号', address: NETEASE_EDITOR },
   xiaohongshu: { name: '小红书', address: XHS_EDITOR },
@@ -36,8 +54,19 @@ export const PLATFORM_PUBLISH_PAGES: Readonly<Record<PlatformKey, PlatformPage>>
   toutiao: { name: '今日头条', address: TOUTIAO_EDITOR },
   baijiahao: { name: '百家号', address: BAIJIAHAO_EDITOR },
   dayu: { name: '大鱼号', address: DAYU_EDITOR },
-  wechat_mp: { name: '微信公众号', address: WECHAT_MP_EDITOR },
-  bilibili: { name: 'B站专栏', address: BILIBILI_EDITOR },
+  wechat_mp: {
+    name: '微信公众号',
+    address: WECHAT_MP_EDITOR,
+    isDraftList: ({ pathname, searchParams }) =>
+      pathname === '/cgi-bin/appmsg' && searchParams.get('action') === 'list',
+  },
+  bilibili: {
+    name: 'B站专栏',
+    address: BILIBILI_EDITOR,
+    wayBack: '返回专栏发布页',
+    home: `https://${BILIBILI.articleHost}/`,
+    qualification: `https://${BILIBILI.articleHost}/v/newbie/entry`,
+  },
   csdn: { name: 'CSDN', address: CSDN_EDITOR },
   douyin: { name: '抖音图文', address: DOUYIN_EDITOR },
 }
@@ -57,28 +86,24 @@ export const PLATFORM_DRAFT_PAGES: Readonly<Partial<Record<PlatformKey, string>>
   bilibili: `https://${BILIBILI.creatorHost}/platform/upload-manager/opus?tab=drafts`,
 }
 
-/** Leads signed-in users to the part of the exam that they have reached. */
-export const BILIBILI_QUALIFICATION_URL = `https://${BILIBILI.articleHost}/v/newbie/entry`
-
 /** The page that a window of this purpose opens with. Throws for a purpose that the platform doesn't have. */
 export function platformPage(platform: PlatformKey, purpose: PagePurpose): string {
+  const { address, qualification } = PLATFORM_PUBLISH_PAGES[platform]
   const back = WORK_LISTS[platform] ?? PLATFORM_AUTH_TARGETS[platform].loginUrl
   switch (purpose) {
     case 'editor':
-      return PLATFORM_PUBLISH_PAGES[platform].address
+      return address
     case 'management':
       return back
     case 'drafts':
       return PLATFORM_DRAFT_PAGES[platform] ?? back
     case 'qualification':
-      if (platform === 'bilibili') return BILIBILI_QUALIFICATION_URL
+      if (qualification) return qualification
   }
   throw pageFailure('purposeInvalid')
 }
 
 /** Where a platform welcomes people who are signed in. */
 export function platformHome(platform: PlatformKey): string {
-  return platform === 'bilibili'
-    ? `https://${BILIBILI.articleHost}/`
-    : PLATFORM_AUTH_TARGETS[platform].loginUrl
+  return PLATFORM_PUBLISH_PAGES[platform].home ?? PLATFORM_AUTH_TARGETS[platform].loginUrl
 }

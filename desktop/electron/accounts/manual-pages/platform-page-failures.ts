@@ -1,4 +1,4 @@
-import { CredentialVaultError } from '#bridge/credential-vault-error.ts'
+import { UserFacingError } from '#bridge/user-facing-error.ts'
 import { failuresFrom } from '../../core/failure-table.ts'
 import { safeAuthLoadErrorDetails } from '../outside-windows/auth-load-error.ts'
 import type { PagePurpose } from './page-addresses.ts'
@@ -52,14 +52,14 @@ const LOAD_FAILURES: [name: RegExp, code: string, detail: string][] = [
 export function platformPageOpenError(
   error: unknown,
   { purpose = 'editor', stage = 'load' }: { purpose?: PagePurpose; stage?: 'credentials' | 'load' },
-): CredentialVaultError {
-  if (error instanceof CredentialVaultError) return error
+): UserFacingError {
+  if (error instanceof UserFacingError) return error
   const [code, detail] =
     stage === 'credentials'
       ? ['PUBLISH_PAGE_SESSION_FAILED', '未能载入此账号的登录状态，请返回账号列表刷新授权后重试。']
       : loadFailure(error)
   const page = purpose === 'qualification' ? 'B站转正答题页' : '平台页面'
-  return new CredentialVaultError(code, `${page}${detail}（${code}）`, { cause: error })
+  return new UserFacingError(code, `${page}${detail}（${code}）`, { cause: error })
 }
 
 function loadFailure(error: unknown): [code: string, detail: string] {

@@ -3,11 +3,7 @@ import type { PlatformKey } from '#bridge/platforms.ts'
 import { confirmLeaving, confirmQualification, tellPageFailure } from './platform-page-dialogs.ts'
 import { platformPageOpenError } from './platform-page-failures.ts'
 import { loadPlatformPage, reloadPlatformPage } from './platform-page-load.ts'
-import {
-  BILIBILI_QUALIFICATION_URL,
-  PLATFORM_PUBLISH_PAGES,
-  platformHome,
-} from './page-addresses.ts'
+import { PLATFORM_PUBLISH_PAGES, platformHome } from './page-addresses.ts'
 
 export interface PlatformPageMenuOptions {
   window: BrowserWindow
@@ -40,7 +36,7 @@ function platformPageNavigation(
   platform: PlatformKey,
   { navigate, back, reload, close, openQualification }: PlatformPageActions,
 ): MenuItemConstructorOptions[] {
-  const isBilibili = platform === 'bilibili'
+  const { address, qualification, wayBack = '返回发布页' } = PLATFORM_PUBLISH_PAGES[platform]
   const item = (id: string, label: string, click: () => unknown) => ({
     id,
     label,
@@ -49,10 +45,8 @@ function platformPageNavigation(
   return [
     item('vyr-back', '返回上一页', back),
     item('vyr-home', '平台首页', () => navigate(platformHome(platform))),
-    ...(isBilibili ? [item('vyr-qualification', '转正答题', openQualification)] : []),
-    item('vyr-editor', isBilibili ? '返回专栏发布页' : '返回发布页', () =>
-      navigate(PLATFORM_PUBLISH_PAGES[platform].address),
-    ),
+    ...(qualification ? [item('vyr-qualification', '转正答题', openQualification)] : []),
+    item('vyr-editor', wayBack, () => navigate(address)),
     item('vyr-reload', '刷新页面', reload),
     item('vyr-close', '关闭窗口', close),
   ]
@@ -112,11 +106,16 @@ class PlatformPageMenu implements PlatformPageActions {
 
   readonly openQualification = async (): Promise<void> => {
     const { window, accountName, ended } = this.options
-    if (this.asksAboutExam) return
+    const { qualification } = this
+    if (this.asksAboutExam || !qualification) return
     this.asksAboutExam = true
     const agreed = await confirmQualification(window, accountName, ended).catch(() => false)
     this.asksAboutExam = false
-    if (agreed) await this.navigate(BILIBILI_QUALIFICATION_URL)
+    if (agreed) await this.navigate(qualification)
+  }
+
+  private get qualification(): string | undefined {
+    return PLATFORM_PUBLISH_PAGES[this.options.platformKey].qualification
   }
 
   private async go(
@@ -166,7 +165,7 @@ class PlatformPageMenu implements PlatformPageActions {
 
   private tellFailure(error: unknown, address: string): void {
     const { window, onFailure } = this.options
-    const purpose = address === BILIBILI_QUALIFICATION_URL ? 'qualification' : 'editor'
+    const purpose = address === this.qualification ? 'qualification' : 'editor'
     const { code, message } = platformPageOpenError(error, { purpose })
     onFailure(code, purpose === 'qualification' ? 'openQualification' : 'openPublisher')
     tellPageFailure(window, message)

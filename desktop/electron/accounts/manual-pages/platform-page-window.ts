@@ -1,6 +1,6 @@
 import { BrowserWindow, session, type Session, type WebContents } from 'electron'
 import type { PlatformKey } from '#bridge/platforms.ts'
-import { sleep } from '../../core/timers.ts'
+import { poll } from '../../core/timers.ts'
 import type { BrowserCookie } from '../outside-windows/browser-cookie.ts'
 import { isDraftDestination, selectDraftEntry } from './draft-list.ts'
 import {
@@ -156,7 +156,7 @@ class PlatformPageWindow implements ManualPageHandle {
         ended.throwIfAborted(),
       )
       stage = 'load'
-      if (platformKey === 'wechat_mp') this.keepWechatLogin()
+      this.keepWechatLogin()
       await applyExternalBrowserIdentity(this.session, this.page, this.userAgent)
       ended.throwIfAborted()
       if (show) this.window.show()
@@ -214,17 +214,13 @@ class PlatformPageWindow implements ManualPageHandle {
   }
 
   /** The back office builds its menu after it has loaded. */
-  private async findDraftList(): Promise<string | undefined> {
+  private findDraftList(): Promise<string | undefined> {
     const { signal } = this.ending
-    const endsAt = Date.now() + DRAFTS_LIMIT_MS
-    while (Date.now() < endsAt) {
+    return poll({ limitMs: DRAFTS_LIMIT_MS, everyMs: DRAFTS_PAUSE_MS, signal }, async () => {
       const links = await within(DRAFTS_READ_MS, signal, this.readDraftLinks()).catch(() => [])
       signal.throwIfAborted()
-      const entry = selectDraftEntry(this.input.platformKey, links)
-      if (entry) return entry
-      await sleep(DRAFTS_PAUSE_MS, signal)
-    }
-    return undefined
+      return selectDraftEntry(this.input.platformKey, links)
+    })
   }
 
   private async readDraftLinks(): Promise<string[]> {

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { CredentialVaultError } from '#bridge/credential-vault-error.ts'
+import { UserFacingError } from '#bridge/user-facing-error.ts'
 import type { BrowserCookie } from '../outside-windows/browser-cookie.ts'
 import { createWechatManualSession, type SaveWechatLogin } from './wechat-manual-session.ts'
 
@@ -52,7 +52,7 @@ test('another account is refused, and said so once until a login is saved again'
   expect(errors).toEqual([changed])
   expect(save).not.toHaveBeenCalled()
 
-  save.mockRejectedValueOnce(new CredentialVaultError('CREDENTIAL_CHANGED', ''))
+  save.mockRejectedValueOnce(new UserFacingError('CREDENTIAL_CHANGED', ''))
   shows.cookies = login('1', 'new')
   expect(await session.check()).toBe(false)
   expect(await session.check()).toBe(true)

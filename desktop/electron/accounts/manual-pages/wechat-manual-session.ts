@@ -1,8 +1,9 @@
-import { CredentialVaultError } from '#bridge/credential-vault-error.ts'
+import { UserFacingError } from '#bridge/user-facing-error.ts'
 import { sha256 } from '../../core/digest.ts'
 import { failuresFrom } from '../../core/failure-table.ts'
 import { platformAccountIdentity } from '../vault/account-identity.ts'
 import { cookieDomain, coversPath, type BrowserCookie } from '../outside-windows/browser-cookie.ts'
+import { WECHAT_MP_LOGIN } from '../login-rules/login-cookies.ts'
 import { platformCookies } from '../login-rules/login-recognition.ts'
 import { PLATFORM_AUTH_TARGETS } from '../login-rules/platform-targets.ts'
 import {
@@ -33,7 +34,7 @@ export interface WechatManualSessionOptions {
   read: () => Promise<WechatObservation | undefined>
   save: SaveWechatLogin
   /** Hears of each kind of failure once, until a login is saved again. */
-  onError?: (error: CredentialVaultError) => void
+  onError?: (error: UserFacingError) => void
 }
 
 export interface WechatManualSession {
@@ -106,7 +107,7 @@ class WechatObserver implements WechatManualSession {
   }
 
   private report(error: unknown): void {
-    const shown = error instanceof CredentialVaultError ? error : failure('notSaved')
+    const shown = error instanceof UserFacingError ? error : failure('notSaved')
     if (shown.code === this.shownCode) return
     this.shownCode = shown.code
     this.options.onError?.(shown)
@@ -124,8 +125,6 @@ const FAILURES = {
 
 const failure = failuresFrom(FAILURES)
 
-const LOGIN_COOKIES = ['bizuin', 'slave_user', 'slave_sid']
-
 /** Whether a page of the back office shows itself to somebody who is signed in there. */
 function showsLogin(address: string, cookies: readonly BrowserCookie[]): boolean {
   const page = parseWechatMpAddress(address)
@@ -137,7 +136,7 @@ function showsLogin(address: string, cookies: readonly BrowserCookie[]): boolean
     const reachesHost = domain === backend || (!cookie.hostOnly && domain === domains[0])
     return reachesHost && coversPath(cookie, page.pathname)
   }
-  return LOGIN_COOKIES.every((name) =>
+  return WECHAT_MP_LOGIN.every((name) =>
     cookies.some((cookie) => cookie.name === name && reachesPage(cookie)),
   )
 }
@@ -145,7 +144,7 @@ function showsLogin(address: string, cookies: readonly BrowserCookie[]): boolean
 /** Tells one login from the next, whatever order the browser lists its cookies in. */
 function loginSignature(cookies: readonly BrowserCookie[]): string {
   const entries = cookies
-    .filter(({ name }) => LOGIN_COOKIES.includes(name))
+    .filter(({ name }) => WECHAT_MP_LOGIN.includes(name))
     .map((cookie) => {
       const { name, path, value, expirationDate } = cookie
       // Sessions count finer than a cookie's file can hold: the last digits change on the way.

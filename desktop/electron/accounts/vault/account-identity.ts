@@ -1,7 +1,15 @@
 import { isSha256 } from '#bridge/identifiers.ts'
+import { isPlatformKey, type PlatformKey } from '#bridge/platforms.ts'
 import { sha256 } from '../../core/digest.ts'
 import { membersOf } from '../../core/foreign-data.ts'
 import { BILIBILI, SOHU, WECHAT_MP, XIAOHONGSHU } from '../../core/settings/platforms.ts'
+import {
+  BILIBILI_ACCOUNT,
+  SOHU_ACCOUNT,
+  WECHAT_MP_ACCOUNT,
+  XIAOHONGSHU_ACCOUNT,
+} from '../login-rules/login-cookies.ts'
+import { PLATFORM_AUTH_TARGETS } from '../login-rules/platform-targets.ts'
 import { cookieDomain, type BrowserCookie } from '../outside-windows/browser-cookie.ts'
 
 /**
@@ -12,16 +20,13 @@ export function mediaAccountDigest(platform: string, accountId: string): string 
   return sha256(JSON.stringify([platform, accountId]))
 }
 
-/** Platforms whose own server or page names the account; cookies tell it on few of them. */
-const PROVIDER_IDENTITY_PLATFORMS = ['dayu', 'zhihu', 'toutiao', 'baijiahao', 'xiaohongshu']
-
 export function usesProviderAccountIdentity(platform: string): boolean {
-  return PROVIDER_IDENTITY_PLATFORMS.includes(platform)
+  return isPlatformKey(platform) && PLATFORM_AUTH_TARGETS[platform].namesAccount
 }
 
 /** Whether the platform tells at all which account a login belongs to. */
 export function hasPlatformAccountIdentityReader(platform: string): boolean {
-  return IDENTITY_COOKIES.has(platform) || usesProviderAccountIdentity(platform)
+  return identityCookieOf(platform) !== null || usesProviderAccountIdentity(platform)
 }
 
 /** The identity that the cookies name, expired ones included. */
@@ -78,40 +83,41 @@ const matching = (pattern: RegExp) => (value: string) => (pattern.test(value) ? 
 const readNumber = matching(/^\d{1,20}$/u)
 const readWord = matching(/^[A-Za-z0-9_-]{1,128}$/u)
 
-const IDENTITY_COOKIES = new Map<string, IdentityCookie>([
-  [
-    'bilibili',
-    {
-      name: 'DedeUserID',
-      hosts: [BILIBILI.loginDomains[0], BILIBILI.creatorHost, BILIBILI.articleHost],
-      readId: readNumber,
-    },
-  ],
-  [
-    'sohu',
-    {
-      name: 'mpCreatorId',
-      hosts: [SOHU.loginDomains[0], SOHU.creatorHost],
-      readId: readSohuCreator,
-    },
-  ],
-  [
-    'wechat_mp',
-    {
-      name: 'bizuin',
-      hosts: [WECHAT_MP.loginDomains[0], WECHAT_MP.creatorHost],
-      readId: readNumber,
-    },
-  ],
-  [
-    'xiaohongshu',
-    {
-      name: `x-user-id-${XIAOHONGSHU.creatorHost}`,
-      hosts: [XIAOHONGSHU.loginDomains[0], XIAOHONGSHU.creatorHost],
-      readId: readWord,
-    },
-  ],
-])
+/** Null where no cookie does. */
+const IDENTITY_COOKIES: Readonly<Record<PlatformKey, IdentityCookie | null>> = {
+  bilibili: {
+    name: BILIBILI_ACCOUNT,
+    hosts: [BILIBILI.loginDomains[0], BILIBILI.creatorHost, BILIBILI.articleHost],
+    readId: readNumber,
+  },
+  sohu: {
+    name: SOHU_ACCOUNT,
+    hosts: [SOHU.loginDomains[0], SOHU.creatorHost],
+    readId: readSohuCreator,
+  },
+  wechat_mp: {
+    name: WECHAT_MP_ACCOUNT,
+    hosts: [WECHAT_MP.loginDomains[0], WECHAT_MP.creatorHost],
+    readId: readNumber,
+  },
+  xiaohongshu: {
+    name: XIAOHONGSHU_ACCOUNT,
+    hosts: [XIAOHONGSHU.loginDomains[0], XIAOHONGSHU.creatorHost],
+    readId: readWord,
+  },
+  zhihu: null,
+  netease: null,
+  ctrip: null,
+  toutiao: null,
+  baijiahao: null,
+  dayu: null,
+  csdn: null,
+  douyin: null,
+}
+
+function identityCookieOf(platform: string): IdentityCookie | null {
+  return isPlatformKey(platform) ? IDENTITY_COOKIES[platform] : null
+}
 
 /** The cookie holds the chosen account as JSON. */
 function readSohuCreator(value: string): string | undefined {
@@ -128,7 +134,7 @@ function readSohuCreator(value: string): string | undefined {
 type CookieIdentity = { state: 'none' } | { state: 'invalid' } | { state: 'known'; digest: string }
 
 function readCookieIdentity(platform: string, cookies: readonly BrowserCookie[]): CookieIdentity {
-  const wanted = IDENTITY_COOKIES.get(platform)
+  const wanted = identityCookieOf(platform)
   if (!wanted) return { state: 'none' }
   const ids = new Set(
     cookies

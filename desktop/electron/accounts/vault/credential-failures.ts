@@ -1,4 +1,4 @@
-import { CredentialVaultError } from '#bridge/credential-vault-error.ts'
+import { UserFacingError } from '#bridge/user-facing-error.ts'
 import { failuresFrom } from '../../core/failure-table.ts'
 
 /** What the credential vault tells the user, by what went wrong. One code may have several texts. */
@@ -46,8 +46,8 @@ export const vaultFailure = failuresFrom(FAILURES)
  * A newer browser may report cookies that this client can't keep. The detail names the broken rule, so
  * that users can tell us.
  */
-export function incompatibleCookie(detail: string): CredentialVaultError {
-  return new CredentialVaultError(
+export function incompatibleCookie(detail: string): UserFacingError {
+  return new UserFacingError(
     'INVALID_COOKIES',
     `登录凭证格式不兼容（${detail}），请更新客户端后重新授权；若仍失败，请反馈此诊断信息`,
   )

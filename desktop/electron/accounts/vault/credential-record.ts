@@ -50,7 +50,10 @@ export function credentialSessionRevision({
   return sha256(JSON.stringify([savedAt, verifiedAt, cookies]))
 }
 
-/** A decrypted record, returned as it was stored. Throws for anything else. */
+/**
+ * A decrypted record, returned as it was stored: members that another version of the client has
+ * written must outlast the next save. Throws for anything else.
+ */
 export function parseCredentialRecord(value: unknown): CredentialRecord {
   if (!isRecord(value) || value.version !== 1) throw new Error('this is no credential record')
   parseId(value.ownerId)

@@ -1,7 +1,7 @@
 import { readdir, rename, rm } from 'node:fs/promises'
 import { isAbsolute, join } from 'node:path'
-import { CredentialVaultError } from '#bridge/credential-vault-error.ts'
 import type { CredentialSummary } from '#bridge/platform-auth-channel.ts'
+import { UserFacingError } from '#bridge/user-facing-error.ts'
 import { readBounded, removeUnfinishedWrites, writeAtomic } from '../../core/atomic-file.ts'
 import { sha256 } from '../../core/digest.ts'
 import { KeyedChain } from '../../core/keyed-chain.ts'
@@ -75,6 +75,8 @@ const ownerQueues = new KeyedChain()
  * can't be read stays as it is and is reported, until the account is removed.
  */
 export class CredentialVault {
+  /** Rises with whatever may change a login. While it stands, the list names the same accounts. */
+  revision = 0
   private readonly root: string
   private readonly encryption: StringEncryption
   private readonly now: () => string
@@ -112,7 +114,7 @@ export class CredentialVault {
 
   /** Binds an account, or binds it again under a new `savedAt`. */
   async save(ownerId: string, input: CredentialInput): Promise<CredentialSummary> {
-    return this.serialized(ownerId, async () => {
+    return this.change(ownerId, async () => {
       const platformKey = parseId(input.platformKey)
       const providerIdentity =
         input.providerIdentity === undefined
@@ -151,7 +153,7 @@ export class CredentialVault {
     accountId: string,
     { expectedSavedAt, expectedRevision, assertCurrent, ...session }: SessionRefresh,
   ): Promise<CredentialSummary> {
-    return this.serialized(ownerId, async () => {
+    return this.change(ownerId, async () => {
       assertCurrent?.()
       const stored = await this.find(ownerId, accountId)
       assertCurrent?.()
@@ -176,7 +178,7 @@ export class CredentialVault {
     accountId: string,
     accountName: string,
   ): Promise<CredentialSummary> {
-    return this.serialized(ownerId, async () => {
+    return this.change(ownerId, async () => {
       const stored = await this.load(ownerId, accountId)
       return this.persist({
         ...stored,
@@ -188,7 +190,7 @@ export class CredentialVault {
 
   /** The service has confirmed the binding that was saved under this sync id. */
   async markSynced(ownerId: string, accountId: string, syncId: string): Promise<CredentialSummary> {
-    return this.serialized(ownerId, async () => {
+    return this.change(ownerId, async () => {
       const stored = await this.load(ownerId, accountId)
       if (!stored.pendingSync) return summarize(stored, this.nowMs())
       if (stored.pendingSync.id !== syncId) throw vaultFailure('syncOutdated')
@@ -198,7 +200,7 @@ export class CredentialVault {
 
   /** False when there was nothing to remove. Also removes what can no longer be read. */
   async remove(ownerId: string, accountId: string): Promise<boolean> {
-    return this.serialized(ownerId, () =>
+    return this.change(ownerId, () =>
       this.removeFile(join(this.folder(ownerId), recordFile(accountId))),
     )
   }
@@ -212,7 +214,7 @@ export class CredentialVault {
     // Of two rows of one account, the bound one counts.
     const rows = listed.toSorted((a, b) => Number(b.isUnbound) - Number(a.isUnbound))
     const accounts = new Map(rows.map((account) => [recordFile(account.accountId), account]))
-    return this.serialized(ownerId, async () => {
+    return this.change(ownerId, async () => {
       const removed: string[] = []
       const stored = await this.recordFiles(ownerId, 'readFailed')
       for (const name of accounts.keys()) {
@@ -233,6 +235,13 @@ export class CredentialVault {
         if (isGone) removed.push(account.accountId)
       }
       return removed
+    })
+  }
+
+  private change<T>(ownerId: string, job: () => Promise<T>): Promise<T> {
+    return this.serialized(ownerId, () => {
+      this.revision += 1
+      return job()
     })
   }
 
@@ -354,7 +363,7 @@ export class CredentialVault {
 
 /** Whether a login is damaged, so that only its removal helps. */
 export function isUnreadable(error: unknown): boolean {
-  return error instanceof CredentialVaultError && error.code === 'VAULT_UNREADABLE'
+  return error instanceof UserFacingError && error.code === 'VAULT_UNREADABLE'
 }
 
 const recordFile = (accountId: string) => `${sha256(parseId(accountId))}.bin`

@@ -1,7 +1,7 @@
 import { BAIJIAHAO, DAYU } from '../../core/settings/platforms.ts'
 import { isTextField, type Editor } from '../../page/editing.ts'
 import { all } from '../../page/elements.ts'
-import { markerPositions, withoutMarkers } from '../../page/markers.ts'
+import { markerPositions, withoutMarkers } from '../../core/markers.ts'
 import { canonicalText } from '../../page/page-text.ts'
 import type { DraftContent } from './editor-writing.ts'
 import { shownText } from './marked-nodes.ts'

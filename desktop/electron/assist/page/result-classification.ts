@@ -1,4 +1,4 @@
-import { beijingDay, readBeijingTime } from '../../page/beijing-time.ts'
+import { beijingDay, readBeijingTime } from '../../core/beijing-time.ts'
 import { all, ancestorsOf, isLeaf } from '../../page/elements.ts'
 import { boxOf } from '../../page/hit-test.ts'
 import { canonicalText } from '../../page/page-text.ts'

@@ -2,7 +2,7 @@ import { isSha256 } from '#bridge/identifiers.ts'
 import { ENGINE_KEYS, PLATFORM_KEYS } from '#bridge/platforms.ts'
 import { isRecord, isWhole } from '#bridge/shapes.ts'
 import { CONNECTION_REASONS } from '../../link/connection-failure.ts'
-import { DAY_MS } from '../../page/beijing-time.ts'
+import { DAY_MS } from '../../core/beijing-time.ts'
 import { safeBlockedOrigin } from './blocked-origin.ts'
 import { BUNDLE_RAW_LIMIT, LARGE_BUNDLE_RAW_LIMIT } from '../bundles/bundle-limits.ts'
 import * as words from './diagnostic-words.ts'
@@ -146,18 +146,7 @@ const ROWS: readonly Row[] = [
     width: whole(1, 10_000),
     height: whole(1, 10_000),
     zoom: accepted((value) => typeof value === 'number' && value >= 0.25 && value <= 5),
-    ...each(
-      [
-        'titleCount',
-        'bodyCount',
-        'inputCount',
-        'buttonCount',
-        'frameCount',
-        'markerCount',
-        'uploadedCount',
-      ],
-      count,
-    ),
+    ...each(words.EDITOR_COUNTS, count),
     ...each(
       [
         'manualHandoffUnavailable',
@@ -208,17 +197,7 @@ const ROWS: readonly Row[] = [
     lastCommand: word(words.PAGE_COMMANDS),
     promptType: word(words.PROMPTS),
     ...each(words.PUBLIC_PAGE_FLAGS, flag),
-    ...each(
-      [
-        'imageCount',
-        'publicImageCount',
-        'publicImageLoaded',
-        'publicExpectedImageCount',
-        'publicHeadingCount',
-        'publicBodyCount',
-      ],
-      count,
-    ),
+    ...each(words.ARTICLE_COUNTS, count),
   }),
   when(isPublishing, publicArticle),
   fields({

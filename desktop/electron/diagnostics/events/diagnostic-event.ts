@@ -1,7 +1,9 @@
+import { SCRIPT_FAILURES } from '#bridge/diagnostics-channel.ts'
 import { PLATFORM_KEYS } from '#bridge/platforms.ts'
+import { isPastSubmitBoundary, PUBLISHING_PHASES } from '#bridge/publishing-snapshot.ts'
 import { isRecord, oneOf } from '#bridge/shapes.ts'
 import { readDetails, type DetailFilters } from './diagnostic-details.ts'
-import { ACTIONS, PHASES, STAGES } from './diagnostic-words.ts'
+import { ACTIONS, STAGES } from './diagnostic-words.ts'
 import { isFailureCode, publishingFailureCode } from './failure-code.ts'
 import { form, pick, readIdentifier, whole, word } from './value-readers.ts'
 
@@ -57,16 +59,6 @@ const isLifecycleCode = oneOf([
   'UNRESPONSIVE',
   'HOST_EXCEPTION',
 ])
-const SCRIPT_FAILURES = [
-  'Error',
-  'TypeError',
-  'ReferenceError',
-  'RangeError',
-  'SyntaxError',
-  'URIError',
-  'EvalError',
-  'ResourceLoadError',
-]
 const isScriptFailure = oneOf(SCRIPT_FAILURES)
 const isScriptFailureSource = oneOf(['window-error', 'unhandled-rejection', 'console-error'])
 
@@ -86,7 +78,7 @@ const KINDS: Readonly<Record<string, (input: Members) => Members | undefined>> =
     })
     if (Object.keys(attempt).length < 4) return undefined
     const code = publishingFailureCode(input)
-    const progress = pick(input, { platformStage: word(STAGES), phase: word(PHASES) })
+    const progress = pick(input, { platformStage: word(STAGES), phase: word(PUBLISHING_PHASES) })
     return { ...attempt, code, ...progress, outcome: publishingOutcome(code, progress.phase) }
   },
 
@@ -147,12 +139,10 @@ function knownPath(path: unknown, ...routes: RegExp[]): string {
 
 const MISSING_REQUIREMENT =
   /_(?:REALNAME|FORMAL_MEMBERSHIP|PHONE|LOGIN|ACCOUNT_REVIEW|ACCOUNT_SETUP)_REQUIRED$/u
-/** From here on the post may be out. */
-const isPastSubmission = oneOf(['submit-intent', 'executing', 'uncertain'])
 
 function publishingOutcome(code: string, phase: unknown): string {
   if (MISSING_REQUIREMENT.test(code)) return 'eligibility'
-  return code.endsWith('_WINDOW_CLOSED') || isPastSubmission(phase)
+  return code.endsWith('_WINDOW_CLOSED') || isPastSubmitBoundary(phase)
     ? 'needs-verification'
     : 'failure'
 }

@@ -1,39 +1,7 @@
 /** The words that reports may use. A word that is missing here never leaves the computer. */
+import { PUBLISHING_STAGES } from '#bridge/publishing-snapshot.ts'
 
-export const STAGES = [
-  'preparation',
-  'prepare',
-  'execution',
-  'opening',
-  'login',
-  'writing',
-  'images',
-  'cover',
-  'saving',
-  'platform-fields',
-  'account-action',
-  'ai-declaration',
-  'platform-review',
-  'platform-declaration',
-  'admin-scan',
-  'verification',
-  'pending-review',
-  'content-changed',
-  'result-link',
-  'verifying',
-]
-
-export const PHASES = [
-  'claiming',
-  'review',
-  'preparing',
-  'submit-intent',
-  'executing',
-  'receipt',
-  'done',
-  'uncertain',
-  'stopped',
-]
+export const STAGES = ['preparation', 'prepare', 'execution', ...PUBLISHING_STAGES]
 
 export const ACTIONS = [
   'engines',
@@ -243,6 +211,27 @@ export const PROMPTS = [
   'account-review-pending',
   'account-review-rejected',
   'unknown-dialog',
+]
+
+/** How much of an editor a page holds. */
+export const EDITOR_COUNTS = [
+  'titleCount',
+  'bodyCount',
+  'inputCount',
+  'buttonCount',
+  'frameCount',
+  'markerCount',
+  'uploadedCount',
+]
+
+/** How much of an article a page shows. */
+export const ARTICLE_COUNTS = [
+  'imageCount',
+  'publicImageCount',
+  'publicImageLoaded',
+  'publicExpectedImageCount',
+  'publicHeadingCount',
+  'publicBodyCount',
 ]
 
 /** What of an article was found again on its public page. */

@@ -1,11 +1,6 @@
+import { platformOfCode } from '#bridge/publishing-failure-code.ts'
 import { isWhole, oneOf } from '#bridge/shapes.ts'
 import { membersOf } from '../../core/foreign-data.ts'
-
-/** What the codes of each platform's own failures begin with. */
-const PLATFORM_PREFIXES = 'ZH|SH|SOHU|NE|XHS|CTRIP|TT|BJH|DY|WX|BL|CSDN|DYC'
-
-const PLATFORM_CODE = new RegExp(`^(?:${PLATFORM_PREFIXES})_[A-Z_]{1,60}$`, 'u')
-const ENGINE_CODE = /^ENGINE_[A-Z_]{1,60}$/u
 
 const isPublishingCode = oneOf([
   'PUBLISHING_SCRIPTS_UNAVAILABLE',
@@ -57,11 +52,10 @@ const isIncidentCode = oneOf([
 const INCIDENT_FORMS = [
   /^PUBLISH_PAGE_(?:OPEN_FAILED|TIMEOUT|DNS_FAILED|NETWORK_FAILED|TLS_FAILED|SESSION_FAILED|ACCESS_BLOCKED)$/u,
   /^(?:VAULT|MONITOR_STORE|JOURNAL)_(?:ENCRYPT_FAILED|READ_FAILED|REMOVE_FAILED|UNREADABLE|WRITE_FAILED)$/u,
-  new RegExp(
-    `^(?:ENGINE|${PLATFORM_PREFIXES})_[A-Z_]*(?:FAILED|TIMEOUT|UNAVAILABLE|MISMATCH|MISSING|NOT_FOUND|NOT_SAVED|NOT_CLEARED|AMBIGUOUS|CONTENT_CHANGED)$`,
-    'u',
-  ),
 ]
+/** Of the codes that platforms and engines make. */
+const PAGE_INCIDENT =
+  /^[A-Z]+_[A-Z_]*(?:FAILED|TIMEOUT|UNAVAILABLE|MISMATCH|MISSING|NOT_FOUND|NOT_SAVED|NOT_CLEARED|AMBIGUOUS|CONTENT_CHANGED)$/u
 
 /** Whether a text has the form of the host's failure codes. */
 export function isFailureCode(value: unknown): value is string {
@@ -70,14 +64,14 @@ export function isFailureCode(value: unknown): value is string {
 
 /** Whether a code is one of a platform's or an engine's own. */
 export function isPageFailureCode(value: unknown): value is string {
-  return typeof value === 'string' && (PLATFORM_CODE.test(value) || ENGINE_CODE.test(value))
+  return typeof value === 'string' && /^[A-Z]+_[A-Z_]{1,60}$/u.test(value) && hasPageOwner(value)
 }
 
 /** The code under which a failed publishing is reported and kept. */
 export function publishingFailureCode(error: unknown): string {
   const code = membersOf(error).code
-  const known = isPublishingCode(code) || (typeof code === 'string' && PLATFORM_CODE.test(code))
-  return known ? code : 'PUBLISH_OPERATION_FAILED'
+  const isPlatformCode = isPageFailureCode(code) && platformOfCode(code) !== undefined
+  return isPublishingCode(code) || isPlatformCode ? code : 'PUBLISH_OPERATION_FAILED'
 }
 
 /** The code of a failure that we should hear of, or null for an outcome that is part of normal use. */
@@ -86,5 +80,13 @@ export function diagnosticFailureCode(error: unknown): string | null {
   if (name === 'AbortError' || isWhole(status, 400, 499)) return null
   if (!code) return 'UNEXPECTED_ERROR'
   if (!isFailureCode(code)) return null
-  return isIncidentCode(code) || INCIDENT_FORMS.some((form) => form.test(code)) ? code : null
+  const isIncident =
+    isIncidentCode(code) ||
+    INCIDENT_FORMS.some((form) => form.test(code)) ||
+    (PAGE_INCIDENT.test(code) && hasPageOwner(code))
+  return isIncident ? code : null
+}
+
+function hasPageOwner(code: string): boolean {
+  return code.startsWith('ENGINE_') || platformOfCode(code) !== undefined
 }

@@ -1,5 +1,5 @@
 import { isRecord, isWhole, oneOf } from '#bridge/shapes.ts'
-import { DAY_MS } from '../../page/beijing-time.ts'
+import { DAY_MS } from '../../core/beijing-time.ts'
 import { each, flag, pick, whole, word } from './value-readers.ts'
 
 /** What may be told of a platform's page and of the commands that ran in it. */

@@ -1,40 +1,41 @@
-import type { PlatformKey } from '#bridge/platforms.ts'
+import { isPlatformKey, type PlatformKey } from '#bridge/platforms.ts'
 import { isText } from '#bridge/shapes.ts'
 import { parseSecureAddress } from '../../core/outside-address.ts'
 import * as platforms from '../../core/settings/platforms.ts'
 
-/** Where readers find a platform's articles. The other platforms have no address that tells one. */
-const PUBLIC_ARTICLES: Partial<Record<PlatformKey, { host: string; path: RegExp }>> = {
-  zhihu: { host: platforms.ZHIHU.columnHost, path: /^\/p\/\d{1,30}\/?$/u },
-  sohu: { host: platforms.SOHU.articleHost, path: /^\/a\/\d{1,30}_\d{1,30}\/?$/u },
-  netease: {
-    host: platforms.NETEASE.articleHost,
-    path: /^\/dy\/article\/[A-Za-z0-9]{16}\.html$/u,
-  },
-  toutiao: { host: platforms.TOUTIAO.articleHost, path: /^\/article\/\d{1,30}\/?$/u },
-  xiaohongshu: {
-    host: platforms.XIAOHONGSHU.noteHost,
-    path: /^\/(?:explore|discovery\/item)\/[0-9a-f]{24}\/?$/iu,
-  },
-  bilibili: {
-    host: platforms.BILIBILI.articleHost,
-    path: /^\/(?:read\/cv|opus\/)\d{1,30}\/?$/u,
-  },
-  csdn: { host: platforms.CSDN.articleHost, path: /^\/[^/]+\/article\/details\/\d+\/?$/u },
-  douyin: { host: platforms.DOUYIN.workHost, path: /^\/(?:note|video)\/\d{10,30}\/?$/u },
+type PublicAddress = (url: URL) => string | undefined
+
+/** Where readers find a platform's articles. */
+const PUBLIC_ARTICLES: Readonly<Record<PlatformKey, PublicAddress>> = {
+  zhihu: at(platforms.ZHIHU.columnHost, /^\/p\/\d{1,30}\/?$/u),
+  sohu: at(platforms.SOHU.articleHost, /^\/a\/\d{1,30}_\d{1,30}\/?$/u),
+  netease: at(platforms.NETEASE.articleHost, /^\/dy\/article\/[A-Za-z0-9]{16}\.html$/u),
+  xiaohongshu: at(
+    platforms.XIAOHONGSHU.noteHost,
+    /^\/(?:explore|discovery\/item)\/[0-9a-f]{24}\/?$/iu,
+  ),
+  ctrip: noAddressTells,
+  toutiao: at(platforms.TOUTIAO.articleHost, /^\/article\/\d{1,30}\/?$/u),
+  baijiahao: noAddressTells,
+  dayu: noAddressTells,
+  wechat_mp: wechatArticle,
+  bilibili: at(platforms.BILIBILI.articleHost, /^\/(?:read\/cv|opus\/)\d{1,30}\/?$/u),
+  csdn: at(platforms.CSDN.articleHost, /^\/[^/]+\/article\/details\/\d+\/?$/u),
+  douyin: at(platforms.DOUYIN.workHost, /^\/(?:note|video)\/\d{10,30}\/?$/u),
 }
 
 /** An article's address without anything that belongs to a reader, or undefined for any other page. */
 export function diagnosticPublicUrl(platformKey: string, raw: unknown): string | undefined {
   const url = isText(raw, 1, 8192) ? parseSecureAddress(raw) : undefined
-  if (!url) return undefined
-  if (platformKey === 'wechat_mp') return wechatArticle(url)
-  const article = Object.hasOwn(PUBLIC_ARTICLES, platformKey)
-    ? PUBLIC_ARTICLES[platformKey as PlatformKey]
-    : undefined
-  const found = article?.host === url.hostname && article.path.test(url.pathname)
-  return found ? url.origin + url.pathname : undefined
+  return url && isPlatformKey(platformKey) ? PUBLIC_ARTICLES[platformKey](url) : undefined
 }
+
+function at(host: string, path: RegExp): PublicAddress {
+  return ({ hostname, origin, pathname }) =>
+    hostname === host && path.test(pathname) ? origin + pathname : undefined
+}
+
+function noAddressTells(): undefined {}
 
 /** A WeChat article as its long address names it. */
 export interface WechatArticle {

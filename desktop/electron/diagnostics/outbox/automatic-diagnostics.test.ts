@@ -351,6 +351,9 @@ test('reports go out by themselves while somebody is signed in', async () => {
     later(1)
     await vi.advanceTimersByTimeAsync(5_000)
     await vi.waitFor(() => expect(received()).toHaveLength(1))
+    // Once it has also been noted as sent.
+    expect(await outbox.flushForSender(WINDOW)).toBe(true)
+    expect(received()).toHaveLength(1)
   } finally {
     vi.useRealTimers()
   }

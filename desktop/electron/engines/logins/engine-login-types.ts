@@ -1,7 +1,7 @@
+import type { EngineLoginSnapshot, EngineScriptsSnapshot } from '#bridge/monitor-snapshots.ts'
 import type { EngineKey } from '#bridge/platforms.ts'
 import type { PackBinding } from '../../packs/page-pack.ts'
 import type { EngineState } from '../catalogue/engine-state.ts'
-import type { PublicMonitorScripts } from '../page-contract.ts'
 import type { MonitorEngineWindow } from '../window/engine-window-types.ts'
 
 /** Who calls, as the channels tell it with every call. */
@@ -19,7 +19,7 @@ export interface SavedEngineLogin {
   savedAt: string
   /** When a question last succeeded with it; checks never move it. */
   lastSuccessAt?: string
-  pageScripts?: PublicMonitorScripts
+  pageScripts?: EngineScriptsSnapshot
 }
 
 export interface EngineLoginStore {
@@ -33,28 +33,9 @@ export interface EngineLoginStore {
   remove(ownerId: string, kind: 'engine', engine: EngineKey): Promise<void>
 }
 
-export interface LoginVerdict {
-  status: 'missing' | 'saved' | 'opening' | 'ready' | 'waiting' | 'error'
-  message: string
-  /** Empty when there is none. */
-  code: string
-}
+export type LoginVerdict = Pick<EngineLoginSnapshot, 'status' | 'message' | 'code'>
 
-/** All that the console learns of an engine's login. Unknown times are empty. */
-export interface PublicEngineState extends LoginVerdict {
-  engine: EngineKey
-  savedAt: string
-  checkedAt: string
-  lastSuccessAt: string
-  authExpiresAt: string
-  canFocus: boolean
-  canConfirm: boolean
-  aiAssisted?: true
-  aiVerdict?: string
-  pageScripts?: PublicMonitorScripts
-}
-
-export interface CachedEngineState extends PublicEngineState {
+export interface CachedEngineState extends EngineLoginSnapshot {
   /** When the last check ended; empty when none has. */
   probeCheckedAt: string
 }
@@ -68,16 +49,16 @@ export interface EngineLogins {
   readonly autoCheck: { busy(): boolean }
   readonly store: EngineLoginStore
   /** All five, and has those checked in the background that are saved but not yet looked at. */
-  list(context: EngineContext): Promise<PublicEngineState[]>
+  list(context: EngineContext): Promise<EngineLoginSnapshot[]>
   /** Opens the login window or, with `check`, tests the saved login. */
   start(
     context: EngineContext,
     engine: unknown,
     options?: { check?: boolean },
-  ): Promise<PublicEngineState>
+  ): Promise<EngineLoginSnapshot>
   /** Looks at the login window once, and closes it if the user is signed in. */
-  confirm(context: EngineContext, engine: unknown): Promise<PublicEngineState>
-  clear(context: EngineContext, engine: unknown): Promise<PublicEngineState>
+  confirm(context: EngineContext, engine: unknown): Promise<EngineLoginSnapshot>
+  clear(context: EngineContext, engine: unknown): Promise<EngineLoginSnapshot>
   /** What this login scope knows already. Opens nothing. */
   cached(context: EngineContext, engine: unknown): CachedEngineState | undefined
   /** Rises with every `clear`. An execution reads it before it opens its window. */

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import type { EngineLoginSnapshot } from '#bridge/monitor-snapshots.ts'
 import type { EngineKey } from '#bridge/platforms.ts'
 import { engineFail, isEngineFailure } from '../engine-failure.ts'
 import type {
@@ -6,12 +7,7 @@ import type {
   EngineWindowOptions,
   MonitorEngineWindow,
 } from '../window/engine-window-types.ts'
-import type {
-  EngineContext,
-  EngineLoginStore,
-  LoginVerdict,
-  PublicEngineState,
-} from './engine-login-types.ts'
+import type { EngineContext, EngineLoginStore, LoginVerdict } from './engine-login-types.ts'
 import {
   CHALLENGED,
   failedVerdict,
@@ -45,7 +41,7 @@ export class LoginEntry {
   /** When the last check ended. No other look at the window counts as one. */
   probeCheckedAt = ''
   /** The opening or check under way. */
-  flight: Promise<PublicEngineState> | undefined
+  flight: Promise<EngineLoginSnapshot> | undefined
   private readonly operationId = randomUUID()
   private readonly windowLife = new AbortController()
   private opened: { window: MonitorEngineWindow; isClosed: () => boolean } | undefined
@@ -76,7 +72,7 @@ export class LoginEntry {
     )
   }
 
-  reply(): PublicEngineState {
+  reply(): EngineLoginSnapshot {
     return publicState(this.options.engine, this.verdict, {
       ...this.facts,
       hasWindow: this.window !== undefined,
@@ -89,7 +85,7 @@ export class LoginEntry {
     if (this.hasEnded) engineFail('SESSION_CHANGED', '引擎操作已变化')
   }
 
-  run(operation: () => Promise<void>): Promise<PublicEngineState> {
+  run(operation: () => Promise<void>): Promise<EngineLoginSnapshot> {
     this.flight = operation()
       .then(() => this.reply())
       .finally(() => (this.flight = undefined))

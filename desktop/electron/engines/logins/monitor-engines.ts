@@ -1,3 +1,4 @@
+import type { EngineLoginSnapshot } from '#bridge/monitor-snapshots.ts'
 import { ENGINE_KEYS, type EngineKey } from '#bridge/platforms.ts'
 import type { PackBinding } from '../../packs/page-pack.ts'
 import { parseEngine } from '../catalogue/engine-catalogue.ts'
@@ -14,7 +15,6 @@ import type {
   EngineContext,
   EngineLogins,
   EngineLoginStore,
-  PublicEngineState,
 } from './engine-login-types.ts'
 import { checkLogin, type CheckTiming } from './login-check.ts'
 import { LoginEntry, type LoginEntryOptions } from './login-entry.ts'
@@ -55,8 +55,8 @@ export class MonitorEngines implements EngineLogins {
     this.autoCheck = new MonitorAutoCheck(this, options.autoCheckRetryMs)
   }
 
-  async list(context: EngineContext): Promise<PublicEngineState[]> {
-    const rows: PublicEngineState[] = []
+  async list(context: EngineContext): Promise<EngineLoginSnapshot[]> {
+    const rows: EngineLoginSnapshot[] = []
     const unchecked: EngineKey[] = []
     for (const engine of ENGINE_KEYS) {
       context.assertCurrent()
@@ -75,7 +75,7 @@ export class MonitorEngines implements EngineLogins {
     context: EngineContext,
     given: unknown,
     { check = false } = {},
-  ): Promise<PublicEngineState> {
+  ): Promise<EngineLoginSnapshot> {
     const engine = parseEngine(given)
     context.assertCurrent()
     const entry = this.find(context, engine)
@@ -98,7 +98,7 @@ export class MonitorEngines implements EngineLogins {
     return fresh.run(() => this.open(fresh, context))
   }
 
-  async confirm(context: EngineContext, engine: unknown): Promise<PublicEngineState> {
+  async confirm(context: EngineContext, engine: unknown): Promise<EngineLoginSnapshot> {
     const entry = this.find(context, engine)
     context.assertCurrent()
     if (!entry?.window) engineFail('ENGINE_WINDOW_CLOSED', '请重新打开引擎登录窗口')
@@ -108,7 +108,7 @@ export class MonitorEngines implements EngineLogins {
     return entry.reply()
   }
 
-  async clear(context: EngineContext, given: unknown): Promise<PublicEngineState> {
+  async clear(context: EngineContext, given: unknown): Promise<EngineLoginSnapshot> {
     const engine = parseEngine(given)
     context.assertCurrent()
     const key = keyOf(context, engine)
@@ -185,7 +185,10 @@ export class MonitorEngines implements EngineLogins {
     await entry?.end()
   }
 
-  private async savedState(context: EngineContext, engine: EngineKey): Promise<PublicEngineState> {
+  private async savedState(
+    context: EngineContext,
+    engine: EngineKey,
+  ): Promise<EngineLoginSnapshot> {
     const saved = await this.store.read(context.ownerId, 'engine', engine)
     context.assertCurrent()
     if (!saved) return publicState(engine, MISSING)
@@ -197,7 +200,7 @@ export class MonitorEngines implements EngineLogins {
     entry: LoginEntry,
     context: EngineContext,
     check: boolean,
-  ): Promise<PublicEngineState> {
+  ): Promise<EngineLoginSnapshot> {
     const checkedBefore = entry.probeCheckedAt
     await entry.flight
     entry.assertCurrent(context)

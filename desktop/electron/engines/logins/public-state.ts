@@ -1,7 +1,8 @@
+import type { EngineLoginSnapshot } from '#bridge/monitor-snapshots.ts'
 import type { EngineKey } from '#bridge/platforms.ts'
 import { ENGINE_TARGETS } from '../catalogue/engine-catalogue.ts'
 import type { EngineState } from '../catalogue/engine-state.ts'
-import type { LoginVerdict, PublicEngineState, SavedEngineLogin } from './engine-login-types.ts'
+import type { LoginVerdict, SavedEngineLogin } from './engine-login-types.ts'
 
 export interface LoginFacts extends Partial<SavedEngineLogin> {
   checkedAt?: string
@@ -15,7 +16,7 @@ export function publicState(
   engine: EngineKey,
   { status, message, code }: LoginVerdict,
   facts: LoginFacts = {},
-): PublicEngineState {
+): EngineLoginSnapshot {
   const {
     savedAt = '',
     checkedAt = '',

@@ -1,7 +1,8 @@
+import type { EngineScriptsSnapshot } from '#bridge/monitor-snapshots.ts'
 import type { EngineKey } from '#bridge/platforms.ts'
 import type { PackBinding, PageScripts } from '../../packs/page-pack.ts'
 import { engineId } from '../catalogue/engine-catalogue.ts'
-import type { MonitorRuntime, PublicMonitorScripts } from '../page-contract.ts'
+import type { MonitorRuntime } from '../page-contract.ts'
 import { BUILTIN_MONITOR_RUNTIME } from './builtin-runtime.ts'
 
 /** Pins one engine of a run to exact scripts, without holding them. */
@@ -47,8 +48,8 @@ export function builtinMonitorScripts(engine: string, sequence = 0): MonitorScri
 
 /** What may be told of scripts: never their proof. */
 export function publicMonitorScripts(
-  scripts: PackBinding | PublicMonitorScripts,
-): PublicMonitorScripts {
+  scripts: PackBinding | EngineScriptsSnapshot,
+): EngineScriptsSnapshot {
   const { platformKey, contract, source, sequence } = scripts
   const digest = scripts.source === 'pack' && { sha256: scripts.sha256 }
   return { platformKey, contract, source, sequence, ...digest }

@@ -1,4 +1,4 @@
-import { CredentialVaultError } from '#bridge/credential-vault-error.ts'
+import { UserFacingError } from '#bridge/user-facing-error.ts'
 import { isEngineFailure, type EngineFailure } from '../engine-failure.ts'
 import type { AnswerProcess } from '../page-contract.ts'
 import { safeMonitorDiagnostic } from '../scenes/safe-diagnostic.ts'
@@ -57,7 +57,7 @@ export class WindowTrace {
     const code = this.isRestoring ? 'ENGINE_SESSION_RESTORE_FAILED' : fallback
     const failure: EngineFailure = isEngineFailure(thrown)
       ? thrown
-      : new CredentialVaultError(code, MESSAGES[code])
+      : new UserFacingError(code, MESSAGES[code])
     if (signal?.aborted || failure.code === 'MONITOR_CANCELLED' || failure.diagnostic)
       return failure
     failure.diagnostic = await this.capture(thrown).catch(() => undefined)

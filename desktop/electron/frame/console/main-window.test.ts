@@ -54,6 +54,13 @@ test('an expired login, which sends the first page to the sign-in, does not end 
   expect(detach).toHaveBeenCalledExactlyOnceWith(window.webContents.id)
 })
 
+test('until the console has painted, the window is as dark as it will be', async () => {
+  const { window } = await start('/stopping')
+  const picture = await window.webContents.capturePage({ x: 400, y: 300, width: 1, height: 1 })
+  const [blue, green, red] = picture.toBitmap()
+  expect([red, green, blue]).toEqual([0x11, 0x16, 0x18])
+})
+
 test('a window comes back when its screen has gone', async () => {
   const { window } = await start('/stopping')
   window.setBounds({ x: 2400, y: 300, width: 1200, height: 800 })

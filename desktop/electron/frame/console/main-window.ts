@@ -25,6 +25,9 @@ export interface MainWindowOptions {
   show?: boolean
 }
 
+/** The console's ground in its dark theme, which is the default: `--canvas` of its tokens. */
+const GROUND = '#111618'
+
 /** Only the number tells: a load that is stopped after its document came has no name. */
 const LOAD_ABORTED = -3
 
@@ -47,6 +50,7 @@ export async function createMainWindow({
     title: displayName,
     icon: join(moduleFolder, 'assets/icon.png'),
     autoHideMenuBar: true,
+    backgroundColor: GROUND,
     webPreferences: {
       preload: join(moduleFolder, 'preload.cjs'),
       contextIsolation: true,

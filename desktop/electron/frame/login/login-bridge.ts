@@ -2,7 +2,6 @@ import { hostname } from 'node:os'
 import { join } from 'node:path'
 import type { IpcMain, IpcMainInvokeEvent } from 'electron'
 import { channelError } from '#bridge/channel.ts'
-import { CredentialVaultError } from '#bridge/credential-vault-error.ts'
 import {
   isLoginUser,
   LOGIN_CHANNEL,
@@ -13,6 +12,7 @@ import {
   type ClientLoginResult,
 } from '#bridge/login-channel.ts'
 import { isRecord } from '#bridge/shapes.ts'
+import { UserFacingError } from '#bridge/user-facing-error.ts'
 import { isTrustedSender, type SenderRule } from '../../core/bridge-sender.ts'
 import { findJson, membersOf } from '../../core/foreign-data.ts'
 import { httpFetch, type HttpFetch } from '../../core/http.ts'
@@ -43,15 +43,15 @@ const LOGIN_MESSAGES = {
   LOGIN_RESPONSE_INVALID: '登录响应无效，请稍后重试',
 } as const
 
-function loginError(code: keyof typeof LOGIN_MESSAGES, cause?: unknown): CredentialVaultError {
-  return new CredentialVaultError(code, LOGIN_MESSAGES[code], { cause })
+function loginError(code: keyof typeof LOGIN_MESSAGES, cause?: unknown): UserFacingError {
+  return new UserFacingError(code, LOGIN_MESSAGES[code], { cause })
 }
 
 const SERVICE_TIMEOUT_MS = 20_000
 const DEVICES_LIMIT_BYTES = 256 * 1024
 
 /** Only an error's text crosses to the page, so the code travels in it. */
-export function loginChannelError({ code, message }: CredentialVaultError): Error {
+export function loginChannelError({ code, message }: UserFacingError): Error {
   return Object.assign(new Error(`${code}: ${message}`), { code })
 }
 
@@ -76,7 +76,7 @@ export function registerLoginBridge(options: LoginBridgeOptions): { dispose(): v
     try {
       return await bridge.call(event, value)
     } catch (error) {
-      if (!(error instanceof CredentialVaultError)) throw error
+      if (!(error instanceof UserFacingError)) throw error
       throw loginChannelError(error)
     }
   })
@@ -155,7 +155,7 @@ class LoginBridge {
     try {
       reply = await send(known)
     } catch (error) {
-      const revoked = error instanceof CredentialVaultError && error.code === 'LOGIN_DEVICE_REVOKED'
+      const revoked = error instanceof UserFacingError && error.code === 'LOGIN_DEVICE_REVOKED'
       if (!revoked || !known) throw error
       assertNewest()
       reply = await send()
@@ -228,7 +228,7 @@ class LoginBridge {
       // A file too large to be read again would end every later sign-in. Without the new entry this
       // computer merely counts as a new device next time.
       if (error instanceof EncryptedFileTooLarge) return
-      if (error instanceof CredentialVaultError) throw error
+      if (error instanceof UserFacingError) throw error
       throw loginError('LOGIN_STORAGE_UNWRITABLE', error)
     }
   }
@@ -263,9 +263,9 @@ function signInName(user: ClientLoginResult['user']): string {
 }
 
 /** The one place where the service's own words reach the user: why it refused the sign-in. */
-function refusal(reply: unknown): CredentialVaultError {
+function refusal(reply: unknown): UserFacingError {
   const { code, error } = membersOf(reply)
-  return new CredentialVaultError(
+  return new UserFacingError(
     typeof code === 'string' && code ? code : 'LOGIN_FAILED',
     typeof error === 'string' ? error : LOGIN_MESSAGES.LOGIN_FAILED,
   )

@@ -1,6 +1,6 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto'
 import { join } from 'node:path'
-import { CredentialVaultError } from '#bridge/credential-vault-error.ts'
+import { UserFacingError } from '#bridge/user-facing-error.ts'
 import { readBounded, writeAtomic } from '../../core/atomic-file.ts'
 import { encryptionUsable, type StringEncryption } from '../../core/string-encryption.ts'
 
@@ -80,10 +80,7 @@ function backendOf(
     }
   }
   const refuse = async (): Promise<never> => {
-    throw new CredentialVaultError(
-      'LOGIN_STORAGE_UNAVAILABLE',
-      loginStorageUnsupportedMessage(reason),
-    )
+    throw new UserFacingError('LOGIN_STORAGE_UNAVAILABLE', loginStorageUnsupportedMessage(reason))
   }
   return { encryptString: refuse, decryptString: refuse }
 }

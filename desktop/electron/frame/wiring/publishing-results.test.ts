@@ -11,7 +11,7 @@ import { ZHIHU_CHECKPOINTS } from '../../platforms/zhihu/zhihu-receipt-checkpoin
 import { ZHIHU_RECHECK } from '../../platforms/zhihu/zhihu-recheck.ts'
 import { publishFail } from '../../publishing/publishing-error.ts'
 import { PublishingReceiptFollowups } from '../../publishing/results/followups/receipt-followups.ts'
-import { recheckPublishingResult } from '../../publishing/results/result-recheck.ts'
+import { recheckPublishingResult } from '../../publishing/results/recheck-publishing-result.ts'
 import { createRecheckPorts } from '../../publishing/results/scheduled/recheck-ports.ts'
 import { PublishingRecheckRunner } from '../../publishing/results/scheduled/recheck-runner.ts'
 import { builtinPageScripts } from '../../publishing/scripts/page-scripts.ts'

@@ -2,7 +2,7 @@ import { receiptCheckpoints } from '../../publishing/checkpoints/receipt-checkpo
 import type { PublishingJournal } from '../../publishing/journal/publishing-journal.ts'
 import type { PublishingManager } from '../../publishing/manager/publishing-manager.ts'
 import { PublishingReceiptFollowups } from '../../publishing/results/followups/receipt-followups.ts'
-import type { RecheckTable } from '../../publishing/results/recheck-row.ts'
+import type { ResultSources } from '../../publishing/results/result-source.ts'
 import { resultRules } from '../../publishing/results/result-rules.ts'
 import {
   createRecheckPorts,
@@ -11,7 +11,7 @@ import {
 import { PublishingRecheckRunner } from '../../publishing/results/scheduled/recheck-runner.ts'
 import { PLATFORMS } from '../platforms.ts'
 
-const RESULT_RECHECK_PLATFORMS: RecheckTable = Object.freeze(
+const RESULT_RECHECK_PLATFORMS: ResultSources = Object.freeze(
   Object.fromEntries(PLATFORMS.map(({ platformKey, recheck }) => [platformKey, recheck])),
 )
 

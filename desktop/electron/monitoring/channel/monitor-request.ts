@@ -1,5 +1,5 @@
-import { CredentialVaultError } from '#bridge/credential-vault-error.ts'
 import { isRecord, oneOf } from '#bridge/shapes.ts'
+import { UserFacingError } from '#bridge/user-facing-error.ts'
 import { engineFail } from '../../engines/engine-failure.ts'
 import { monitorDeviceRefusalText } from '../../publishing/queue/publishing-device-session.ts'
 import type { ServiceRequest } from '../monitor-context.ts'
@@ -9,7 +9,7 @@ export interface MonitorAccess extends ServiceAccess {
   /** Undefined for a call about engine logins, which may ask for nothing of the runs. */
   monitorApiKey: string | undefined
   /** Stops the scope's runs and leaves it its engine logins. */
-  stopWork: (refusal?: CredentialVaultError) => void
+  stopWork: (refusal?: UserFacingError) => void
 }
 
 const LIMITS = { timeoutMs: 20_000, unreachableMessage: '无法连接服务，本机执行记录已保留' }
@@ -78,7 +78,7 @@ export function createMonitorRequest(access: MonitorAccess): ServiceRequest {
 
 function forbid(access: MonitorAccess, method: string, { code, text }: ServiceAnswer): never {
   if (code === 'MONITOR_DEVICE_MISMATCH') {
-    const refusal = new CredentialVaultError(code, monitorDeviceRefusalText(text))
+    const refusal = new UserFacingError(code, monitorDeviceRefusalText(text))
     access.stopWork(refusal)
     throw refusal
   }

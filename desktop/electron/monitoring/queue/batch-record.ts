@@ -45,6 +45,7 @@ export interface BatchRecord {
 const isPhase = oneOf(['running', 'paused', 'done'])
 const isEnd = oneOf(['done', 'failed', 'cancelled', 'skipped'])
 
+/** Kept whole, as the README says. */
 export function parseBatchRecord(value: unknown, keyHash: string): BatchRecord {
   const stored = membersOf(value)
   if (stored.selectionVersion !== undefined) {

@@ -111,7 +111,7 @@ test.each([
     expect(await next.monitor.queueStart(token, '', selection)).toMatchObject({ ok: true })
     await expect
       .poll(() => next.monitor.queueStatus(token, ''))
-      .toMatchObject({ data: { phase: 'done', error: '' } })
+      .toMatchObject({ data: { phase: 'done', busy: false, error: '' } })
   }
   addJob(['yuanbao'], { schedule })
   await next.ticks()

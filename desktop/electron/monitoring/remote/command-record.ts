@@ -141,6 +141,7 @@ export function queueChangedResults({ commands, pendingResults }: CommandRecord)
   }
 }
 
+/** Kept whole, as the README says. */
 export function parseCommandRecord(stored: unknown): CommandRecord {
   if (stored === null) return { version: 1, paused: false, commands: [], pendingResults: [] }
   const record = membersOf(stored)

@@ -143,7 +143,7 @@ test('a resume whose work the schedule has taken up first has not failed', async
 test.each(['start-monitoring', 'start-monitoring-queue'])(
   '%s goes on after a restart',
   async (kind) => {
-    const { addJob, startHost, asked, answered } = await monitoringScene()
+    const { addJob, startHost, advance, asked, answered } = await monitoringScene()
     const { id } = addJob()
     const { script, reached } = holding('answer')
     const first = startHost({ script })
@@ -153,8 +153,11 @@ test.each(['start-monitoring', 'start-monitoring-queue'])(
     await first.kill()
     const host = startHost()
     await host.ticks()
+    await expect.poll(answered).toEqual(engines)
+    // Where a pass has taken up the work first, the command ends at its own next turn.
+    advance(60_000)
     await expect.poll(host.commands).toMatchObject([{ kind, status: 'completed' }])
-    expect([asked(), answered()]).toEqual([engines, engines])
+    expect(asked()).toEqual(engines)
   },
 )
 

@@ -3,6 +3,7 @@ import { oneOf } from '#bridge/shapes.ts'
 import { engineFail } from '../../engines/engine-failure.ts'
 import { codeOf } from '../failures.ts'
 import { findJob } from '../monitor-context.ts'
+import type { BatchOrder } from '../queue/batch-building.ts'
 import type { EvidenceInput } from '../recovery/monitor-evidence-refresh.ts'
 import { sceneRecovery } from '../recovery/scene-recovery.ts'
 import { isOpen, isSettled, sameEngines } from '../runs/run-record.ts'
@@ -42,13 +43,17 @@ export async function startJob(
 }
 
 /** A pass of the schedule may take up the same work first. The command then ends with that. */
-export async function resume(call: CommandCall, entry: CommandEntry): Promise<Outcome> {
+async function unlessTakenUp(work: Promise<Outcome>): Promise<Outcome> {
   try {
-    return await resumeWork(call, entry)
+    return await work
   } catch (error) {
     if (!isTakenUp(codeOf(error))) throw error
     return { status: 'interrupted', code: codeOf(error) }
   }
+}
+
+export function resume(call: CommandCall, entry: CommandEntry): Promise<Outcome> {
+  return unlessTakenUp(resumeWork(call, entry))
 }
 
 async function resumeWork(call: CommandCall, entry: CommandEntry): Promise<Outcome> {
@@ -76,10 +81,13 @@ export async function startQueue(call: CommandCall, input: QueueInput): Promise<
   const { queue, context } = call
   const { engines, jobIds } = input
   const before = await queue.status(context)
+  const run = async (order?: BatchOrder): Promise<Outcome> => {
+    const { phase } = await queue.run(context, order)
+    if (phase === 'done') return COMPLETED
+    return { status: context.recoveryPaused() ? 'paused' : 'interrupted' }
+  }
   const goesOn = before.phase === 'paused' && (await isOrderedBatch(call, input))
-  const { phase } = await queue.run(context, goesOn ? {} : { engines, queueJobIds: jobIds })
-  if (phase === 'done') return COMPLETED
-  return { status: context.recoveryPaused() ? 'paused' : 'interrupted' }
+  return goesOn ? unlessTakenUp(run()) : run({ engines, queueJobIds: jobIds })
 }
 
 /** Whether the saved batch is of these jobs and engines, and not one from before the command. */

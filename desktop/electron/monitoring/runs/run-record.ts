@@ -103,6 +103,7 @@ export function sameEngines(given: unknown, expected: readonly EngineKey[] | und
   return Array.isArray(given) && JSON.stringify(given) === JSON.stringify(expected)
 }
 
+/** Kept whole, as the README says. */
 export function parseRunRecord(value: unknown, jobId: string, keyHash: string): RunRecord {
   const stored = membersOf(value)
   const isOwn = stored.jobId === jobId && stored.keyHash === keyHash

@@ -1,3 +1,4 @@
+import { BAIJIAHAO_SESSION } from '../../accounts/login-rules/login-cookies.ts'
 import { BAIJIAHAO_EDITOR } from '../../accounts/login-rules/platform-editors.ts'
 import { BAIJIAHAO } from '../../core/settings/platforms.ts'
 import { publishingPageKind } from '../../publishing/window/observation/page-kind.ts'
@@ -21,7 +22,7 @@ const PLATFORM: StagedPlatform<BaijiahaoShape> = {
   isSignIn: (address) => /passport|login/iu.test(address),
   hasStrayed: async ({ page }) =>
     publishingPageKind('baijiahao', page.url()) === 'creator-home' &&
-    page.hasCookies(['BDUSS'], { domain: BAIJIAHAO.loginDomains[0] }),
+    page.hasCookies([BAIJIAHAO_SESSION], { domain: BAIJIAHAO.loginDomains[0] }),
   awaitsPerson: /passport|login|captcha|verify/iu,
   tellsReview: true,
 }

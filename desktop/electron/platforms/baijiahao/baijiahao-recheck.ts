@@ -1,4 +1,4 @@
-import type { PageRecheckRow } from '../../publishing/results/recheck-row.ts'
+import type { PageResultSource } from '../../publishing/results/result-source.ts'
 import { BAIJIAHAO_LIST, publicBaijiahaoUrl, secureArticleLink } from './baijiahao-addresses.ts'
 import { prepareBaijiahaoContent } from './baijiahao-content.ts'
 import { BAIJIAHAO_PAGES } from './baijiahao-window.ts'
@@ -8,4 +8,4 @@ export const BAIJIAHAO_RECHECK = {
   publicUrl: publicBaijiahaoUrl,
   prepare: (article) => ({ content: prepareBaijiahaoContent(article) }),
   manager: { url: BAIJIAHAO_LIST, rowLink: secureArticleLink },
-} satisfies PageRecheckRow
+} satisfies PageResultSource

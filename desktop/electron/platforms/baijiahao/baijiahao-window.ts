@@ -23,6 +23,7 @@ export const BAIJIAHAO_PAGES = {
   commandFunction: baijiahaoEditorCommand,
   commands: BAIJIAHAO_TRAITS,
   commandHosts: [BAIJIAHAO.creatorHost],
+  guardsReloadedEditor: true,
 } as const
 
 export type BaijiahaoWindow = EditorWindow<BaijiahaoCommands> & ImageEntry

@@ -1,7 +1,7 @@
 import type { Receipt } from '../../publishing/adapter-contract.ts'
 import { publishFail } from '../../publishing/publishing-error.ts'
 import type { PublishingWindow } from '../../publishing/window/window-contract.ts'
-import { recoverPublicReceipt, type RecoveryOptions } from '../kit/receipt-recovery.ts'
+import { recoverPublicReceipt, type RecoveryOptions } from '../kit/public-receipt-recovery.ts'
 import { ARTICLE_HOSTS, publicBilibiliUrl } from './bilibili-addresses.ts'
 import { BILIBILI_CHECKPOINTS } from './bilibili-receipt-checkpoint.ts'
 import { BILIBILI_PAGES } from './bilibili-window.ts'

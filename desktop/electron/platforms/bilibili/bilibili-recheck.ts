@@ -1,4 +1,4 @@
-import type { PageRecheckRow } from '../../publishing/results/recheck-row.ts'
+import type { PageResultSource } from '../../publishing/results/result-source.ts'
 import { BILIBILI_LIST, publicBilibiliUrl } from './bilibili-addresses.ts'
 import { prepareBilibiliContent } from './bilibili-content.ts'
 import { BILIBILI_PAGES } from './bilibili-window.ts'
@@ -8,4 +8,4 @@ export const BILIBILI_RECHECK = {
   publicUrl: publicBilibiliUrl,
   prepare: (article) => ({ content: prepareBilibiliContent(article) }),
   manager: { url: BILIBILI_LIST, draftsUrl: `${BILIBILI_LIST}?tab=drafts` },
-} satisfies PageRecheckRow
+} satisfies PageResultSource

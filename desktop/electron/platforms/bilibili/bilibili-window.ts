@@ -26,6 +26,8 @@ export const BILIBILI_PAGES = {
   commandFunction: bilibiliEditorCommand,
   commands: BILIBILI_TRAITS,
   commandHosts: [BILIBILI.creatorHost, ...ARTICLE_HOSTS],
+  guardsReloadedEditor: true,
+  scrollsToResult: true,
 } as const
 
 export type BilibiliWindow = EditorWindow<BilibiliCommands> & ImageEntry

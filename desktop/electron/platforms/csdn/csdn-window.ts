@@ -1,3 +1,4 @@
+import { CSDN_LOGIN } from '../../accounts/login-rules/login-cookies.ts'
 import { CSDN_EDITOR } from '../../accounts/login-rules/platform-editors.ts'
 import { CSDN } from '../../core/settings/platforms.ts'
 import { openEditorWindow, type EditorWindow } from '../kit/platform-window.ts'
@@ -16,6 +17,8 @@ export const CSDN_PAGES = {
   commandFunction: csdnEditorCommand,
   commands: CSDN_TRAITS,
   commandHosts: HOSTS,
+  guardsReloadedEditor: true,
+  assisted: { openingSteps: ['editor:发布文章'], declaresInPublishDialog: true },
 } as const
 
 export interface CsdnWindow extends EditorWindow<CsdnCommands> {
@@ -31,7 +34,7 @@ export async function createCsdnPublishingWindow(input: PlatformWindowInput): Pr
   const domain = CSDN.loginDomains[0]
   return {
     ...browser,
-    authenticated: () => browser.hasCookies(['UserToken', 'UserInfo'], { domain }),
+    authenticated: () => browser.hasCookies(CSDN_LOGIN, { domain }),
   }
 }
 

@@ -1,9 +1,9 @@
-import type { PageRecheckRow } from '../../publishing/results/recheck-row.ts'
+import type { PageResultSource } from '../../publishing/results/result-source.ts'
 import { CTRIP_LIST, ctripResultDetail, publicCtripUrl } from './ctrip-addresses.ts'
 import { prepareCtripContent } from './ctrip-content.ts'
 import { CTRIP_PAGES } from './ctrip-window.ts'
 
-export const CTRIP_RECHECK: PageRecheckRow = {
+export const CTRIP_RECHECK: PageResultSource = {
   pages: CTRIP_PAGES,
   publicUrl: publicCtripUrl,
   prepare: (article) => ({ content: prepareCtripContent(article) }),

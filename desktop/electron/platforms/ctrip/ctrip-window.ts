@@ -1,3 +1,4 @@
+import { CTRIP_LOGIN } from '../../accounts/login-rules/login-cookies.ts'
 import { CTRIP_EDITOR } from '../../accounts/login-rules/platform-editors.ts'
 import { CTRIP } from '../../core/settings/platforms.ts'
 import { openEditorWindow, type EditorWindow } from '../kit/platform-window.ts'
@@ -13,6 +14,7 @@ export const CTRIP_PAGES = {
   commandFunction: ctripEditorCommand,
   commands: CTRIP_TRAITS,
   commandHosts: [CTRIP.creatorHost, ...PUBLIC_HOSTS],
+  guardsReloadedEditor: true,
 } as const
 
 export interface CtripWindow extends EditorWindow<CtripCommands> {
@@ -32,6 +34,6 @@ export async function createCtripPublishingWindow(
   })
   return {
     ...browser,
-    authenticated: () => browser.hasCookies(['cticket'], { domain: CTRIP.loginDomains[0] }),
+    authenticated: () => browser.hasCookies([CTRIP_LOGIN], { domain: CTRIP.loginDomains[0] }),
   }
 }

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { DAYU_EDITOR } from '../../accounts/login-rules/platform-editors.ts'
 import type { PlatformWindowInput } from '../kit/run-adapter.ts'
 import { scriptedRun } from '../kit/testing.ts'
@@ -46,6 +46,16 @@ test('a click that the guard has blocked as late ends the run, and is not made a
     code: 'DY_SUBMIT_TARGET_CHANGED',
   })
   expect(log).toEqual(['boundary', 'open', 'click', 'hand over'])
+})
+
+test('nothing is clicked where the guard can’t open', async () => {
+  const guard = ({ allowConfirm }: Record<string, unknown>) => ({ installed: !allowConfirm })
+  const answers = { ...DRAFT, guard, 'submit-target': { ready: true, step: 'primary' } }
+  const { log, request, options } = scriptedRun('dayu', answers)
+  await expect(new DayuPublishingAdapter(options).execute(request)).rejects.toMatchObject({
+    code: 'DY_REVIEW_UNAVAILABLE',
+  })
+  expect(log).toEqual(['boundary', 'open', 'hand over'])
 })
 
 test('nothing is written over a draft that keeps coming back', async () => {
@@ -128,4 +138,50 @@ test.each<[string, { leaves?: true; publishes?: true; reloads?: true; granted: s
   await expect(execution).rejects.toThrow()
   const spent = expected.reloads ? [true, true] : [!expected.leaves]
   expect([log.slice(0, -1), guards]).toEqual([expected.granted, spent])
+})
+
+test('a person who stays after all is permitted again, as on a page that was loading', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  let input: PlatformWindowInput | undefined
+  let intent = {}
+  const ended = new AbortController()
+  const turns = [
+    () => {},
+    () => {},
+    async () => {
+      intent = { ready: false, loading: true }
+      await input?.onNavigation?.('https://mp.dayu.com/dashboard/index')
+      intent = {}
+    },
+    () => log.push('stays'),
+    () => vi.advanceTimersByTime(5000),
+    () => {},
+    () => ended.abort(),
+  ]
+  const { log, request, options } = scriptedRun(
+    'dayu',
+    {
+      ...DRAFT,
+      guard({ allowConfirm }) {
+        if (!allowConfirm && log.includes('open')) log.push('close')
+        // The first time the page is loading.
+        return { installed: !allowConfirm || log.filter((event) => event === 'open').length > 1 }
+      },
+      intent: () => intent,
+      async 'submit-target'() {
+        await turns.shift()?.()
+        return { ready: true, step: 'primary' }
+      },
+    },
+    { url: () => DAYU_EDITOR },
+  )
+  const openWindow = (given: PlatformWindowInput) => {
+    input = given
+    return options.openWindow()
+  }
+  const byHand = { ...request, automatic: false, signal: ended.signal }
+  const execution = new DayuPublishingAdapter({ ...options, openWindow }).execute(byHand)
+  await expect(execution).rejects.toMatchObject({ code: 'EXECUTION_STOPPED' })
+  expect(log.slice(0, -1)).toEqual(['boundary', 'open', 'open', 'close', 'stays', 'open'])
 })

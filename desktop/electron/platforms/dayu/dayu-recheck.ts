@@ -1,4 +1,4 @@
-import type { PageRecheckRow } from '../../publishing/results/recheck-row.ts'
+import type { PageResultSource } from '../../publishing/results/result-source.ts'
 import { DAYU_LIST, publicDayuUrl } from './dayu-addresses.ts'
 import { prepareDayuContent } from './dayu-content.ts'
 import { DAYU_PAGES } from './dayu-window.ts'
@@ -8,4 +8,4 @@ export const DAYU_RECHECK = {
   publicUrl: publicDayuUrl,
   prepare: (article) => ({ content: prepareDayuContent(article) }),
   manager: { url: DAYU_LIST },
-} satisfies PageRecheckRow
+} satisfies PageResultSource

@@ -17,6 +17,8 @@ export const DAYU_PAGES = {
   commandFunction: dayuEditorCommand,
   commands: DAYU_TRAITS,
   commandHosts: [DAYU.creatorHost, DAYU.articleHost],
+  guardsReloadedEditor: true,
+  isReloadable: (address: string) => address === DAYU_EDITOR,
 } as const
 
 export type DayuWindow = EditorWindow<DayuCommands>

@@ -1,6 +1,6 @@
 import { DOUYIN_MANAGE } from '../../accounts/login-rules/platform-editors.ts'
 import type { ResultWindow } from '../../publishing/results/machine/read-options.ts'
-import type { PageRecheckRow, WorkList } from '../../publishing/results/recheck-row.ts'
+import type { PageResultSource, WorkList } from '../../publishing/results/result-source.ts'
 import { prepareDouyinContent } from './content/douyin-content.ts'
 import { publicDouyinUrl } from './douyin-addresses.ts'
 import { kindLabel } from './douyin-commands.ts'
@@ -8,7 +8,7 @@ import { DOUYIN_PAGES, type DouyinWindow } from './douyin-window.ts'
 import { DouyinCreatorObserver } from './works/douyin-creator-observer.ts'
 import type { ExpectedWork } from './works/douyin-work-match.ts'
 
-export const DOUYIN_RECHECK: PageRecheckRow = {
+export const DOUYIN_RECHECK: PageResultSource = {
   pages: DOUYIN_PAGES,
   publicUrl: (address) => publicDouyinUrl(address),
   manager: { url: DOUYIN_MANAGE },

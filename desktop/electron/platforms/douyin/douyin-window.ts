@@ -1,3 +1,4 @@
+import { DOUYIN_SESSION } from '../../accounts/login-rules/login-cookies.ts'
 import { DOUYIN_EDITOR } from '../../accounts/login-rules/platform-editors.ts'
 import { DOUYIN } from '../../core/settings/platforms.ts'
 import type { LoadedImage } from '../../publishing/content/prepared-content.ts'
@@ -32,6 +33,16 @@ export const DOUYIN_PAGES = {
   commandFunction: douyinEditorCommand,
   commands: DOUYIN_TRAITS,
   commandHosts: HOSTS,
+  guardsReloadedEditor: true,
+  assisted: {
+    inspection: () => ({ formReady: true }),
+    uploadEntry: {
+      uploadPath: DOUYIN.uploadPath,
+      formPath: '/creator-micro/content/post/',
+      commands: ['douyin-upload-target', 'douyin-video-upload-target'],
+    },
+    readsDeclarationFirst: true,
+  },
 } as const
 
 const ENTRIES = {
@@ -105,7 +116,7 @@ export async function createDouyinPublishingWindow(
     applyDouyinMusic: (music) => applyMusic(hands, music),
     writeDouyinFields: (fields) => typeFields(hands, fields),
     readDouyinCreatorWork: (expected) => observer.match(expected),
-    authenticated: () => browser.hasCookies(['sessionid'], { domain: DOUYIN.loginDomains[0] }),
+    authenticated: () => browser.hasCookies([DOUYIN_SESSION], { domain: DOUYIN.loginDomains[0] }),
     async dispose() {
       observer.dispose()
       await browser.dispose().finally(() => files.removeIfGone())

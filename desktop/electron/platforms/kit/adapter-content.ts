@@ -51,7 +51,9 @@ export function loadContent(
 }
 
 /** Drops the images of content that comes prepared, too, where the task wants text only. */
-export function applyImagePolicy(request: ExecuteOptions): ExecuteOptions {
+export function applyImagePolicy<Content extends LoadedContent>(
+  request: ExecuteOptions<Content>,
+): ExecuteOptions<Content> {
   const { prepared, imagePolicy } = request
   if (!prepared || imagePolicy !== 'text-only') return request
   return { ...request, prepared: textOnlyPublishingContent(prepared) }

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { PlatformKey } from '#bridge/platforms.ts'
 import type { PublishingStage } from '#bridge/publishing-snapshot.ts'
-import { sleep } from '../../core/timers.ts'
+import { poll, sleep } from '../../core/timers.ts'
 import type { ActiveDeadline, ExecuteOptions, Receipt } from '../../publishing/adapter-contract.ts'
 import { awaitedInStage } from '../../publishing/manager/publishing-stages.ts'
 import { publishFail, type FailureDetails } from '../../publishing/publishing-error.ts'
@@ -125,20 +125,19 @@ export class AdapterRun<Shape extends RunShape> {
   }
 
   /** Asks until the test answers something, and gives up with undefined when the budget is spent. */
-  async poll<T>(
+  poll<T>(
     budgetMs: number,
     test: () => Promise<T | false | null | undefined>,
     pollMs = this.timing.pollMs,
   ): Promise<T | undefined> {
-    const end = this.now() + budgetMs
-    while (this.now() < end) {
-      this.signal.throwIfAborted()
+    const now = () => this.now()
+    return poll({ limitMs: budgetMs, everyMs: pollMs, signal: this.signal, now }, async () => {
       const answer = await test()
-      if (answer) return answer
-      if (this.awaited === 'person') await this.browser.awaitStir(PERSON_POLL_MS - pollMs)
-      await this.sleep(pollMs)
-    }
-    return undefined
+      if (!answer && this.awaited === 'person') {
+        await this.browser.awaitStir(PERSON_POLL_MS - pollMs)
+      }
+      return answer
+    })
   }
 
   /** As `poll`, but a spent budget fails the run. */

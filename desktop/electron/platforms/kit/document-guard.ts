@@ -35,10 +35,14 @@ export class DocumentGuard {
 
   /** A person may be given their permission, or given it back. */
   get awaitsPermission(): boolean {
-    return !this.isOpen && !this.isSpent && !this.isBeingLeft
+    const { isOpen, isSpent, mayHaveSent, isBeingLeft } = this
+    return !isOpen && !isSpent && !mayHaveSent && !isBeingLeft
   }
 
-  /** The permission and somebody's way out of the editor may cross. */
+  /**
+   * The permission and somebody's way out of the editor may cross. A page that is loading misses it, and
+   * the next poll gives it again.
+   */
   async open(grant: () => Promise<boolean>): Promise<void> {
     const { leftAt } = this
     this.isOpen = await grant()

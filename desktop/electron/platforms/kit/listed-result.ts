@@ -1,7 +1,7 @@
 import type { PublishingStage } from '#bridge/publishing-snapshot.ts'
 import type { Receipt } from '../../publishing/adapter-contract.ts'
 import { readPublishingResult } from '../../publishing/results/machine/read-publishing-result.ts'
-import type { PageRecheckRow } from '../../publishing/results/recheck-row.ts'
+import type { PageResultSource } from '../../publishing/results/result-source.ts'
 import type { AnyRun } from './adapter-run.ts'
 import { confirmIntent } from './result-steps.ts'
 
@@ -28,10 +28,10 @@ export class ListedResult {
   submittedAt: number | undefined
 
   private readonly run: AnyRun
-  private readonly row: PageRecheckRow
+  private readonly row: PageResultSource
   private readonly pace: ListPace
 
-  constructor(run: AnyRun, row: PageRecheckRow, pace: ListPace = {}) {
+  constructor(run: AnyRun, row: PageResultSource, pace: ListPace = {}) {
     this.run = run
     this.row = row
     this.pace = pace

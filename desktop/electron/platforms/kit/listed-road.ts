@@ -1,7 +1,7 @@
 import type { PublishingStage } from '#bridge/publishing-snapshot.ts'
 import type { Receipt } from '../../publishing/adapter-contract.ts'
 import { marksOf } from '../../publishing/publishing-error.ts'
-import type { PageRecheckRow } from '../../publishing/results/recheck-row.ts'
+import type { PageResultSource } from '../../publishing/results/result-source.ts'
 import type { PublishingWindow } from '../../publishing/window/window-contract.ts'
 import type { AnyRun, Failure } from './adapter-run.ts'
 import type { PublicCheck, ResultCommands } from './common-commands.ts'
@@ -17,7 +17,7 @@ import type { Observation, Road } from './run-adapter.ts'
 import { Submission } from './submission.ts'
 
 export interface ListedPlatform {
-  row: PageRecheckRow
+  row: PageResultSource
   /** Anything that may be an article, well-formed or not. */
   isAmongArticles: (url: URL) => boolean
   isList: (address: string) => boolean
@@ -25,7 +25,7 @@ export interface ListedPlatform {
   resultLinkChanged: Failure
   probePublic: (request: ReturnType<typeof probeRequest>) => Promise<PublicCheck | null>
   /** From loading the editor to a finished draft behind a closed guard. */
-  prepareDraft: () => Promise<void>
+  makeDraft: () => Promise<void>
   /** What the draft lacks; "platform-review" when it may be submitted. */
   draftStage: () => Promise<PublishingStage>
   /** May take a window that shows no result to the list, and answers whether it did. */
@@ -52,7 +52,7 @@ export class ListedRoad implements Road {
   }
 
   async publish(): Promise<Receipt> {
-    await this.platform.prepareDraft()
+    await this.platform.makeDraft()
     return waitForReceipt(this.run, () => this.poll())
   }
 

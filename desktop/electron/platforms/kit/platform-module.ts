@@ -3,7 +3,7 @@ import type { ArticleEditor } from '../../accounts/checks/qualification-probe.ts
 import type { PublishingAdapter } from '../../publishing/adapter-contract.ts'
 import type { PlatformCheckpoints } from '../../publishing/checkpoints/receipt-checkpoints.ts'
 import type { ClaimReader } from '../../publishing/manager/manager-contract.ts'
-import type { RecheckRow } from '../../publishing/results/recheck-row.ts'
+import type { ResultSource } from '../../publishing/results/result-source.ts'
 import type { AdapterOptions } from './adapter-content.ts'
 
 /** All that the rest of the host gets of one platform's folder. `frame/platforms.ts` lists them. */
@@ -15,7 +15,7 @@ export interface PlatformModule {
   /** They see the claims of all platforms, since no other may carry their members. */
   claimReaders?: readonly ClaimReader[]
   checkpoints?: PlatformCheckpoints
-  recheck: RecheckRow
+  recheck: ResultSource
   /** Where it shows whether an account may publish, on platforms that don't admit all at once. */
   qualificationEditor?: ArticleEditor
 }

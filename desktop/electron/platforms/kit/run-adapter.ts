@@ -45,7 +45,7 @@ export interface Platform<Shape extends RunShape, Result = Receipt> {
   timing?: Partial<RunTiming>
   /** Called only when the engine brings no prepared content. */
   prepare(options: PrepareOptions): Promise<Shape['content']>
-  spec(content: Shape['content']): Shape['spec']
+  spec(content: Shape['content'], options: ExecuteOptions<Shape['content']>): Shape['spec']
   openWindow(input: PlatformWindowInput): Promise<Shape['browser']>
   road(run: AdapterRun<Shape>): Road<Result>
   /** How a window that was handed over hears that its post has been found published. */
@@ -93,7 +93,7 @@ export async function runAdapter<Shape extends RunShape, Result = Receipt>(
   try {
     signal.throwIfAborted()
     const content = options.prepared ?? (await platform.prepare({ ...options, signal }))
-    const spec = platform.spec(content)
+    const spec = platform.spec(content, options)
     signal.throwIfAborted()
     options.onStage('opening')
     const onNavigation = async (address: string) => (await road?.allowNavigation(address)) ?? false

@@ -67,31 +67,41 @@ test.each([
 })
 
 type Doing =
-  | 'publishes'
+  | 'clicks'
   | 'cancels'
-  | 'looks away'
-  | 'leaves'
-  | 'leaves unanswered'
-  | 'clicks on the way out'
-  | 'reloads'
-  | 'clicks and reloads'
   | 'waits'
+  /** The window asks the run before the page goes. */
+  | 'leaves'
+  /** From then on the page answers nothing but the first question. */
+  | 'leaves in a hurry'
+  /** The page answers nothing at first. */
+  | 'leaves at a bad moment'
+  /** They publish first, and the run has only just looked. */
+  | 'clicks and leaves in a hurry'
+  /** The editor is loaded anew, with the draft in it. */
+  | 'returns'
+  /** It is there once the run has begun to look. */
+  | 'returns meanwhile'
 
 /**
  * What the guard says in the end to a person who does these things in an editor with their permission,
- * and how often their clicks have sent the draft.
+ * and how often their clicks have sent the draft. The run looks after each group.
  */
-async function guardAfter(events: readonly Doing[], options?: SubmissionOptions) {
+async function guardAfter(doings: readonly (readonly Doing[])[], options?: SubmissionOptions) {
   let posts = 0
   let guard: 'missing' | 'closed' | 'spent' | 'open' = 'closed'
   let nonce: string | undefined
   let withdrawn: string | undefined
-  let isOnItsWay = false
+  let afterLook = () => {}
+  const unanswered = new Set<string>()
   const browser = {
     callUser() {},
     async command(name: string, { allowConfirm = false, isSpent = false } = {}) {
+      if (unanswered.has(name)) {
+        afterLook()
+        return { ready: false, loading: true }
+      }
       if (name === 'intent') {
-        if (isOnItsWay) return { ready: false, loading: true }
         return guard === 'missing' ? { nonce: '', isUnguarded: true } : { nonce, withdrawn }
       }
       guard = allowConfirm ? 'open' : isSpent ? 'spent' : 'closed'
@@ -100,28 +110,53 @@ async function guardAfter(events: readonly Doing[], options?: SubmissionOptions)
   }
   const run = runIn(browser, { automatic: false, beforeSubmit: async () => {} })
   const submission = new Submission(run, options)
-  const publish = () => {
-    if (guard !== 'open' && guard !== 'missing') return
-    nonce = run.nonce
-    posts += 1
+  const { document } = submission
+  const leave = () => document.leave(() => confirmIntent(run))
+  const does: Record<Doing, () => unknown> = {
+    clicks() {
+      if (guard !== 'open' && guard !== 'missing') return
+      nonce = run.nonce
+      posts += 1
+    },
+    cancels: () => ([nonce, withdrawn, posts] = ['', run.nonce, 0]),
+    waits: () => vi.advanceTimersByTime(5000),
+    leaves: leave,
+    async 'leaves in a hurry'() {
+      unanswered.add('intent')
+      await leave()
+      unanswered.add('guard')
+    },
+    async 'leaves at a bad moment'() {
+      unanswered.add('guard')
+      await leave()
+      unanswered.clear()
+    },
+    async 'clicks and leaves in a hurry'() {
+      await confirmIntent(run)
+      does.clicks()
+      unanswered.add('intent')
+      await document.leave(async () => {
+        await document.follow()
+        return confirmIntent(run)
+      })
+      unanswered.add('guard')
+    },
+    returns() {
+      unanswered.clear()
+      ;[guard, nonce] = ['missing', undefined]
+    },
+    'returns meanwhile'() {
+      afterLook = does.returns
+    },
   }
   const poll = async () => {
     await confirmIntent(run)
-    await submission.document.follow()
+    await document.follow()
     await submission.proceed('platform-review')
   }
   await poll()
-  for (const event of events) {
-    if (event === 'waits') vi.advanceTimersByTime(5000)
-    if (event === 'publishes' || event === 'clicks and reloads') publish()
-    if (event === 'cancels') [nonce, withdrawn, posts] = ['', run.nonce, 0]
-    if (/leaves|out|away/u.test(event)) {
-      isOnItsWay = event === 'leaves unanswered'
-      await submission.document.leave(() => confirmIntent(run))
-      isOnItsWay = false
-      if (event === 'clicks on the way out') publish()
-    }
-    if (/leaves|out|reloads/u.test(event)) [guard, nonce] = ['missing', undefined]
+  for (const group of doings) {
+    for (const doing of group) await does[doing]()
     await poll()
   }
   return posts > 0 ? `${guard} after ${posts}` : guard
@@ -130,25 +165,73 @@ async function guardAfter(events: readonly Doing[], options?: SubmissionOptions)
 beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'] }))
 afterEach(() => void vi.useRealTimers())
 
-test.each([
-  ['leave the editor and come back', ['leaves', 'leaves'], 'open'],
-  ['click 发布 while the page is being left', ['clicks on the way out'], 'open'],
-  ['are kept in the editor', ['looks away', 'waits'], 'open'],
+test.each<[string, Doing[][], string]>([
+  [
+    'leave the editor and come back',
+    [
+      ['leaves', 'returns'],
+      ['leaves', 'returns'],
+    ],
+    'open',
+  ],
+  ['click 发布 while the page is being left', [['leaves', 'clicks', 'returns']], 'open'],
+  ['do so when it takes its time', [['leaves'], ['clicks', 'returns']], 'open'],
+  ['are kept in the editor', [['leaves'], ['waits']], 'open'],
   [
     'are kept there, publish and load it',
-    ['looks away', 'waits', 'clicks and reloads'],
+    [['leaves'], ['waits'], ['clicks', 'returns']],
     'spent after 1',
   ],
-  ['leave it before the guard could tell', ['leaves unanswered', 'leaves'], 'spent'],
-  ['load it anew, unseen', ['reloads'], 'spent'],
-  ['load it anew, leave it and come back', ['reloads', 'leaves', 'leaves'], 'spent'],
-  ['publish and come back', ['publishes', 'leaves', 'leaves'], 'spent after 1'],
-  ['cancel their publication, leave and come back', ['publishes', 'cancels', 'leaves'], 'open'],
-  ['publish and load it anew', ['publishes', 'reloads'], 'spent after 1'],
-] as const)('the editor of people who %s', async (_what, events, guard) => {
-  expect(await guardAfter(events)).toBe(guard)
+  [
+    'leave it before the guard could tell',
+    [
+      ['leaves in a hurry', 'returns'],
+      ['leaves', 'returns'],
+    ],
+    'spent',
+  ],
+  [
+    'publish, leave it before the guard could tell, and wait for it',
+    [['clicks', 'leaves in a hurry'], ['waits'], ['returns']],
+    'spent after 1',
+  ],
+  [
+    'publish, and come back between two looks',
+    [['clicks', 'leaves in a hurry'], ['waits', 'returns meanwhile'], []],
+    'spent after 1',
+  ],
+  [
+    'publish between two looks, leave it, and wait for it',
+    [['clicks and leaves in a hurry'], ['waits'], ['returns']],
+    'spent after 1',
+  ],
+  [
+    'click 发布 on a way out that the guard has missed',
+    [['leaves at a bad moment', 'clicks', 'returns']],
+    'spent after 1',
+  ],
+  ['load it anew, unseen', [['waits'], ['returns']], 'spent'],
+  [
+    'load it anew, leave it and come back',
+    [['returns'], ['leaves', 'returns'], ['leaves', 'returns']],
+    'spent',
+  ],
+  [
+    'publish and come back',
+    [['clicks'], ['leaves', 'returns'], ['leaves', 'returns']],
+    'spent after 1',
+  ],
+  [
+    'cancel their publication, leave and come back',
+    [['clicks'], ['cancels'], ['leaves', 'returns']],
+    'open',
+  ],
+  ['publish and load it anew', [['clicks'], ['returns']], 'spent after 1'],
+  ['publish and load it at once', [['clicks', 'returns']], 'spent after 1'],
+])('the editor of people who %s', async (_what, doings, guard) => {
+  expect(await guardAfter(doings)).toBe(guard)
 })
 
 test('where a draft only updates its post, an editor that was loaded anew is open again', async () => {
-  expect(await guardAfter(['reloads'], { updatesPost: true })).toBe('open')
+  expect(await guardAfter([['returns']], { updatesPost: true })).toBe('open')
 })

@@ -83,7 +83,6 @@ export class Submission {
       this.manualAuthorized = true
     }
     if (this.run.confirmed || !document.awaitsPermission) return
-    // A page that is loading misses its permission, and the next poll gives it again.
     await document.open(() => this.openGuard({}))
   }
 
@@ -137,16 +136,19 @@ export async function clickSubmitTarget(run: AnyRun, input: object): Promise<boo
 }
 
 /**
- * For a road that walks its publish steps itself: crosses the submit boundary, then opens the guard,
- * for one click where the run makes it.
+ * For a road that walks its publish steps itself: crosses the submit boundary, then opens the guard for
+ * the run's one click.
  */
 export async function permitPublishClick(run: AnyRun, flags: object = {}): Promise<void> {
-  const { options, texts } = run
+  await crossSubmitBoundary(run)
+  const permission = { ...flags, allowConfirm: true, singleUse: true }
+  if (!(await run.guard(permission))) run.fail(['REVIEW_UNAVAILABLE', run.texts.finalGuard])
+}
+
+export async function crossSubmitBoundary({ options, texts, signal }: AnyRun): Promise<void> {
   if (typeof options.beforeSubmit !== 'function') {
     publishFail('SUBMISSION_PERMISSION_REQUIRED', texts.submissionAuthRequired)
   }
   await options.beforeSubmit()
-  run.signal.throwIfAborted()
-  const permission = { ...flags, allowConfirm: true, singleUse: options.automatic }
-  if (!(await run.guard(permission))) run.fail(['REVIEW_UNAVAILABLE', texts.finalGuard])
+  signal.throwIfAborted()
 }

@@ -1,3 +1,4 @@
+import { NETEASE_LOGIN } from '../../accounts/login-rules/login-cookies.ts'
 import { parseSecureAddress } from '../../core/outside-address.ts'
 import { NETEASE } from '../../core/settings/platforms.ts'
 import { marksOf } from '../../publishing/publishing-error.ts'
@@ -83,6 +84,7 @@ export class EditorOpening {
     const { browser } = this.run
     const url = parseSecureAddress(browser.url())
     if (url?.hostname !== NETEASE.creatorHost || url.hash.includes('article-publish')) return false
-    return (await browser.hasCookies(['NTES_SESS'])) || browser.hasCookies(['NTES_PASSPORT'])
+    for (const name of NETEASE_LOGIN) if (await browser.hasCookies([name])) return true
+    return false
   }
 }

@@ -1,9 +1,9 @@
-import type { PageRecheckRow } from '../../publishing/results/recheck-row.ts'
+import type { PageResultSource } from '../../publishing/results/result-source.ts'
 import { isNeteaseList, NETEASE_LIST, publicNeteaseUrl } from './netease-addresses.ts'
 import { prepareNeteaseContent } from './netease-content.ts'
 import { NETEASE_PAGES } from './netease-window.ts'
 
-export const NETEASE_RECHECK: PageRecheckRow = {
+export const NETEASE_RECHECK: PageResultSource = {
   pages: NETEASE_PAGES,
   publicUrl: publicNeteaseUrl,
   prepare: (article) => ({ content: prepareNeteaseContent(article) }),

@@ -25,7 +25,7 @@ export function neteaseRoad(run: NeteaseRun, options: NeteaseRoadOptions): Road 
     foreignPost: FOREIGN_POST,
     resultLinkChanged: FAILURES.resultLinkChanged,
     probePublic: options.probePublic ?? probeNeteasePublic,
-    prepareDraft: async () => prepareNeteaseDraft(run, await opening.open()),
+    makeDraft: async () => prepareNeteaseDraft(run, await opening.open()),
     draftStage: () => draftStage(run),
     explain(failure) {
       const marks = marksOf(failure)

@@ -3,7 +3,12 @@ import { NETEASE } from '../../core/settings/platforms.ts'
 import { openEditorWindow, type EditorWindow } from '../kit/platform-window.ts'
 import { probePublicPage, type ProbeOptions } from '../kit/public-probe.ts'
 import type { PlatformWindowInput } from '../kit/run-adapter.ts'
-import { ARTICLE_HOSTS, isAmongArticles, publicNeteaseUrl } from './netease-addresses.ts'
+import {
+  ARTICLE_HOSTS,
+  isAmongArticles,
+  isNeteaseList,
+  publicNeteaseUrl,
+} from './netease-addresses.ts'
 import { NETEASE_TRAITS, type NeteaseCommands } from './netease-commands.ts'
 import neteaseEditorCommand from './page/netease-editor.page.ts?page'
 
@@ -14,6 +19,8 @@ export const NETEASE_PAGES = {
   commandFunction: neteaseEditorCommand,
   commands: NETEASE_TRAITS,
   commandHosts: [NETEASE.creatorHost, ...ARTICLE_HOSTS],
+  guardsReloadedEditor: true,
+  isFragmentList: isNeteaseList,
 } as const
 
 export interface NeteaseWindow extends EditorWindow<NeteaseCommands> {

@@ -1,65 +1,44 @@
-import type {
-  ExecuteOptions,
-  PrepareOptions,
-  PublishingAdapter,
-  Receipt,
-} from '../../publishing/adapter-contract.ts'
-import type { LoadedContent } from '../../publishing/content/prepared-content.ts'
-import { contentSpec, loadContent, type AdapterOptions } from '../kit/adapter-content.ts'
+import type { ExecuteOptions } from '../../publishing/adapter-contract.ts'
+import { contentSpec } from '../kit/adapter-content.ts'
 import type { PreparedDraft } from '../kit/draft-hand-over.ts'
-import { runAdapter, type Road } from '../kit/run-adapter.ts'
-import type { DraftMode } from './sohu-commands.ts'
+import { PageAdapter, type PageAdapterOptions } from '../kit/page-adapter.ts'
 import { prepareSohuContent } from './sohu-content.ts'
 import { sohuDraftRoad, sohuRoad, type SohuRoadOptions } from './sohu-road.ts'
-import type { SohuRun, SohuShape } from './sohu-run.ts'
+import type { SohuShape } from './sohu-run.ts'
 import { SOHU_TEXTS } from './sohu-texts.ts'
 import { createSohuPublishingWindow } from './sohu-window.ts'
 
-export interface SohuAdapterOptions extends AdapterOptions, SohuRoadOptions {
-  openWindow?: typeof createSohuPublishingWindow
-}
-
 /** Publishes an article in the user's creator account. */
-export class SohuPublishingAdapter implements PublishingAdapter {
-  readonly stagedSubmission = true
+export class SohuPublishingAdapter extends PageAdapter<SohuShape> {
   readonly manualReceiptObservation = true
 
-  private readonly options: SohuAdapterOptions
-
-  constructor(options: SohuAdapterOptions) {
-    this.options = options
-  }
-
-  async prepare(request: PrepareOptions): Promise<LoadedContent> {
-    return loadContent('sohu', prepareSohuContent(request.article), request, this.options)
-  }
-
-  execute(request: ExecuteOptions): Promise<Receipt> {
-    return this.run(request, (run) => sohuRoad(run, this.options))
+  constructor(options: PageAdapterOptions<SohuShape> & SohuRoadOptions) {
+    super(
+      {
+        platformKey: 'sohu',
+        texts: SOHU_TEXTS,
+        prepareContent: prepareSohuContent,
+        spec: (content, { task: { sohuDeclaration } }) => ({
+          ...contentSpec(content),
+          sohuDeclaration,
+        }),
+        openWindow: createSohuPublishingWindow,
+        road: (run) => sohuRoad(run, options),
+      },
+      options,
+    )
   }
 
   /** Fills the editor and leaves it to the user. Works for an account that may not publish yet. */
   prepareDraft(request: ExecuteOptions): Promise<PreparedDraft> {
-    return this.run({ ...request, automatic: false }, sohuDraftRoad, { draftOnly: true })
-  }
-
-  private run<Result>(
-    request: ExecuteOptions,
-    road: (run: SohuRun) => Road<Result>,
-    mode?: DraftMode,
-  ): Promise<Result> {
-    const { sohuDeclaration } = request.task
-    return runAdapter<SohuShape, Result>(
+    const { platform } = this
+    return this.run(
       {
-        platformKey: 'sohu',
-        texts: SOHU_TEXTS,
-        timing: this.options,
-        prepare: (options) => this.prepare(options),
-        spec: (content) => ({ ...contentSpec(content), sohuDeclaration, ...mode }),
-        openWindow: this.options.openWindow ?? createSohuPublishingWindow,
-        road,
+        ...platform,
+        spec: (...claim) => ({ ...platform.spec(...claim), draftOnly: true }),
+        road: sohuDraftRoad,
       },
-      request,
+      { ...request, automatic: false },
     )
   }
 }

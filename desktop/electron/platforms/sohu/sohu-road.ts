@@ -35,7 +35,7 @@ export function sohuRoad(run: SohuRun, options: SohuRoadOptions): Road {
     foreignPost: FOREIGN_POST,
     resultLinkChanged: FAILURES.resultLinkChanged,
     probePublic: options.probePublic ?? probeSohuPublic,
-    prepareDraft: () => prepareSohuDraft(run),
+    makeDraft: () => prepareSohuDraft(run),
     draftStage: () => draftStage(run),
     async leaveForList(submittedAt) {
       const isDue =

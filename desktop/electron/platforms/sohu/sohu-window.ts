@@ -17,6 +17,13 @@ export const SOHU_PAGES = {
   commandFunction: sohuEditorCommand,
   commands: SOHU_TRAITS,
   commandHosts: HOSTS,
+  guardsReloadedEditor: true,
+  handoffTexts: {
+    SH_REALNAME_REQUIRED: {
+      reason:
+        '搜狐账号尚未完成实名认证，暂时不能发布文章。请在搜狐完成实名认证，再回到 VYR 的发布记录重试。',
+    },
+  },
 } as const
 
 export interface SohuWindow extends EditorWindow<SohuCommands> {

@@ -127,15 +127,17 @@ test.concurrent('a step that the page offers again is not clicked again', async 
   expect(log).toEqual(['boundary', 'open', 'click confirm', 'hand over'])
 })
 
-test.concurrent('an editor that a person has loaded anew lets nothing more pass', async () => {
+test.concurrent('a person’s permission waits for a page that loads, and goes with it', async () => {
   const stop = new AbortController()
   const guards: unknown[] = []
   const stages: string[] = []
-  const { execute } = publication([], {
+  const { log, execute } = publication([], {
     intent: () => (guards.at(-1) === 'open' ? { nonce: '', isUnguarded: true } : {}),
     guard({ allowConfirm, isSpent }) {
-      guards.push(isSpent ? 'spent' : allowConfirm && 'open')
-      return { installed: true }
+      const isLoading = allowConfirm && !log.includes('loading')
+      if (isLoading) log.push('loading')
+      else guards.push(isSpent ? 'spent' : allowConfirm && 'open')
+      return { installed: !isLoading }
     },
   })
   const onStage = (stage: string) => {
@@ -145,6 +147,7 @@ test.concurrent('an editor that a person has loaded anew lets nothing more pass'
   const running = execute({ automatic: false, signal: stop.signal, onStage })
   await expect(running).rejects.toMatchObject({ code: 'EXECUTION_STOPPED' })
   expect(guards.slice(-2)).toEqual(['open', 'spent'])
+  expect(log.slice(0, -1)).toEqual(['boundary', 'open', 'loading', 'open'])
   expect(stages.slice(-2)).toEqual(['platform-review', 'content-changed'])
 })
 

@@ -1,43 +1,20 @@
-import type {
-  ExecuteOptions,
-  PrepareOptions,
-  PublishingAdapter,
-  Receipt,
-} from '../../publishing/adapter-contract.ts'
-import type { LoadedContent } from '../../publishing/content/prepared-content.ts'
-import { applyImagePolicy, loadContent, type AdapterOptions } from '../kit/adapter-content.ts'
-import { runAdapter } from '../kit/run-adapter.ts'
+import { PageAdapter, type PageAdapterOptions } from '../kit/page-adapter.ts'
 import { prepareToutiaoContent, TOUTIAO_PUBLISH_OPTIONS } from './toutiao-content.ts'
 import { ToutiaoRoad } from './toutiao-road.ts'
 import type { ToutiaoShape } from './toutiao-run.ts'
 import { TOUTIAO_TEXTS } from './toutiao-texts.ts'
 import { createToutiaoPublishingWindow } from './toutiao-window.ts'
 
-export interface ToutiaoAdapterOptions extends AdapterOptions {
-  openWindow?: typeof createToutiaoPublishingWindow
-}
-
 /** Publishes an article with a cover of its own images, and without advertising. */
-export class ToutiaoPublishingAdapter implements PublishingAdapter {
-  readonly stagedSubmission = true
+export class ToutiaoPublishingAdapter extends PageAdapter<ToutiaoShape> {
+  readonly manualReceiptObservation = false
 
-  private readonly options: ToutiaoAdapterOptions
-
-  constructor(options: ToutiaoAdapterOptions) {
-    this.options = options
-  }
-
-  async prepare(request: PrepareOptions): Promise<LoadedContent> {
-    return loadContent('toutiao', prepareToutiaoContent(request.article), request, this.options)
-  }
-
-  execute(request: ExecuteOptions): Promise<Receipt> {
-    return runAdapter<ToutiaoShape>(
+  constructor(options: PageAdapterOptions<ToutiaoShape>) {
+    super(
       {
         platformKey: 'toutiao',
         texts: TOUTIAO_TEXTS,
-        timing: this.options,
-        prepare: (options) => this.prepare(options),
+        prepareContent: prepareToutiaoContent,
         spec: ({ title, text, images }) => ({
           title,
           text,
@@ -46,10 +23,10 @@ export class ToutiaoPublishingAdapter implements PublishingAdapter {
           allowNoCover: images.length === 0,
           ...TOUTIAO_PUBLISH_OPTIONS,
         }),
-        openWindow: this.options.openWindow ?? createToutiaoPublishingWindow,
+        openWindow: createToutiaoPublishingWindow,
         road: (run) => new ToutiaoRoad(run),
       },
-      applyImagePolicy(request),
+      options,
     )
   }
 }

@@ -1,10 +1,10 @@
 import { TOUTIAO } from '../../core/settings/platforms.ts'
-import type { PageRecheckRow } from '../../publishing/results/recheck-row.ts'
+import type { PageResultSource } from '../../publishing/results/result-source.ts'
 import { LIST_PATH, publicToutiaoUrl } from './toutiao-addresses.ts'
 import { prepareToutiaoContent } from './toutiao-content.ts'
 import { TOUTIAO_PAGES } from './toutiao-window.ts'
 
-export const TOUTIAO_RECHECK: PageRecheckRow = {
+export const TOUTIAO_RECHECK: PageResultSource = {
   pages: TOUTIAO_PAGES,
   publicUrl: publicToutiaoUrl,
   prepare: (article) => ({ content: prepareToutiaoContent(article) }),

@@ -1,5 +1,5 @@
 import { DocumentGuard } from '../kit/document-guard.ts'
-import { clickSubmitTarget, permitPublishClick } from '../kit/submission.ts'
+import { clickSubmitTarget, crossSubmitBoundary, permitPublishClick } from '../kit/submission.ts'
 import type { ToutiaoRun } from './toutiao-run.ts'
 
 /**
@@ -45,14 +45,13 @@ export class ToutiaoSubmission {
   /** Once for all that a person clicks on their way to the post, in whichever document. */
   async permitPerson(): Promise<void> {
     const { document, run } = this
-    if (!document.awaitsPermission) return
-    await document.open(async () => {
-      if (this.isPersonPermitted) {
-        return run.guard({ allowConfirm: true, allowPreview: true, singleUse: false })
-      }
-      await permitPublishClick(run, { allowPreview: true })
+    if (!this.isPersonPermitted) {
+      await crossSubmitBoundary(run)
       this.isPersonPermitted = true
-      return true
-    })
+    }
+    if (!document.awaitsPermission) return
+    await document.open(() =>
+      run.guard({ allowConfirm: true, allowPreview: true, singleUse: false }),
+    )
   }
 }

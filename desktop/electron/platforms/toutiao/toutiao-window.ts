@@ -1,3 +1,4 @@
+import { DOUYIN_SESSION } from '../../accounts/login-rules/login-cookies.ts'
 import { TOUTIAO_EDITOR } from '../../accounts/login-rules/platform-editors.ts'
 import { TOUTIAO } from '../../core/settings/platforms.ts'
 import { openEditorWindow, type EditorWindow } from '../kit/platform-window.ts'
@@ -6,7 +7,7 @@ import { clearDraft, fillDraft, type ClearAnswer } from './input/toutiao-field-w
 import { prepareImageSlot, type SlotAnswer } from './input/toutiao-image-slot.ts'
 import { NativeEditor } from './input/toutiao-native-editor.ts'
 import toutiaoEditorCommand from './page/toutiao-editor.page.ts?page'
-import { isToutiaoList, PUBLIC_HOSTS } from './toutiao-addresses.ts'
+import { isToutiaoList, LIST_PATH, PUBLIC_HOSTS } from './toutiao-addresses.ts'
 import {
   TOUTIAO_TRAITS,
   type Draft,
@@ -21,6 +22,9 @@ export const TOUTIAO_PAGES = {
   commandFunction: toutiaoEditorCommand,
   commands: TOUTIAO_TRAITS,
   commandHosts: [TOUTIAO.creatorHost, ...PUBLIC_HOSTS],
+  guardsReloadedEditor: true,
+  submittedList: `https://${TOUTIAO.creatorHost}${LIST_PATH}`,
+  assisted: { openingSteps: ['no-ad-confirm', 'no-ad-confirm-preview'] },
 } as const
 
 /** The editor keeps only what trusted input has made; these edits are sent natively. */
@@ -47,6 +51,6 @@ export async function createToutiaoPublishingWindow(
     clearDraft: () => clearDraft(editor),
     fillDraft: (draft) => fillDraft(editor, draft),
     prepareImage: ({ marker }) => prepareImageSlot(editor, marker),
-    authenticated: () => browser.hasCookies(['sessionid'], { domain: TOUTIAO.loginDomains[0] }),
+    authenticated: () => browser.hasCookies([DOUYIN_SESSION], { domain: TOUTIAO.loginDomains[0] }),
   }
 }

@@ -5,12 +5,24 @@ export const WECHAT_MP_NOTIFICATION_POLICY = 'none'
 export const FINAL_STEP = 'publish-without-notification'
 export const OPTIONS_STAMP = 'broadcast=off;group=off;scheduled=off'
 
-const PUBLICATION_STEPS = ['primary', 'publish-options', FINAL_STEP]
+export const PUBLICATION_STEPS = ['primary', 'publish-options', FINAL_STEP]
 
 export interface WechatMpIntent extends StagedIntent {
   final: boolean
   /** From the second step on. */
   options?: string
+}
+
+/** What the page's guard records of a run that has come as far as this step. */
+export function recordedIntent(nonce: unknown, step = ''): Record<string, unknown> {
+  const steps = PUBLICATION_STEPS.slice(0, PUBLICATION_STEPS.indexOf(step) + 1)
+  return {
+    nonce,
+    step: steps.at(-1),
+    steps,
+    final: steps.length === PUBLICATION_STEPS.length,
+    ...(steps.length >= 2 && { options: OPTIONS_STAMP }),
+  }
 }
 
 type ReadIntent = Partial<WechatMpIntent> | null | undefined

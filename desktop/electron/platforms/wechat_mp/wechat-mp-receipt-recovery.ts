@@ -8,7 +8,7 @@ import {
   recoverPublicReceipt,
   type RecoveryOptions,
   type RecoveryRules,
-} from '../kit/receipt-recovery.ts'
+} from '../kit/public-receipt-recovery.ts'
 import { publicWechatMpNavigationUrl } from './wechat-mp-addresses.ts'
 import {
   lacksOnlyImages,

@@ -1,4 +1,4 @@
-import type { PageRecheckRow } from '../../publishing/results/recheck-row.ts'
+import type { PageResultSource } from '../../publishing/results/result-source.ts'
 import {
   HOME_PATH,
   isWechatMpPublicationHistory,
@@ -9,7 +9,7 @@ import {
 import { prepareWechatMpContent } from './wechat-mp-content.ts'
 import { WECHAT_MP_PAGES } from './wechat-mp-window.ts'
 
-export const WECHAT_MP_RECHECK: PageRecheckRow = {
+export const WECHAT_MP_RECHECK: PageResultSource = {
   pages: WECHAT_MP_PAGES,
   publicUrl: publicWechatMpUrl,
   prepare: (article) => ({ content: prepareWechatMpContent(article) }),

@@ -5,9 +5,10 @@ import { publishFail } from '../../publishing/publishing-error.ts'
 import { openEditorWindow, type EditorWindow } from '../kit/platform-window.ts'
 import type { PlatformWindowInput } from '../kit/run-adapter.ts'
 import wechatMpEditorCommand from './page/wechat-mp-editor.page.ts?page'
+import { isWechatMpPublicationHistory } from './wechat-mp-addresses.ts'
 import { WECHAT_MP_TRAITS, type WechatMpCommands } from './wechat-mp-commands.ts'
 import { WechatMpGate } from './wechat-mp-gate.ts'
-import type { WechatMpIntent } from './wechat-mp-intent.ts'
+import { PUBLICATION_STEPS, recordedIntent, type WechatMpIntent } from './wechat-mp-intent.ts'
 import { nativeEntries, type NativeEntries } from './wechat-mp-native-entries.ts'
 import { NO_SESSION } from './wechat-mp-texts.ts'
 
@@ -18,6 +19,9 @@ export const WECHAT_MP_PAGES = {
   commandFunction: wechatMpEditorCommand,
   commands: WECHAT_MP_TRAITS,
   commandHosts: [WECHAT_MP.creatorHost],
+  guardsReloadedEditor: true,
+  isReloadable: isWechatMpPublicationHistory,
+  assisted: { recordedSteps: { names: PUBLICATION_STEPS, record: recordedIntent } },
 } as const
 
 export type WechatMpWindow = EditorWindow<WechatMpCommands> &

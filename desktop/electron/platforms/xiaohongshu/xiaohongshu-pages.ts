@@ -21,6 +21,7 @@ export const XIAOHONGSHU_PAGES = {
   commandFunction: xiaohongshuEditorCommand,
   commands: XIAOHONGSHU_TRAITS,
   commandHosts: [XIAOHONGSHU.creatorHost, XIAOHONGSHU.noteHost],
+  handoffTexts: { XHS_PUBLICATION_UNCONFIRMED: { title: '请确认发布结果' } },
   loadTimeoutMs: 90_000,
   readPageData: readXiaohongshuImageModel,
   parsePageData: sanitizeXiaohongshuImageModel,

@@ -1,7 +1,7 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { isolatedCommandsOf } from '../../publishing/scripts/page-function-slots.ts'
 import { XIAOHONGSHU_PAGES } from './xiaohongshu-pages.ts'
-import { holdsLogin } from './xiaohongshu-window.ts'
+import { completeRetainedReceipt, holdsLogin } from './xiaohongshu-window.ts'
 
 test.each([
   [['web_session'], true],
@@ -18,4 +18,20 @@ test.each([
 test('the window routes every isolated command that has a page function, and no other', () => {
   const served = Object.keys(XIAOHONGSHU_PAGES.isolatedCommands)
   expect(served.toSorted()).toEqual(isolatedCommandsOf('xiaohongshu').toSorted())
+})
+
+const NOTE = 'a'.repeat(24)
+const CREATOR = 'https://creator.xiaohongshu.com'
+
+test.each([
+  ['the page of this note', `${CREATOR}/publish/update?id=${NOTE}`, true],
+  ['the list of notes', `${CREATOR}/new/note-manager`, true],
+  ['the page of another', `${CREATOR}/publish/update?id=${'b'.repeat(24)}`, false],
+  ['another page', `${CREATOR}/publish/publish`, false],
+  ['a window that is gone', undefined, false],
+])('a receipt turns the notice into a success on %s: %s', async (_page, address, isTold) => {
+  const completeNotice = vi.fn(async () => {})
+  const window = { retainedUrl: () => address, completeNotice }
+  await completeRetainedReceipt(window, { url: `https://www.xiaohongshu.com/explore/${NOTE}` })
+  expect(completeNotice).toHaveBeenCalledTimes(isTold ? 1 : 0)
 })

@@ -1,4 +1,6 @@
+import { XIAOHONGSHU_LOGINS } from '../../accounts/login-rules/login-cookies.ts'
 import { XHS_EDITOR } from '../../accounts/login-rules/platform-editors.ts'
+import { parseSecureAddress } from '../../core/outside-address.ts'
 import { XIAOHONGSHU } from '../../core/settings/platforms.ts'
 import { attachNativeImageUpload } from '../../publishing/window/images/native-image-upload.ts'
 import { createPublishingWindow } from '../../publishing/window/publishing-window.ts'
@@ -16,19 +18,14 @@ import { isOnNoteHost } from './xiaohongshu-addresses.ts'
 import type { XiaohongshuHost } from './xiaohongshu-commands.ts'
 import { XIAOHONGSHU_PAGES } from './xiaohongshu-pages.ts'
 
-const { creatorHost, loginDomains } = XIAOHONGSHU
-
-/** Each of these sets of cookies is a login. */
-const LOGINS = [
-  ['web_session'],
-  [`access-token-${creatorHost}`],
-  ['galaxy_creator_session_id', `x-user-id-${creatorHost}`],
-]
+const { creatorHost, noteHost, loginDomains } = XIAOHONGSHU
 
 type BoundUpload = Pick<SourceBindingHost, 'armImageUpload' | 'takeImageUpload' | 'discardImage'>
 
 export interface XiaohongshuWindow extends XiaohongshuHost, BoundUpload, LongFormMethods {
   loadEditor(): Promise<void>
+  /** Tells a person who was handed the window that the note on its page was found published. */
+  completeRetainedReceipt(receipt: { url: string }): Promise<void>
   authenticated(): Promise<boolean>
   imageTransportDiagnostics(): TransportSnapshot
   imagePreviewDiagnostics(): PreviewSnapshot
@@ -84,6 +81,7 @@ export async function createXiaohongshuPublishingWindow(
     imagePreviewDiagnostics: () => transport.previewSnapshot(),
     loadEditor: () => host.load(XHS_EDITOR),
     authenticated: () => holdsLogin(host),
+    completeRetainedReceipt: (receipt) => completeRetainedReceipt(host, receipt),
     retain: (message, handoff) => native.retain(message, handoff),
     async dispose() {
       try {
@@ -98,8 +96,27 @@ export async function createXiaohongshuPublishingWindow(
 }
 
 export async function holdsLogin(window: Pick<PublishingWindow, 'hasCookies'>): Promise<boolean> {
-  for (const names of LOGINS) {
+  for (const names of XIAOHONGSHU_LOGINS) {
     if (await window.hasCookies(names, { domain: loginDomains[0] })) return true
   }
   return false
+}
+
+export async function completeRetainedReceipt(
+  window: Pick<PublishingWindow, 'retainedUrl' | 'completeNotice'>,
+  receipt: { url: string },
+): Promise<void> {
+  if (!showsNote(window.retainedUrl() ?? '', receipt.url)) return
+  const text = '已发布，VYR 已自动同步结果。可以关闭此窗口，无需再次确认。'
+  await window.completeNotice('发布成功', text)
+}
+
+/** The person may have gone on to another note, of which the receipt says nothing. */
+function showsNote(address: string, noteAddress: string): boolean {
+  const [, host, noteId] =
+    /^https:\/\/([^/]+)\/explore\/([a-z0-9]{16,32})$/iu.exec(noteAddress) ?? []
+  const url = parseSecureAddress(address)
+  if (host !== noteHost || url?.hostname !== creatorHost) return false
+  if (url.pathname === '/publish/update') return url.searchParams.get('id') === noteId
+  return url.pathname === '/new/note-manager'
 }

@@ -1,49 +1,26 @@
-import type {
-  ExecuteOptions,
-  PrepareOptions,
-  PublishingAdapter,
-  Receipt,
-} from '../../publishing/adapter-contract.ts'
-import type { LoadedContent } from '../../publishing/content/prepared-content.ts'
-import { contentSpec, loadContent, type AdapterOptions } from '../kit/adapter-content.ts'
-import { runAdapter } from '../kit/run-adapter.ts'
+import { contentSpec } from '../kit/adapter-content.ts'
+import { PageAdapter, type PageAdapterOptions } from '../kit/page-adapter.ts'
 import { prepareZhihuContent } from './zhihu-content.ts'
 import { ZhihuRoad, type ZhihuRoadOptions } from './zhihu-road.ts'
 import type { ZhihuShape } from './zhihu-run.ts'
 import { ZHIHU_TEXTS } from './zhihu-texts.ts'
 import { createZhihuPublishingWindow } from './zhihu-window.ts'
 
-export interface ZhihuAdapterOptions extends AdapterOptions, ZhihuRoadOptions {
-  openWindow?: typeof createZhihuPublishingWindow
-}
-
 /** Publishes an article in the account's column. */
-export class ZhihuPublishingAdapter implements PublishingAdapter {
-  readonly stagedSubmission = true
+export class ZhihuPublishingAdapter extends PageAdapter<ZhihuShape> {
   readonly manualReceiptObservation = true
 
-  private readonly options: ZhihuAdapterOptions
-
-  constructor(options: ZhihuAdapterOptions) {
-    this.options = options
-  }
-
-  async prepare(request: PrepareOptions): Promise<LoadedContent> {
-    return loadContent('zhihu', prepareZhihuContent(request.article), request, this.options)
-  }
-
-  execute(request: ExecuteOptions): Promise<Receipt> {
-    return runAdapter<ZhihuShape>(
+  constructor(options: PageAdapterOptions<ZhihuShape> & ZhihuRoadOptions) {
+    super(
       {
         platformKey: 'zhihu',
         texts: ZHIHU_TEXTS,
-        timing: this.options,
-        prepare: (options) => this.prepare(options),
+        prepareContent: prepareZhihuContent,
         spec: (content) => ({ ...contentSpec(content), imageKeys: [] }),
-        openWindow: this.options.openWindow ?? createZhihuPublishingWindow,
-        road: (run) => new ZhihuRoad(run, this.options),
+        openWindow: createZhihuPublishingWindow,
+        road: (run) => new ZhihuRoad(run, options),
       },
-      request,
+      options,
     )
   }
 }

@@ -1,10 +1,17 @@
 import { ZHIHU } from '../../core/settings/platforms.ts'
 
 const ARTICLE_PATH = /^\/p\/(\d+)\/?$/u
+/** The first autosave moves the editor here from /write. */
+const DRAFT_PATH = /^\/p\/(\d+)\/edit\/?$/u
 
 /** A draft keeps its number when it is published. */
 export function zhihuArticleUrl(draftId: string): string {
   return `https://${ZHIHU.columnHost}/p/${draftId}`
+}
+
+/** The number of the draft in the editor at this address; empty before it has one. */
+export function editedDraft(address: string): string {
+  return DRAFT_PATH.exec(new URL(address).pathname)?.[1] ?? ''
 }
 
 /** The number of the public article at this address, if it is one. */

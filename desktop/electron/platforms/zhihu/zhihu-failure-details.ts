@@ -1,4 +1,4 @@
-import { CredentialVaultError } from '#bridge/credential-vault-error.ts'
+import { UserFacingError } from '#bridge/user-facing-error.ts'
 import {
   zhihuContentDiagnosticText,
   zhihuImageDiagnosticText,
@@ -18,7 +18,7 @@ export async function explainFailure(
   failure: unknown,
   { checkingSavedDraft }: { checkingSavedDraft: boolean },
 ): Promise<void> {
-  if (!(failure instanceof CredentialVaultError)) return
+  if (!(failure instanceof UserFacingError)) return
   const { code } = failure
   const append = async (observation: Promise<unknown>, describe: (value: unknown) => string) => {
     failure.message += await observation.then(describe, () => '')

@@ -1,3 +1,4 @@
+import { ZHIHU_LOGIN } from '../../accounts/login-rules/login-cookies.ts'
 import { ZHIHU_EDITOR } from '../../accounts/login-rules/platform-editors.ts'
 import { ZHIHU } from '../../core/settings/platforms.ts'
 import { sleep } from '../../core/timers.ts'
@@ -14,7 +15,13 @@ import { probePublicPage, type ProbeOptions } from '../kit/public-probe.ts'
 import type { PlatformWindowInput } from '../kit/run-adapter.ts'
 import { askRunOnceSettled } from '../kit/window-gate.ts'
 import zhihuEditorCommand from './page/zhihu-editor.page.ts?page'
-import { isZhihuReceiptUrl, zhihuArticleId, zhihuArticleUrl } from './zhihu-addresses.ts'
+import {
+  editedDraft,
+  isZhihuReceiptUrl,
+  zhihuArticleId,
+  zhihuArticleUrl,
+  zhihuUrl,
+} from './zhihu-addresses.ts'
 import {
   ZHIHU_TRAITS,
   type EmptiedSlot,
@@ -33,6 +40,9 @@ export const ZHIHU_PAGES = {
   commandFunction: zhihuEditorCommand,
   commands: ZHIHU_TRAITS,
   commandHosts: [ZHIHU.columnHost],
+  guardsReloadedEditor: true,
+  opensArticleInPlace: true,
+  assisted: { inspection: (address: string) => ({ draftId: editedDraft(address) }) },
 } as const
 
 type SlotRefusal =
@@ -45,6 +55,8 @@ export interface ZhihuWindow extends ImageUploadWindow<ZhihuCommands> {
   loadEditor(): Promise<void>
   reloadDraft(draftId: string): Promise<void>
   authenticated(): Promise<boolean>
+  /** As `readRetainedPage`, but only on the public article of this draft. */
+  readRetainedPublic(input: { draftId: string }): Promise<Record<string, unknown> | undefined>
   /** Deletes the image's marker with a real key. The next `image` command for it opens the entry there. */
   prepareImage(
     image: LoadedImage,
@@ -87,7 +99,8 @@ export async function createZhihuPublishingWindow(
     ...browser,
     loadEditor: () => browser.load(ZHIHU_EDITOR),
     reloadDraft: (draftId) => browser.load(`${zhihuArticleUrl(draftId)}/edit`),
-    authenticated: () => browser.hasCookies(['z_c0'], { domain: ZHIHU.loginDomains[0] }),
+    authenticated: () => browser.hasCookies([ZHIHU_LOGIN], { domain: ZHIHU.loginDomains[0] }),
+    readRetainedPublic: (article) => readRetainedPublic(host, article),
     async prepareImage(image) {
       slot = undefined
       const emptied = await deleteMarker(host, image.marker, signal)
@@ -96,6 +109,14 @@ export async function createZhihuPublishingWindow(
       return { prepared: true }
     },
   }
+}
+
+export async function readRetainedPublic(
+  window: Pick<PublishingWindow, 'retainedUrl' | 'readRetainedPage'>,
+  input: { draftId: string },
+): Promise<Record<string, unknown> | undefined> {
+  const showsArticle = zhihuUrl(window.retainedUrl() ?? '') === zhihuArticleUrl(input.draftId)
+  return showsArticle ? window.readRetainedPage(input) : undefined
 }
 
 export function probeZhihuPublic({ draftId, ...options }: ProbeOptions & { draftId: string }) {

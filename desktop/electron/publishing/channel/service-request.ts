@@ -45,7 +45,7 @@ const isPassedOn = oneOf([
 /** The one way in which publishing asks the service. A failure never means that nothing was sent. */
 export function createServiceRequest(access: ServiceAccess): ServiceRequest {
   const { apiBase, fetch, token, assertCurrent, onExpired } = access
-  return async (path, { method = 'GET', body, deviceId, requestId } = {}) => {
+  return async (path, { method = 'GET', body, deviceId, requestId, recall } = {}) => {
     assertCurrent()
     if (requestId !== undefined && !isPublishId(requestId)) {
       publishFail('INVALID_REQUEST', '入队请求标识无效')
@@ -72,7 +72,11 @@ export function createServiceRequest(access: ServiceAccess): ServiceRequest {
       onExpired()
       publishFail('SESSION_EXPIRED', '登录已失效，请重新登录客户端')
     }
-    const reply = await readJson(response, REPLY_LIMIT_BYTES).catch(() => undefined)
+    const reply = await readJson(
+      response,
+      REPLY_LIMIT_BYTES,
+      response.ok ? recall : undefined,
+    ).catch(() => undefined)
     assertCurrent()
     if (reply === undefined) publishFail('INVALID_SERVER_RESPONSE', '服务响应无效，本机记录已保留')
     return response.ok ? reply : refuse(response.status, isRecord(reply) ? reply.code : undefined)

@@ -44,10 +44,7 @@ export function preparePublishingContent(
   const fail = (code: string, message: string): never =>
     publishFail(`${errorPrefix}_${code}`, message)
 
-  const { sourcePublication } = readSourcePublication(
-    article,
-    errorPrefix === 'XHS' ? 'xiaohongshu' : '',
-  )
+  const { sourcePublication } = readSourcePublication(article, platform.platformKey)
   const wholeTitle = article.title.trim()
   const title = truncateTitle ? cutText(wholeTitle, titleLimit) : wholeTitle
   if (!title || title.length > titleLimit) {

@@ -1,4 +1,4 @@
-import { CredentialVaultError } from '#bridge/credential-vault-error.ts'
+import { UserFacingError } from '#bridge/user-facing-error.ts'
 import type { HttpFetch } from '../../core/http.ts'
 import { discardBody } from '../../core/response-body.ts'
 import { deadline } from '../../core/timers.ts'
@@ -102,7 +102,7 @@ async function readUpload(
     return { declaredType, bytes: Buffer.concat(parts, length) }
   } catch (error) {
     options.signal?.throwIfAborted()
-    if (error instanceof CredentialVaultError) throw error
+    if (error instanceof UserFacingError) throw error
     return fail('brokenOff', options)
   }
 }

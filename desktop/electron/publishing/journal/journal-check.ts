@@ -1,4 +1,5 @@
 import { isPublishId } from '#bridge/identifiers.ts'
+import { CHECKPOINT_PLATFORMS, MANUAL_RECEIPT_PLATFORMS } from '#bridge/platform-abilities.ts'
 import { isPlatformKey } from '#bridge/platforms.ts'
 import { DELIVERY_CONFLICTS, FOLLOWUP_STATES } from '#bridge/publishing-snapshot.ts'
 import { hasOnlyKeys, isRecord, oneOf } from '#bridge/shapes.ts'
@@ -6,7 +7,6 @@ import { isInstant } from '../../core/foreign-data.ts'
 import { publishFail } from '../publishing-error.ts'
 import {
   FAILURE_REASONS,
-  MANUAL_RECEIPT_OBSERVATION_PLATFORMS,
   RECEIPT_FOLLOWUP_MS,
   zhihuDraftAddress,
   type PublishingJournalRecord,
@@ -72,8 +72,7 @@ function isFollowup(value: unknown, { claim, receiptCheckpoint }: Entry): boolea
     oneOf(FOLLOWUP_STATES)(state) &&
     lengthMs > 0 &&
     lengthMs <= RECEIPT_FOLLOWUP_MS &&
-    // A note is found again by its checkpoint alone.
-    (platform !== 'xiaohongshu' || receiptCheckpoint !== undefined)
+    (!CHECKPOINT_PLATFORMS.includes(platform) || receiptCheckpoint !== undefined)
   )
 }
 
@@ -109,9 +108,7 @@ function isObservedReceipt(value: unknown, record: Entry): boolean {
   )
 }
 
-function isObservable(platform: unknown): boolean {
-  return oneOf(MANUAL_RECEIPT_OBSERVATION_PLATFORMS)(platform)
-}
+const isObservable = oneOf(MANUAL_RECEIPT_PLATFORMS)
 
 function holdsOwnReceipt({ receipt, claim }: Entry): boolean {
   return claim !== undefined && receipt?.contentHash === claim.article.contentHash

@@ -1,4 +1,4 @@
-import { lstat, readdir, rename } from 'node:fs/promises'
+import { lstat, readdir, rename, stat } from 'node:fs/promises'
 import { isFileBusy, readBounded, writeAtomic } from '../../core/atomic-file.ts'
 import { KeyedChain } from '../../core/keyed-chain.ts'
 import { sleep } from '../../core/timers.ts'
@@ -30,6 +30,12 @@ export function writeRecordFile(path: string, content: Uint8Array): Promise<void
 export async function listNames(folder: string): Promise<Set<string>> {
   const names = await readdir(folder).catch(unlessMissing)
   return new Set(names?.map((name) => name.toLowerCase()))
+}
+
+/** Changes with every name that comes or goes, and with the folder's rights; 0 without a folder. */
+export async function changeTime(folder: string): Promise<number> {
+  const stats = await stat(folder).catch(unlessMissing)
+  return stats?.ctimeMs ?? 0
 }
 
 /** False for a link, a folder or nothing. */

@@ -1,11 +1,12 @@
 import type { PlatformKey } from '#bridge/platforms.ts'
-import type {
-  DeliveryConflict,
-  PlatformObservation,
-  PublishingFailure,
-  PublishingPhase,
-  ReceiptFollowup,
-  ResultCheck,
+import {
+  isPastSubmitBoundary,
+  type DeliveryConflict,
+  type PlatformObservation,
+  type PublishingFailure,
+  type PublishingPhase,
+  type ReceiptFollowup,
+  type ResultCheck,
 } from '#bridge/publishing-snapshot.ts'
 import { oneOf } from '#bridge/shapes.ts'
 import { ZHIHU } from '../../core/settings/platforms.ts'
@@ -126,20 +127,8 @@ export type ReadReceiptCheckpoint = (
 /** How long the result of a post is looked for. */
 export const RECEIPT_FOLLOWUP_MS = 7 * 24 * 60 * 60 * 1000
 
-/** Where a post that the user sends by hand is recognised. The service must list the same. */
-export const MANUAL_RECEIPT_OBSERVATION_PLATFORMS: readonly PlatformKey[] = [
-  'zhihu',
-  'csdn',
-  'sohu',
-  'netease',
-  'douyin',
-]
-
 /** In these phases an attempt is under way, and the service keeps the task for it. */
 export const holdsLease = oneOf(['review', 'preparing', 'submit-intent', 'executing'])
-
-/** From these phases on the platform may hold the post, so the attempt never runs again. */
-export const isPastSubmitBoundary = oneOf(['submit-intent', 'executing', 'uncertain'])
 
 /** The phase in which an attempt ends that is cut short in this one. */
 export function interruptedPhase(phase: PublishingPhase): 'uncertain' | 'stopped' {

@@ -133,6 +133,10 @@ test('a listing vouches for nothing once a write has begun, before it or after',
   ])
   expect(hashes).toEqual([sha256('task')])
 
-  await write('other')
+  const writingOther = write('other')
+  await journal.queueReadScope('owner')
+  await writingOther
   expect([isAbsent('other'), unchanged()]).toEqual([false, false])
+  const latest = await journal.queueReadScope('owner')
+  expect(latest.hashes).toEqual([sha256('task'), sha256('other')].toSorted())
 })

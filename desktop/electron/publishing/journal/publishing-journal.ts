@@ -6,7 +6,13 @@ import { KeyedChain } from '../../core/keyed-chain.ts'
 import { encryptionUsable, type StringEncryption } from '../../core/string-encryption.ts'
 import { publishFail } from '../publishing-error.ts'
 import { checkJournalRecord } from './journal-check.ts'
-import { isRegularFile, listNames, readRecordFile, writeRecordFile } from './journal-files.ts'
+import {
+  changeTime,
+  isRegularFile,
+  listNames,
+  readRecordFile,
+  writeRecordFile,
+} from './journal-files.ts'
 import type {
   JournalStamp,
   PublishingJournalRecord,
@@ -26,6 +32,15 @@ const PROBES_AT_ONCE = 32
 const MAX_SCOPE_HASHES = 64
 const RECORD_NAME = /^[0-9a-f]{64}\.bin$/u
 
+/** What an owner's folder holds, for as long as neither we nor others have changed it. */
+interface FolderListing {
+  writesBegun: number
+  changedAt: number
+  names: ReadonlySet<string>
+  /** The digests of the first records. */
+  scope: readonly string[]
+}
+
 /** By path, shared by all journals of this process. */
 const recordChains = new KeyedChain()
 
@@ -40,6 +55,7 @@ export class PublishingJournal<
   private readonly options: PublishingJournalOptions
   private readonly writes = new Set<Promise<unknown>>()
   private writesBegun = 0
+  private readonly listings = new Map<string, FolderListing>()
   private readonly revisions = new Map<string, number>()
   /** Stays set until the host restarts: the disk no longer tells all that has happened. */
   private hasLostWrite = false
@@ -143,11 +159,8 @@ export class PublishingJournal<
 
   /** The digests of the owner's first records, and a test that nothing was written since. */
   async queueReadScope(ownerId: string): Promise<{ hashes: string[]; unchanged: () => boolean }> {
-    const { names, unchanged } = await this.survey(ownerId, 'queue-read-scope-probe')
-    const hashes = [...names]
-      .filter((name) => RECORD_NAME.test(name))
-      .map((name) => name.slice(0, -'.bin'.length))
-    return { hashes: hashes.toSorted().slice(0, MAX_SCOPE_HASHES), unchanged }
+    const { scope, unchanged } = await this.survey(ownerId, 'queue-read-scope-probe')
+    return { hashes: [...scope], unchanged }
   }
 
   private async survey(ownerId: string, probeId: string) {
@@ -155,14 +168,33 @@ export class PublishingJournal<
     const { writesBegun } = this
     // A write that is under way now may land after the listing and end before the test.
     const wasQuiet = this.writes.size === 0
-    const names = await listNames(this.folder(ownerId))
+    const { names, scope } = await this.list(ownerId)
     // A folder that may be listed but not entered must fail here, and not pass as empty.
     await isRegularFile(this.file(ownerId, probeId))
     const unchanged = (): boolean => {
       this.encryption()
       return wasQuiet && this.writesBegun === writesBegun && !this.hasLostWrite
     }
-    return { names, unchanged }
+    return { names, scope, unchanged }
+  }
+
+  /** The queue asks every few seconds, and a long history has thousands of names. */
+  private async list(ownerId: string): Promise<FolderListing> {
+    const folder = this.folder(ownerId)
+    const { writesBegun } = this
+    const wasQuiet = this.writes.size === 0
+    const changedAt = await changeTime(folder)
+    const known = this.listings.get(ownerId)
+    if (known?.writesBegun === writesBegun && known.changedAt === changedAt) return known
+    const names = await listNames(folder)
+    const digests = [...names]
+      .filter((name) => RECORD_NAME.test(name))
+      .map((name) => name.slice(0, -'.bin'.length))
+    const scope = digests.toSorted().slice(0, MAX_SCOPE_HASHES)
+    const listing = { writesBegun, changedAt, names, scope }
+    // A record that lands meanwhile may be missing.
+    if (wasQuiet && this.writesBegun === writesBegun) this.listings.set(ownerId, listing)
+    return listing
   }
 
   private folder(ownerId: string): string {

@@ -1,4 +1,6 @@
+import { pendingKind, platformOfCode } from '#bridge/publishing-failure-code.ts'
 import type { PublishingStage } from '#bridge/publishing-snapshot.ts'
+import { oneOf } from '#bridge/shapes.ts'
 import { ActivityWatchdog, type ActivityWatchdogOptions } from '../../core/activity-watchdog.ts'
 import {
   diagnosticFailureCode,
@@ -10,9 +12,8 @@ import { PUBLISHING_PLATFORMS } from '../publishing-platforms.ts'
 import type { HeldTask } from './held-task.ts'
 import type { TaskOperation } from './task-operation.ts'
 
-/** Stops that somebody wanted, and posts that are only being waited for. */
-const NO_INCIDENT =
-  /^(?:SESSION_CHANGED|EXECUTION_STOPPED|USER_CANCELLED)$|_(?:REVIEW|RESULT_LINK)_PENDING$/u
+/** Somebody wanted it to end. */
+const isStop = oneOf(['SESSION_CHANGED', 'EXECUTION_STOPPED', 'USER_CANCELLED'])
 
 /** Tells the diagnostics of a failure that we should hear of. Never throws. */
 export function diagnose(
@@ -22,8 +23,8 @@ export function diagnose(
   platformStage: PublishingStage = 'opening',
 ): void {
   const ownCode = failureCodeOf(error)
-  if (NO_INCIDENT.test(ownCode)) return
-  const isOfPlatform = stage === 'execution' && record.claim && hasPlatformPrefix(ownCode)
+  if (isStop(ownCode) || pendingKind(ownCode)) return
+  const isOfPlatform = stage === 'execution' && record.claim && platformOfCode(ownCode)
   const code = diagnosticFailureCode(error) ?? (isOfPlatform && publishingFailureCode(error))
   if (!code) return
   const details = { ...marksOf(error).diagnostic, ...scriptDetails(record) }
@@ -69,9 +70,4 @@ export function scriptDetails({
     ...(binding && { scriptContract: binding.contract }),
     ...(binding?.source === 'pack' && { scriptSha256: binding.sha256 }),
   }
-}
-
-function hasPlatformPrefix(code: string): boolean {
-  const platforms = Object.values(PUBLISHING_PLATFORMS)
-  return platforms.some(({ errorPrefix }) => code.startsWith(`${errorPrefix}_`))
 }

@@ -24,7 +24,7 @@ import type { TaskRow } from './task-row.ts'
 
 export interface PublishingManagerOptions {
   journal: PublishingJournal
-  vault: Pick<CredentialVault, 'read' | 'list' | 'refreshSession'>
+  vault: Pick<CredentialVault, 'read' | 'list' | 'revision' | 'refreshSession'>
   adapters: PublishingAdapters
   /** What single platforms add to a claim. */
   claimReaders: readonly ClaimReader[]

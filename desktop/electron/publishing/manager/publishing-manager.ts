@@ -29,6 +29,14 @@ import { failPreflight } from './task-credentials.ts'
 import { taskSnapshot } from './task-snapshot.ts'
 
 type Snapshot = PublishingTaskSnapshot
+type LocalAccount = Pick<CredentialSummary, 'platformKey' | 'accountId'>
+
+/** As they were at this revision of the vault. */
+interface LocalAccounts {
+  ownerId: string
+  revision: number
+  accounts: readonly LocalAccount[]
+}
 
 export interface DetachOptions {
   /** The windows that were left to the user stay known and watched. */
@@ -44,6 +52,7 @@ export interface DetachOptions {
 export class PublishingManager {
   private readonly core: ManagerCore
   private readonly verifiers: BackgroundVerifier[] = []
+  private latestAccounts: LocalAccounts | undefined
 
   constructor(options: PublishingManagerOptions) {
     this.core = new ManagerCore(options)
@@ -141,11 +150,21 @@ export class PublishingManager {
   }
 
   /** The owner's accounts on this computer that the service knows of. */
-  async localAccounts(context: PublishingContext): Promise<CredentialSummary[]> {
+  async localAccounts(context: PublishingContext): Promise<readonly LocalAccount[]> {
     context.assertCurrent()
-    const accounts = await this.core.options.vault.list(context.ownerId)
+    const { ownerId } = context
+    const { vault } = this.core.options
+    const { revision } = vault
+    const latest = this.latestAccounts
+    // The queue asks every few seconds, and each time every login would be decrypted.
+    if (latest?.ownerId === ownerId && latest.revision === revision) return latest.accounts
+    const stored = await vault.list(ownerId)
     context.assertCurrent()
-    return accounts.filter(({ pendingSync }) => !pendingSync)
+    const accounts = stored
+      .filter(({ pendingSync }) => !pendingSync)
+      .map(({ platformKey, accountId }) => ({ platformKey, accountId }))
+    this.latestAccounts = { ownerId, revision, accounts }
+    return accounts
   }
 
   /** The usable login of a task's account. Fails only with a `CredentialPreflightError`. */

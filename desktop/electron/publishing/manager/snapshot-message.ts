@@ -1,3 +1,4 @@
+import { pendingKind } from '#bridge/publishing-failure-code.ts'
 import type {
   PlatformObservation,
   PublishingPhase,
@@ -84,10 +85,11 @@ function workText(
   { phase, failure, stopRequested, automatic }: PublishingJournalRecord,
   { isReadOnly, stage }: TaskActivity,
 ): string {
-  if (failure?.code.endsWith('_RESULT_LINK_PENDING')) {
+  const pending = failure && pendingKind(failure.code)
+  if (pending === 'result-link') {
     return '{platform}发表记录已显示已发表，公开文章结果待核验；不要重复发表'
   }
-  if (failure?.code.endsWith('_REVIEW_PENDING')) return STAGES['pending-review'].text
+  if (pending === 'review') return STAGES['pending-review'].text
   if (isReadOnly) return '正在只读核对已发布文章，不会再次投稿'
   if (phase === 'claiming' && stopRequested) return '正在核对已停止任务的领取结果'
   if (stage === 'platform-review' && automatic) return '正在核对并提交至{platform}'

@@ -1,6 +1,6 @@
-import { CredentialVaultError } from '#bridge/credential-vault-error.ts'
 import { isPublishId } from '#bridge/identifiers.ts'
 import { isPlatformKey } from '#bridge/platforms.ts'
+import { UserFacingError } from '#bridge/user-facing-error.ts'
 import { platformCookies } from '../../accounts/login-rules/login-recognition.ts'
 import type { CredentialRecord } from '../../accounts/vault/credential-record.ts'
 import type { CredentialVault } from '../../accounts/vault/credential-vault.ts'
@@ -8,10 +8,10 @@ import type { PublishingContext } from '../publishing-context.ts'
 import { publishFail } from '../publishing-error.ts'
 
 /** The account's login was found wanting before any claim was sent: the task is untouched. */
-export class CredentialPreflightError extends CredentialVaultError {
+export class CredentialPreflightError extends UserFacingError {
   constructor(cause: unknown) {
     const { code, message } =
-      cause instanceof CredentialVaultError
+      cause instanceof UserFacingError
         ? cause
         : { code: 'CREDENTIAL_UNAVAILABLE', message: '无法检查本机登录凭证，未领取任务' }
     super(code, message, { cause })

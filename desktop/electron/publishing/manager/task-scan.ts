@@ -2,14 +2,16 @@ import { isRecord } from '#bridge/shapes.ts'
 import { listOf, membersOf } from '../../core/foreign-data.ts'
 import type { PublishingJournal } from '../journal/publishing-journal.ts'
 import type { PublishingContext } from '../publishing-context.ts'
+import type { RepeatedRequest } from '../repeated-request.ts'
 
 /** The service's rows of all open tasks and of those with a record here, without its whole history. */
 export async function scanTasks(
   context: PublishingContext,
   journal: Pick<PublishingJournal, 'queueReadScope'>,
+  scan: RepeatedRequest,
 ): Promise<Record<string, unknown>[]> {
   const { path, isOutdated } = await takeScanScope(journal, context.ownerId)
-  let reply = await context.request(path)
+  let reply = await scan.send(context, path)
   if (isOutdated()) reply = await context.request('/desktop/publish-tasks')
   const rows = listOf(membersOf(reply).tasks)
   return rows.filter(isRecord)

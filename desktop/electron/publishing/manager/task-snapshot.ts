@@ -1,5 +1,5 @@
 import { given } from '#bridge/channel.ts'
-import { RECEIPT_RECOVERY_PLATFORMS } from '#bridge/publishing-channel.ts'
+import { RECEIPT_RECOVERY_PLATFORMS } from '#bridge/platform-abilities.ts'
 import type {
   MaterialSummary,
   PlatformObservation,

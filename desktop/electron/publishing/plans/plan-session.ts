@@ -3,7 +3,7 @@ import type { PublishingManager } from '../manager/publishing-manager.ts'
 import type { PublishingContext, ServiceRequestOptions } from '../publishing-context.ts'
 import { publishFail } from '../publishing-error.ts'
 import { liveAccounts, sourceContext, taskRows, type PlanTask } from './plan-replies.ts'
-import { pause, type Plan, type PublishingPlanState } from './plan-state.ts'
+import { pause, type Plan, type PublishingPlanState } from './plan.ts'
 import type { PublishingPlanStore } from './publishing-plan-store.ts'
 
 export interface PlanServices {

@@ -3,8 +3,7 @@ import { isPublishId } from '#bridge/identifiers.ts'
 import { hasOnlyKeys, isRecord, isWhole } from '#bridge/shapes.ts'
 import { sha256 } from '../../core/digest.ts'
 import { publishFail } from '../publishing-error.ts'
-
-export const MAX_MEMBERS = 50
+import { MAX_MEMBERS } from './plan.ts'
 
 export function digest(values: readonly unknown[]): string {
   return sha256(JSON.stringify(values))

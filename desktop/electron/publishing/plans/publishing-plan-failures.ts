@@ -2,13 +2,12 @@
 import type { PlanRound } from '#bridge/publishing-plans.ts'
 import { shouldExpirePlatformAccount } from '../publishing-platforms.ts'
 import { isAmong, isSameAccount, type PlanTask } from './plan-replies.ts'
-import type { Plan } from './plan-state.ts'
+import type { Plan } from './plan.ts'
 import { digest } from './plan-values.ts'
 
 /** Failures of one account in a row: with one and the same code, and with any. */
 export const ACCOUNT_SAME_CODE_STREAK = 2
 const PLAN_FAILURE_STREAK = 3
-export const PLAN_HISTORY_WINDOW = 100
 
 export const FAILURES_NEED_REVIEW =
   '本计划已安排的任务出现平台登录失败或同一账号连续失败，已暂停继续选新稿。请核对账号授权和原任务，再明确确认恢复；登录/缺凭证失败的原稿核对后可再选，内容失败等仍不补投。'

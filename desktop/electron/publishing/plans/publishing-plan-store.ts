@@ -1,7 +1,8 @@
 import { DOCUMENT_NAME, documentKey, type OwnerDocument } from '../journal/owner-document.ts'
 import { PublishingJournal, type PublishingJournalOptions } from '../journal/publishing-journal.ts'
 import type { PublishingContext } from '../publishing-context.ts'
-import { assertPlanState, type PublishingPlanState } from './plan-state.ts'
+import { assertPlanState } from './plan-check.ts'
+import type { PublishingPlanState } from './plan.ts'
 
 /** Keeps an owner's groups and plans in one encrypted record. One that can't be read stays as it is. */
 export class PublishingPlanStore {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { LiveAccount } from '#bridge/publishing-plans.ts'
-import { DAY_MS } from '../../page/beijing-time.ts'
+import { DAY_MS } from '../../core/beijing-time.ts'
 import { nextSlot, planConfig } from './publishing-plans-policy.ts'
 
 const NOW = Date.parse('2026-03-02T01:00:00.000Z')

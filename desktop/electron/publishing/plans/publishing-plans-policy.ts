@@ -6,8 +6,8 @@ import {
   type PlanView,
 } from '#bridge/publishing-plans.ts'
 import { isWhole, oneOf } from '#bridge/shapes.ts'
-import { DAY_MS } from '../../page/beijing-time.ts'
-import type { Plan } from './plan-state.ts'
+import { DAY_MS } from '../../core/beijing-time.ts'
+import { MAX_ARTICLES_PER_ROUND, type Plan } from './plan.ts'
 import {
   failRequest,
   isOneLine,
@@ -17,7 +17,6 @@ import {
   parseName,
 } from './plan-values.ts'
 
-export const MAX_ARTICLES_PER_ROUND = 10
 const MAX_TASKS_PER_ROUND = 100
 /** A form that says "now" takes a moment to arrive. */
 const START_GRACE_MS = 60_000

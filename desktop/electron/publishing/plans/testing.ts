@@ -1,7 +1,7 @@
 import type { PlanConfig, PlanOperation } from '#bridge/publishing-plans.ts'
 import type { PlatformKey } from '#bridge/platforms.ts'
 import type { Article } from '../../../../service/families/content/articles.ts'
-import { DAY_MS } from '../../page/beijing-time.ts'
+import { DAY_MS } from '../../core/beijing-time.ts'
 import { startQueueHost, type QueueHost } from '../queue/testing.ts'
 import { publishingScene } from '../testing.ts'
 

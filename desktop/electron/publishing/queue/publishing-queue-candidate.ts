@@ -4,7 +4,7 @@ import { CredentialPreflightError } from '../manager/task-credentials.ts'
 import { isInterruptedRequeue, type TaskRow } from '../manager/task-row.ts'
 import { holds, takeScanScope } from '../manager/task-scan.ts'
 import { errorText, type QueueOwnerState } from './queue-owner-state.ts'
-import { rowStamp } from './quiet-records.ts'
+import { rowStamp } from '../manager/quiet-records.ts'
 import { checkUser, assessTasks, type ScannedRow } from './queue-scan.ts'
 
 export interface Candidate {
@@ -29,7 +29,7 @@ const hasEnded = oneOf(['published', 'failed', 'cancelled'])
 export async function chooseCandidate(state: QueueOwnerState): Promise<Candidate | undefined> {
   if (!(await checkUser(state))) return undefined
   const { path, isOutdated } = await takeScanScope(state.services.journal, state.context.ownerId)
-  const reply = await state.context.request(path)
+  const reply = await state.taskScan.send(state.context, path)
   state.assertValid()
   if (!isOutdated()) {
     const candidate = await chooseAmong(state, await assessTasks(state, reply))

@@ -1,19 +1,15 @@
 import { randomUUID } from 'node:crypto'
+import { pendingKind, platformOfCode } from '#bridge/publishing-failure-code.ts'
 import type { PublishingTaskSnapshot } from '#bridge/publishing-snapshot.ts'
 import { after } from '../../core/timers.ts'
 import { failureCodeOf } from '../manager/failure-diagnostics.ts'
 import { CredentialPreflightError } from '../manager/task-credentials.ts'
 import type { PublishingContext } from '../publishing-context.ts'
-import { PUBLISHING_PLATFORMS } from '../publishing-platforms.ts'
 import { attemptKey, type Candidate } from './publishing-queue-candidate.ts'
 import { errorText, type QueueJob, type QueueOwnerState } from './queue-owner-state.ts'
 import { findJobTask, projection } from './queue-snapshot.ts'
 
 const YIELD_MS = 100
-/** The platform has taken the post, and only its public page is still to come. */
-const REVIEW_PENDING = /_(?:REVIEW|RESULT_LINK)_PENDING$/u
-const PREFIXES = Object.values(PUBLISHING_PLATFORMS).map(({ errorPrefix }) => errorPrefix)
-const PLATFORM_CODE = new RegExp(`^(?:${PREFIXES.join('|')})_[A-Z_]+$`, 'u')
 
 /**
  * Drives one task through the manager. Completes when the job has ended, or has begun to wait for a
@@ -111,10 +107,10 @@ async function settleFailure(
 ): Promise<void> {
   const { setbacks, services } = state
   const code = failureCodeOf(error)
-  const isReviewPending = REVIEW_PENDING.test(code)
+  const isPending = pendingKind(code) !== undefined
   const wasUnclaimed = error instanceof CredentialPreflightError
-  const hasAttemptFailed = !isReviewPending && kind !== 'receipt-recovery'
-  if (isReviewPending) {
+  const hasAttemptFailed = !isPending && kind !== 'receipt-recovery'
+  if (isPending) {
     noteGoodTick(state)
     setbacks.forgetAccount(row)
   } else {
@@ -139,5 +135,5 @@ async function settleFailure(
 
 /** A window that the user closes says nothing about the account. */
 function isAccountsFault(code: string): boolean {
-  return PLATFORM_CODE.test(code) && !code.endsWith('_WINDOW_CLOSED')
+  return platformOfCode(code) !== undefined && !code.endsWith('_WINDOW_CLOSED')
 }

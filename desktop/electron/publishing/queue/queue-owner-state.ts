@@ -1,11 +1,12 @@
-import { CredentialVaultError } from '#bridge/credential-vault-error.ts'
 import type { QueueScanResult, QueueTask } from '#bridge/publishing-queue.ts'
 import { publishingQueueOptions, type PublishingQueueOptions } from '#bridge/publishing-requests.ts'
+import { UserFacingError } from '#bridge/user-facing-error.ts'
 import type { PublishingContext } from '../publishing-context.ts'
 import { publishFail } from '../publishing-error.ts'
+import { RepeatedRequest } from '../repeated-request.ts'
 import type { QueueServices } from './queue-contract.ts'
 import { QueueSetbacks } from './queue-setbacks.ts'
-import { QuietRecords } from './quiet-records.ts'
+import { QuietRecords } from '../manager/quiet-records.ts'
 
 /** One task in the queue's hands. Its scope is its own, so that it can be ended alone. */
 export interface QueueJob {
@@ -62,6 +63,7 @@ export class QueueOwnerState {
   }
   setbacks = new QueueSetbacks()
   readonly quiet: QuietRecords
+  readonly taskScan = new RepeatedRequest((reply) => reply)
   /** The attempts whose receipt the queue has tried to read back. It tries once. */
   readonly receiptReads = new Set<string>()
   /** The tasks whose receipt the service has turned down, by id, each as it stood when last seen. */
@@ -143,9 +145,7 @@ export class QueueOwnerState {
 }
 
 export function errorText(error: unknown): string {
-  return error instanceof CredentialVaultError
-    ? error.message
-    : '本机队列执行中断，请查看发布记录后处理'
+  return error instanceof UserFacingError ? error.message : '本机队列执行中断，请查看发布记录后处理'
 }
 
 export function failUpdating(): never {

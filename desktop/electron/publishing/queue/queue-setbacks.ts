@@ -1,7 +1,7 @@
 import { DEVICE_REFUSAL_TEXT } from '../channel/service-request.ts'
 import type { TaskRow } from '../manager/task-row.ts'
 import { ACCOUNT_SAME_CODE_STREAK } from '../plans/publishing-plan-failures.ts'
-import { rowStamp } from './quiet-records.ts'
+import { rowStamp } from '../manager/quiet-records.ts'
 
 const TRANSIENT_CODES = new Set([
   'CLOUD_UNAVAILABLE',

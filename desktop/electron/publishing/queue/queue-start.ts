@@ -1,6 +1,6 @@
 import type { DailySchedule } from '#bridge/publishing-queue.ts'
 import { publishingQueueOptions, type PublishingQueueOptions } from '#bridge/publishing-requests.ts'
-import { beijingDay, DAY_MS } from '../../page/beijing-time.ts'
+import { beijingDay, DAY_MS } from '../../core/beijing-time.ts'
 import { publishFail } from '../publishing-error.ts'
 import type { QueueOwnerState } from './queue-owner-state.ts'
 import { QueueSetbacks } from './queue-setbacks.ts'

@@ -1,11 +1,11 @@
 import type { PlatformCheckpoints } from '../checkpoints/receipt-checkpoints.ts'
 import type { ResultRules } from '../manager/manager-contract.ts'
 import { canArmReceiptFollowup, canFollowReceipt } from './followups/followup-rules.ts'
-import type { RecheckTable } from './recheck-row.ts'
-import { recheckPublishingResult } from './result-recheck.ts'
+import type { ResultSources } from './result-source.ts'
+import { recheckPublishingResult } from './recheck-publishing-result.ts'
 
 /** What the manager needs to settle open results on these platforms. */
-export function resultRules(table: RecheckTable, checkpoints: PlatformCheckpoints): ResultRules {
+export function resultRules(table: ResultSources, checkpoints: PlatformCheckpoints): ResultRules {
   return {
     platforms: table,
     createReceiptCheckpoint: (candidate, record, prepared) =>

@@ -3,7 +3,7 @@ import type { PageFailureBundle } from '../../diagnostics/bundles/page-bundle.ts
 import { builtinPageScripts } from '../scripts/page-scripts.ts'
 import type { ResultState } from '../window/window-contract.ts'
 import type { ResultReadOptions, ResultWindow } from './machine/read-options.ts'
-import type { ManagementList, PageRecheckRow } from './recheck-row.ts'
+import type { ManagementList, PageResultSource } from './result-source.ts'
 
 export const LIST = 'https://www.zhihu.com/list'
 export const POST = 'https://zhuanlan.zhihu.com/p/1'
@@ -13,7 +13,7 @@ export const ARTICLE = { title: '标题', content: '<p>正文</p>', contentHash:
 export const RECEIPT = { url: POST, contentHash: ARTICLE.contentHash }
 
 /** A platform with a list. Its `public` takes a page for the article whose title is the article's. */
-export function listedPlatform(list: Partial<ManagementList> = {}): PageRecheckRow {
+export function listedPlatform(list: Partial<ManagementList> = {}): PageResultSource {
   return {
     pages: {
       platformKey: 'zhihu',

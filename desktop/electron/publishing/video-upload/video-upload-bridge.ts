@@ -1,7 +1,7 @@
 import type { IpcMain, IpcMainInvokeEvent, WebContents } from 'electron'
 import { channelError } from '#bridge/channel.ts'
-import { CredentialVaultError } from '#bridge/credential-vault-error.ts'
 import { isRecord, isWhole } from '#bridge/shapes.ts'
+import { UserFacingError } from '#bridge/user-facing-error.ts'
 import {
   VIDEO_MAX_BYTES,
   VIDEO_UPLOAD_CHANNEL,
@@ -119,7 +119,6 @@ function tell(sender: WebContents, progress: UploadProgress & { operationId: str
 }
 
 function failureReply(error: unknown): VideoUploadReply {
-  const { code, message } =
-    error instanceof CredentialVaultError ? error : VIDEO_UPLOAD_FAILURES.general
+  const { code, message } = error instanceof UserFacingError ? error : VIDEO_UPLOAD_FAILURES.general
   return { ok: false, code, message }
 }

@@ -5,6 +5,7 @@ import type { PageFailureBundle } from '../../diagnostics/bundles/page-bundle.ts
 import type { TaskPageScripts } from '../adapter-contract.ts'
 import type { RecheckStateResult } from '../observer/observer-contract.ts'
 import type { FailureDetails } from '../publishing-error.ts'
+import type { AssistedEditor } from './assistance/assisted-editor.ts'
 import type { AnyCommandTable } from './command-traits.ts'
 import type { AnyCommands, CommandArguments, PageAnswer, PageCommands } from './command-contract.ts'
 
@@ -46,14 +47,41 @@ export interface PublishingWindowDefinition {
   loadTimeoutMs?: number
   /** False keeps `commandFunction` even when the task's pack has one. */
   pageCommandSlot?: boolean
-  /** Bilibili and Xiaohongshu: the page function that reads the editor's model in the page's own world. */
+  /** The page function that reads the editor's model in the page's own world. */
   readPageData?: string
   /** Makes the `pageModel` of a command's input from what `readPageData` answered, if anything. */
   parsePageData?: (value: unknown) => unknown
-  /** Xiaohongshu: page functions that answer single commands instead of `commandFunction`. */
+  /** Page functions that answer single commands instead of `commandFunction`. */
   isolatedCommands?: Readonly<Record<string, string>>
-  /** Baijiahao: a pending review doesn't end the run. */
+  /**
+   * Its runs put up their guard again in a document that was loaded anew. Only then is a page that has
+   * crashed under a person loaded again.
+   */
+  guardsReloadedEditor?: boolean
+  /** A pending review doesn't end the run. */
   followPendingReview?: boolean
+  /** In a window that the user was handed, a published article opens in that window and not beside it. */
+  opensArticleInPlace?: boolean
+  /** What a notice to the user says in place of the usual, by the code of the failure. */
+  handoffTexts?: Readonly<Record<string, HandoffTexts>>
+
+  /** `result-target` scrolls to a row of the list that can't be seen yet. */
+  scrollsToResult?: boolean
+  /** Whether this is the list of posts behind a fragment, so that a load of its address loads nothing. */
+  isFragmentList?: (address: string) => boolean
+  /** The list that shows a post which was just submitted only when it is loaded again. */
+  submittedList?: string
+  /** Whether the page may be loaded again while a review is waited for, although it looks like an editor. */
+  isReloadable?: (address: string) => boolean
+
+  /** What the service's assistance must know of the editor, where it differs from others. */
+  assisted?: AssistedEditor
+}
+
+export interface HandoffTexts {
+  title?: string
+  /** In place of the failure's message. */
+  reason?: string
 }
 
 export type ClickResult =
@@ -154,10 +182,8 @@ export interface PublishingWindow<Commands extends PageCommands<Commands> = AnyC
   retainedUrl(): string | undefined
   /** The built-in `public` command on whatever page of the command hosts the user has opened. */
   readRetainedPage(input: object): Promise<Record<string, unknown> | undefined>
-  /** Zhihu: as `readRetainedPage`, but only on the public article of this draft. */
-  readRetainedPublic(input: { draftId: string }): Promise<Record<string, unknown> | undefined>
-  /** Xiaohongshu: tells the user that the note on the page was found published. */
-  completeRetainedReceipt(receipt: { url: string }): Promise<void>
+  /** Tells the user of an open window that was handed over how the matter has ended. */
+  completeNotice(title: string, text: string): Promise<void>
   /** Closes the window and wipes its session, unless it was handed over. */
   dispose(): Promise<void>
 }

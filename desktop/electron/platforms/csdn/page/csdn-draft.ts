@@ -6,7 +6,7 @@ import {
   setFieldText,
   type Editor,
 } from '../../../page/editing.ts'
-import { markersIn, withoutMarkers } from '../../../page/markers.ts'
+import { markersIn, withoutMarkers } from '../../../core/markers.ts'
 import { canonicalText } from '../../../page/page-text.ts'
 import { allVisible } from '../../../page/visibility.ts'
 import type { EditorInspection } from '../../kit/common-commands.ts'

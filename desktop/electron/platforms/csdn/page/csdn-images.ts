@@ -1,6 +1,6 @@
 import { fieldText, isTextField, selectMarker } from '../../../page/editing.ts'
 import { only } from '../../../page/elements.ts'
-import { isMarker, markerPositions } from '../../../page/markers.ts'
+import { isMarker, markerPositions } from '../../../core/markers.ts'
 import { BUTTONS, findPressable } from '../../kit/page/controls.ts'
 import { answerUploadOffer, imageInputs } from '../../kit/page/images.ts'
 import { SHOWN, wordsOf } from '../../kit/page/page-basics.ts'

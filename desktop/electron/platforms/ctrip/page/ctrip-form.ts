@@ -1,5 +1,5 @@
 /** The two fields of the platform's form: when the pictures were taken, and where. */
-import { beijingDay } from '../../../page/beijing-time.ts'
+import { beijingDay } from '../../../core/beijing-time.ts'
 import { all, only } from '../../../page/elements.ts'
 import { canonicalText } from '../../../page/page-text.ts'
 import { allVisible, isVisible } from '../../../page/visibility.ts'

@@ -1,7 +1,7 @@
 /** The dialog that puts one uploaded picture in place of the selected marker. */
 import { selectMarker } from '../../../page/editing.ts'
 import { all, only } from '../../../page/elements.ts'
-import { markerPositions } from '../../../page/markers.ts'
+import { markerPositions } from '../../../core/markers.ts'
 import { allVisible } from '../../../page/visibility.ts'
 import { isEnabled, labelled } from '../../kit/page/controls.ts'
 import { tagUploadInput } from '../../kit/page/images.ts'

@@ -1,4 +1,4 @@
-import { sleep } from '../../../core/timers.ts'
+import { poll, sleep } from '../../../core/timers.ts'
 import type { PublishingWindow } from '../../../publishing/window/window-contract.ts'
 import { insertText, pressKey, typeEnter } from '../../../accounts/outside-windows/page-input.ts'
 import type { DouyinCommands, TargetCommand } from '../douyin-commands.ts'
@@ -49,17 +49,10 @@ export class Hands {
   }
 
   /** Asks until the test answers something; undefined when the time is up. */
-  async poll<T>(
-    { limitMs, everyMs }: { limitMs: number; everyMs: number },
+  poll<T>(
+    timing: { limitMs: number; everyMs: number },
     test: () => Promise<T | false | undefined>,
   ): Promise<T | undefined> {
-    const end = Date.now() + limitMs
-    while (Date.now() < end) {
-      this.signal.throwIfAborted()
-      const answer = await test()
-      if (answer) return answer
-      await this.pause(everyMs)
-    }
-    return undefined
+    return poll({ ...timing, signal: this.signal }, test)
   }
 }

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import {
   findSubmitTarget,
@@ -25,16 +25,21 @@ beforeEach(() => {
     <form><button id="publish">发 布</button></form>
     <button id="settings">发布设置</button>`
   reached = []
-  const own = { ready: true, holds: true }
-  editor = own
+  editor = { ready: true, holds: true }
   guard = {
     global: `__vyrTestGuard${++run}`,
     labels: ['发布', '确认发布'],
-    // Listeners stay on the document: those of earlier tests stand aside.
-    covers: () => editor === own,
     isEditorReady: () => editor.ready,
     judge: () => ({ holds: editor.holds }),
     notice: ({ allowConfirm }) => (allowConfirm ? '已变化' : '请等待'),
+  }
+})
+
+beforeEach(() => {
+  const listening = vi.spyOn(document, 'addEventListener')
+  return () => {
+    for (const call of listening.mock.calls) document.removeEventListener(...call)
+    listening.mockRestore()
   }
 })
 
@@ -94,7 +99,7 @@ test('a page on its way to the editor is free until that has come', () => {
   click('publish')
   editor.ready = true
   click('publish')
-  expect([reached, notice()]).toEqual([['publish', 'form'], '请等待'])
+  expect([reached, notice()]).toEqual([['publish', 'form'], expect.stringContaining('重新载入')])
 })
 
 test('a changed article is stopped although the permission stands, until it is mended', async () => {
@@ -190,6 +195,20 @@ test.each<[string, boolean, () => unknown]>([
   expect(readClickIntent(guard)).toEqual(mayBegin ? withdrawn : { nonce: 'n' })
   await press('publish')
   expect([reached.includes('publish'), readClickIntent(guard)]).toEqual([mayBegin, { nonce: 'n' }])
+})
+
+test.each([
+  ['发布失败，请检查网络', '重试', false],
+  ['作品未能保存', '重新发布', false],
+  ['验证失败', '重试', true],
+])('after a click has passed, “%s: %s” is free: %s', async (text, label, isFree) => {
+  arm()
+  ask(text, label)
+  click('other')
+  click('publish')
+  click('other')
+  expect(reached).toEqual(['other', 'publish', 'form', ...(isFree ? ['other'] : [])])
+  expect(notice()?.includes('已经点击过发布') ?? false).toBe(!isFree)
 })
 
 test('a permission is withdrawn without an editor, but never given, and never to another run', () => {

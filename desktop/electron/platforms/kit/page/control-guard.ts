@@ -5,12 +5,13 @@ import type { GuardFlags, GuardInput, Intent, Refusal } from '../common-commands
 import { clickTarget, controlLabel, controlOf, findControls, guardedLabel } from './controls.ts'
 import { DIALOGS, PlatformQuestion } from './platform-question.ts'
 import {
+  noticeAfterReload,
   PASSED_NOTICE,
   removeReviewNotice,
   showReviewNotice,
-  SPENT_NOTICE,
 } from '../../../publishing/window/page/review-notice.ts'
 import { beginReview, blockEvent, findReview, UNGUARDED, type ReviewState } from './review-state.ts'
+import { blockSecondAttempt } from './second-attempt.ts'
 
 export interface ControlGuard<Spec, Verdict extends { holds: boolean }> {
   /** The name under which its state is kept. */
@@ -122,6 +123,7 @@ function judgeEvent<Spec, Verdict extends { holds: boolean }>(
   const control = controlOf(event, guard.otherControls)
   const isLabelled = control && guard.labels.includes(guardedLabel(control, guard.labels))
   if (!isLabelled || guard.covers?.(control) === false) {
+    if (review.submitted?.nonce && blockSecondAttempt(event)) return
     if (event.isTrusted) review.question.hearPress(control)
     return
   }
@@ -137,7 +139,7 @@ function judgeEvent<Spec, Verdict extends { holds: boolean }>(
     blockEvent(event)
     const isMended = () => permitted && guard.judge(review.expected, control).holds
     const reason = isRepeated ? PASSED_NOTICE : guard.notice(expected, verdict)
-    showReviewNotice(expected.isSpent ? SPENT_NOTICE : reason, isMended)
+    showReviewNotice(noticeAfterReload(expected) ?? reason, isMended)
     return
   }
   removeReviewNotice()

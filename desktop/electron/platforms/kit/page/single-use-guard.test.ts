@@ -45,6 +45,14 @@ test('a permission lets one click pass with its form; a second click withdraws t
   expect(reached).toEqual(['click', 'editor', 'click', 'editor'])
 })
 
+test('once a click has passed, the platform’s own second attempt is blocked', () => {
+  document.body.insertAdjacentHTML('beforeend', '<button id="again">重新发布</button>')
+  arm()
+  publish()
+  element('#again').click()
+  expect(reached).toEqual(['click', 'editor'])
+})
+
 test('nothing passes without a permission, or once the article has changed', () => {
   arm({ allowConfirm: false })
   publish()

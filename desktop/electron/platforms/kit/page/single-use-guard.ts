@@ -6,11 +6,12 @@ import type { GuardInput, Intent } from '../common-commands.ts'
 import { controlOf, guardedLabel } from './controls.ts'
 import { DIALOGS, PlatformQuestion } from './platform-question.ts'
 import {
+  noticeAfterReload,
   removeReviewNotice,
   showReviewNotice,
-  SPENT_NOTICE,
 } from '../../../publishing/window/page/review-notice.ts'
 import { beginReview, blockEvent, findReview, UNGUARDED, type ReviewState } from './review-state.ts'
+import { blockSecondAttempt } from './second-attempt.ts'
 
 export type SingleUseInput<Spec> = GuardInput<Spec> & {
   /** Without it the permission is a person's. */
@@ -108,6 +109,7 @@ function judgeEvent<Spec, Verdict extends { holds: boolean }>(
     ? isOpener || (control && labels.includes(labelOf(control)))
     : control || guard.coversForm(event.target as Element)
   if (!mayPublish) {
+    if (review.submitted?.nonce && blockSecondAttempt(event)) return
     if (isClick && event.isTrusted) question.hearPress(control ?? null)
     return
   }
@@ -130,7 +132,7 @@ function judgeEvent<Spec, Verdict extends { holds: boolean }>(
     blockEvent(event)
     const isMended = () => isPermitted && guard.judge(review.expected).holds
     const reasons = { ...verdict, consumed: expected.allowConfirm && !isPermitted }
-    showReviewNotice(expected.isSpent ? SPENT_NOTICE : guard.notice(expected, reasons), isMended)
+    showReviewNotice(noticeAfterReload(expected) ?? guard.notice(expected, reasons), isMended)
     return
   }
   removeReviewNotice()

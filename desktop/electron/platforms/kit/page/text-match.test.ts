@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { markersIn } from '../../../page/markers.ts'
+import { markersIn } from '../../../core/markers.ts'
 import { textMatch } from './text-match.ts'
 
 /** No two characters alike, so that each excerpt stands in one place only. */

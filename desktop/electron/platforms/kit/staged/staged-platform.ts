@@ -4,7 +4,7 @@ import type {
   LoadedContent,
   PreparedContent,
 } from '../../../publishing/content/prepared-content.ts'
-import type { PageRecheckRow } from '../../../publishing/results/recheck-row.ts'
+import type { PageResultSource } from '../../../publishing/results/result-source.ts'
 import type { StepOf } from '../../../publishing/scripts/publishing-workflow.ts'
 import type { PublishingWindow } from '../../../publishing/window/window-contract.ts'
 import type { AdapterRun, AnyRun, RunShape } from '../adapter-run.ts'
@@ -47,7 +47,7 @@ export interface StagedRules extends ResultRules {
 
 interface ResultRules {
   editorUrl: string
-  recheck: PageRecheckRow & { manager: { url: string } }
+  recheck: PageResultSource & { manager: { url: string } }
   /** How often the list is read, where that differs from the run's own polls. */
   listPollMs?: number
   /** Addresses from which the run never leads the window to the list: a person is needed there. */

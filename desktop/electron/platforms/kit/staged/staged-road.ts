@@ -14,7 +14,7 @@ const FOREIGN_POST = '未确认此文章来自当前发布流程，请核对平�
 
 export interface StagedRoadOptions {
   /** Runs the platform's steps, behind a closed guard. */
-  prepareDraft: () => Promise<void>
+  makeDraft: () => Promise<void>
   resultRefreshMs?: number
 }
 
@@ -24,7 +24,7 @@ export class StagedRoad implements Road {
 
   private readonly run: StagedRun
   private readonly rules: StagedRules
-  private readonly prepareDraft: () => Promise<void>
+  private readonly makeDraft: () => Promise<void>
   private readonly listed: ListedResult
   private readonly submission: StagedSubmission
   private readonly result: StagedResult
@@ -33,7 +33,7 @@ export class StagedRoad implements Road {
   constructor(run: StagedRun, rules: StagedRules, options: StagedRoadOptions) {
     this.run = run
     this.rules = rules
-    this.prepareDraft = options.prepareDraft
+    this.makeDraft = options.makeDraft
     this.listed = new ListedResult(run, rules.recheck, {
       pollMs: rules.listPollMs,
       refreshMs: options.resultRefreshMs,
@@ -52,7 +52,7 @@ export class StagedRoad implements Road {
     )
     await saveSessionCookies(run)
     await submission.closeGuard('firstGuard')
-    await this.prepareDraft()
+    await this.makeDraft()
     await submission.closeGuard('secondGuard')
     return waitForReceipt(run, () => this.poll())
   }

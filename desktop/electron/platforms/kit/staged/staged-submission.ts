@@ -119,7 +119,8 @@ export class StagedSubmission {
     // After the first click the article may still wait in a dialog to be sent.
     this.awaitsPerson = seen.ready || !run.confirmed
     if (!this.awaitsPerson) return undefined
-    return (rules.quietReview ? undefined : lacking) ?? 'platform-review'
+    const isQuiet = rules.quietReview && !document.isSpent
+    return (isQuiet ? undefined : lacking) ?? 'platform-review'
   }
 
   private async guardNewDocument(): Promise<void> {
@@ -142,8 +143,9 @@ export class StagedSubmission {
     run.signal.throwIfAborted()
     const permission = { allowConfirm: true, ...(step && { allowedStep: step }) }
     await this.document.open(async () => {
-      if (!(await this.guard(permission))) run.fail(['REVIEW_UNAVAILABLE', run.texts.finalGuard])
-      return true
+      const isGiven = await this.guard(permission)
+      if (step && !isGiven) run.fail(['REVIEW_UNAVAILABLE', run.texts.finalGuard])
+      return isGiven
     })
   }
 

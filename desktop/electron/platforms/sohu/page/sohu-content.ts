@@ -3,7 +3,7 @@ import { isWithinDomains, parseSecureAddress } from '../../../core/outside-addre
 import { SOHU } from '../../../core/settings/platforms.ts'
 import { fieldText } from '../../../page/editing.ts'
 import { all } from '../../../page/elements.ts'
-import { markerPositions } from '../../../page/markers.ts'
+import { markerPositions } from '../../../core/markers.ts'
 import { canonicalText } from '../../../page/page-text.ts'
 import type { ContentSpec, DraftCheck } from '../../kit/common-commands.ts'
 import { formatsHold } from '../../kit/page/formats.ts'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { beijingDay } from '../../../page/beijing-time.ts'
+import { beijingDay } from '../../../core/beijing-time.ts'
 import { clicksOn, element, marker, showMarkup } from '../../kit/page/testing.ts'
 import { SOHU_LIST } from '../sohu-addresses.ts'
 import { answerOn } from './sohu-dispatch.ts'

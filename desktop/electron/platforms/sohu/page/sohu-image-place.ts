@@ -3,7 +3,7 @@
  * under one address, so the slot and the text around it name the image, never its key alone.
  */
 import { all, only } from '../../../page/elements.ts'
-import { markerPlaces, markerPositions } from '../../../page/markers.ts'
+import { markerPlaces, markerPositions } from '../../../core/markers.ts'
 import { canonicalText } from '../../../page/page-text.ts'
 import { sameList } from '../../kit/lists.ts'
 import { isUploaded } from '../../kit/page/images.ts'

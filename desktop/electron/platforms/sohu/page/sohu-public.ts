@@ -1,5 +1,5 @@
 /** Where a submitted article can be found, and whether its public page shows it. */
-import { DATED_TIME, readBeijingTime } from '../../../page/beijing-time.ts'
+import { DATED_TIME, readBeijingTime } from '../../../core/beijing-time.ts'
 import { EDITABLE } from '../../../page/editing.ts'
 import { only } from '../../../page/elements.ts'
 import { canonicalText, shownText } from '../../../page/page-text.ts'

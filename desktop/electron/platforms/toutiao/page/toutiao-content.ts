@@ -4,7 +4,7 @@
  */
 import { isTextField, parseInert, pasteHtml, type Editor } from '../../../page/editing.ts'
 import { all } from '../../../page/elements.ts'
-import { markersIn } from '../../../page/markers.ts'
+import { markersIn } from '../../../core/markers.ts'
 import { canonicalText } from '../../../page/page-text.ts'
 import { CONTENT_IMAGES, isLoaded } from '../../kit/page/images.ts'
 import type { ArticleSpec, Draft, DraftCheck, Field, FillAnswer } from '../toutiao-commands.ts'

@@ -1,5 +1,5 @@
 /** Records what the page saw of the host's click on a marker, for the message if it fails. */
-import { isMarker } from '../../../page/markers.ts'
+import { isMarker } from '../../../core/markers.ts'
 import type { PointerRecord, ToutiaoCommands } from '../toutiao-commands.ts'
 import { findEditor, rangeIn, selectedText } from './toutiao-fields.ts'
 import { records } from './toutiao-records.ts'

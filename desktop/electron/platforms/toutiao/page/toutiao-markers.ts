@@ -1,7 +1,7 @@
 /** Reads back each of the host's native steps at an image's marker. Nothing here changes the article. */
 import { textNodesOf } from '../../../page/editing.ts'
 import { scrollToCentre } from '../../../page/hit-test.ts'
-import { isMarker, markerPlaces, markerPositions } from '../../../page/markers.ts'
+import { isMarker, markerPlaces, markerPositions } from '../../../core/markers.ts'
 import { canonicalText } from '../../../page/page-text.ts'
 import { sameList } from '../../kit/lists.ts'
 import type { AnswerTo, BodyPosition, ImageSlot, Layout } from '../toutiao-commands.ts'

@@ -8,7 +8,7 @@ import {
   type Editor,
 } from '../../../page/editing.ts'
 import { unwrapLeftovers } from '../../../page/leftover-blocks.ts'
-import { markersIn } from '../../../page/markers.ts'
+import { markersIn } from '../../../core/markers.ts'
 import { canonicalText } from '../../../page/page-text.ts'
 import { areArticleImages, isUploaded } from '../../kit/page/images.ts'
 import { writeText } from '../../kit/staged/page/field-writing.ts'

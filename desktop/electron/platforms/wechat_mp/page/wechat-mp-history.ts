@@ -1,5 +1,5 @@
 /** This article's row in the history of publications. */
-import { DAY_MS, readBeijingTime } from '../../../page/beijing-time.ts'
+import { DAY_MS, readBeijingTime } from '../../../core/beijing-time.ts'
 import { ancestorsOf } from '../../../page/elements.ts'
 import { canonicalText } from '../../../page/page-text.ts'
 import { allVisible, HANDOFF_NOTICE, isVisible } from '../../../page/visibility.ts'

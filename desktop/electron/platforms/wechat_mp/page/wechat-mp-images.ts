@@ -1,6 +1,6 @@
 /** One image's way into the place of its marker. Each click of it is made once, however often asked. */
 import { selectMarker, textNodesOf } from '../../../page/editing.ts'
-import { markerPositions } from '../../../page/markers.ts'
+import { markerPositions } from '../../../core/markers.ts'
 import { canonicalText } from '../../../page/page-text.ts'
 import { isVisible } from '../../../page/visibility.ts'
 import { sameList } from '../../kit/lists.ts'

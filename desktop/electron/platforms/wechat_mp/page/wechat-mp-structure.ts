@@ -1,6 +1,6 @@
 /** An article's paragraphs and formats, apart from the elements that an editor writes them with. */
 import { parseInert } from '../../../page/editing.ts'
-import { withoutMarkers } from '../../../page/markers.ts'
+import { withoutMarkers } from '../../../core/markers.ts'
 import { canonicalText } from '../../../page/page-text.ts'
 import type { StructureMatch, WechatMpSpec } from '../wechat-mp-commands.ts'
 import { EMPTY_PROMPT, RICH_EDITOR } from './wechat-mp-fields.ts'

@@ -2,7 +2,7 @@ import type { Receipt } from '../../../publishing/adapter-contract.ts'
 import { contentMatches, noteDeclaring } from '../../kit/draft-steps.ts'
 import { DocumentGuard } from '../../kit/document-guard.ts'
 import { confirmIntent, readPublicPage, waitForReceipt } from '../../kit/result-steps.ts'
-import { clickSubmitTarget, permitPublishClick } from '../../kit/submission.ts'
+import { clickSubmitTarget, crossSubmitBoundary, permitPublishClick } from '../../kit/submission.ts'
 import { publicXiaohongshuUrl } from '../xiaohongshu-addresses.ts'
 import type { XiaohongshuRun } from '../xiaohongshu-run.ts'
 import { FAILURES, FOREIGN_NOTE } from '../xiaohongshu-texts.ts'
@@ -19,6 +19,7 @@ export class SourcePublication {
   private readonly onContentChanged: () => void
   private readonly document: DocumentGuard
   private readonly clickedSteps: string[] = []
+  private isPersonPermitted = false
   private declarationTried = false
   private undeclaredSince: number | undefined
   private resultOpened = false
@@ -45,11 +46,8 @@ export class SourcePublication {
     if (run.options.automatic) {
       await this.clickNextStep()
       await this.openResult()
-    } else if (matches && declared && document.awaitsPermission) {
-      await document.open(async () => {
-        await permitPublishClick(run)
-        return true
-      })
+    } else if (matches && declared) {
+      await this.permitPerson()
     }
 
     if (run.confirmed) {
@@ -91,6 +89,16 @@ export class SourcePublication {
     const isMissing = run.now() - this.undeclaredSince >= CONTROL_LIMIT_MS
     if (run.options.automatic && isMissing) run.fail(FAILURES.noDeclaration)
     return false
+  }
+
+  private async permitPerson(): Promise<void> {
+    const { document, run } = this
+    if (!this.isPersonPermitted) {
+      await crossSubmitBoundary(run)
+      this.isPersonPermitted = true
+    }
+    if (document.awaitsPermission)
+      await document.open(() => run.guard({ allowConfirm: true, singleUse: false }))
   }
 
   /** "发布" and "确认发布" are each clicked once at most, and each under a permission of its own. */

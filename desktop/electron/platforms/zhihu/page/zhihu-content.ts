@@ -2,7 +2,7 @@
 import { ZHIHU } from '../../../core/settings/platforms.ts'
 import { fieldText, textNodesOf } from '../../../page/editing.ts'
 import { all, only } from '../../../page/elements.ts'
-import { markersIn } from '../../../page/markers.ts'
+import { markersIn } from '../../../core/markers.ts'
 import { canonicalText } from '../../../page/page-text.ts'
 import { isVisible } from '../../../page/visibility.ts'
 import type { ContentSpec } from '../../kit/common-commands.ts'

@@ -3,11 +3,9 @@ import { only } from '../../../page/elements.ts'
 import { allVisible } from '../../../page/visibility.ts'
 import { isEnabled } from '../../kit/page/controls.ts'
 import { documentMarks, wordsOf } from '../../kit/page/page-basics.ts'
+import { editedDraft } from '../zhihu-addresses.ts'
 import type { ZhihuCommands } from '../zhihu-commands.ts'
 import { DIALOG, fieldCandidates, findEditor } from './zhihu-fields.ts'
-
-/** The first autosave moves the editor here from /write. */
-const DRAFT_PATH = /^\/p\/(\d+)\/edit\/?$/u
 
 /** A dialog that may concern the account, the article or a publication is never closed. */
 const SERIOUS_DIALOG =
@@ -19,7 +17,7 @@ export function inspectEditor(): ZhihuCommands['inspect']['answer'] {
   const editor = findEditor()
   return {
     ready: editor !== undefined,
-    draftId: DRAFT_PATH.exec(location.pathname)?.[1] ?? '',
+    draftId: editedDraft(location.href),
     empty: editor !== undefined && isBlank(editor.title) && isBlank(editor.body),
     ambiguous: titles.length > 1 || bodies.length > 1,
   }

@@ -1,7 +1,7 @@
 /** Turning a marker into the place of an image. The host deletes it with a real key in between. */
 import { dispatchPaste, selectMarker } from '../../../page/editing.ts'
 import { all } from '../../../page/elements.ts'
-import { isMarker, markerPositions } from '../../../page/markers.ts'
+import { isMarker, markerPositions } from '../../../core/markers.ts'
 import { canonicalText } from '../../../page/page-text.ts'
 import { allVisible } from '../../../page/visibility.ts'
 import { sameList } from '../../kit/lists.ts'

@@ -1,7 +1,7 @@
+import { isPastSubmitBoundary } from '#bridge/publishing-snapshot.ts'
 import { isWhole, oneOf } from '#bridge/shapes.ts'
 import {
   interruptedPhase,
-  isPastSubmitBoundary,
   owedFailure,
   type PublishingJournalRecord,
 } from '../../journal/journal-record.ts'

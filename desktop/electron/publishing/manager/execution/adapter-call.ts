@@ -1,6 +1,7 @@
 import { oneOf } from '#bridge/shapes.ts'
 import type { PublishingStage } from '#bridge/publishing-snapshot.ts'
 import { platformCookies } from '../../../accounts/login-rules/login-recognition.ts'
+import { PLATFORM_AUTH_TARGETS } from '../../../accounts/login-rules/platform-targets.ts'
 import type { BrowserCookie } from '../../../accounts/outside-windows/browser-cookie.ts'
 import type {
   ExecuteOptions,
@@ -26,7 +27,6 @@ export interface ExecutionPlan extends Submission {
 /** How long an unattended run waits for a platform's review before it lets the next task in. */
 const PENDING_REVIEW_HANDOFF_MS = 15_000
 
-const renewsItsSession = oneOf(['dayu', 'zhihu', 'baijiahao', 'wechat_mp'])
 const endsExecution = oneOf(['CREDENTIAL_CHANGED', 'SESSION_CHANGED', 'EXECUTION_STOPPED'])
 
 /** The engine's end of one call of an adapter's `execute`: its callbacks, and what they were told. */
@@ -81,7 +81,7 @@ export class AdapterCall {
       ...(held.record.manualReceiptProtocol === 1 && {
         onManualObservation: (source) => void (this.manualObservation = source),
       }),
-      ...(renewsItsSession(task.platformKey) && {
+      ...(PLATFORM_AUTH_TARGETS[task.platformKey].renewsLogin && {
         onSessionCookies: (cookies) => this.refreshSession(cookies),
       }),
     }

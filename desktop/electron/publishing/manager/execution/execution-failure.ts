@@ -1,7 +1,9 @@
-import type { ReceiptFollowup } from '#bridge/publishing-snapshot.ts'
+import { CHECKPOINT_PLATFORMS } from '#bridge/platform-abilities.ts'
+import { pendingKind } from '#bridge/publishing-failure-code.ts'
+import { isPastSubmitBoundary, type ReceiptFollowup } from '#bridge/publishing-snapshot.ts'
 import { oneOf } from '#bridge/shapes.ts'
 import { publishingFailureCode } from '../../../diagnostics/events/failure-code.ts'
-import { interruptedPhase, isPastSubmitBoundary } from '../../journal/journal-record.ts'
+import { interruptedPhase } from '../../journal/journal-record.ts'
 import { marksOf } from '../../publishing-error.ts'
 import { diagnose, failureCodeOf } from '../failure-diagnostics.ts'
 import { reportFailure } from '../failure-report.ts'
@@ -84,13 +86,14 @@ function followupAfter(held: HeldTask, error: unknown): ReceiptFollowup | undefi
   const { core, record, claim } = held
   if (!isPastSubmitBoundary(record.phase) || record.receipt) return undefined
   // The journal would refuse such a follow-up, and the failure with it.
-  if (claim.task.platformKey === 'xiaohongshu' && !record.receiptCheckpoint) return undefined
+  const needsCheckpoint = CHECKPOINT_PLATFORMS.includes(claim.task.platformKey)
+  if (needsCheckpoint && !record.receiptCheckpoint) return undefined
   const code = failureCodeOf(error)
   const isAsked = marksOf(error).receiptFollowup === true
   const isPointless = rulesOutFollowup(code) || code.endsWith('_PLATFORM_REVIEW_REJECTED')
   if (!isAsked && (isPointless || !core.options.results.canArmReceiptFollowup(record))) {
     return undefined
   }
-  const delayMs = isAsked && !code.endsWith('_REVIEW_PENDING') ? 0 : FIRST_CHECK_MS
+  const delayMs = isAsked && pendingKind(code) !== 'review' ? 0 : FIRST_CHECK_MS
   return newFollowup(claim.attempt, 'waiting', core.now(), delayMs)
 }

@@ -2,6 +2,7 @@ import type { ReceiptFollowup } from '#bridge/publishing-snapshot.ts'
 import { oneOf } from '#bridge/shapes.ts'
 import { RECEIPT_FOLLOWUP_MS } from '../../journal/journal-record.ts'
 import { marksOf } from '../../publishing-error.ts'
+import { platformOfWindowFailure } from '../../publishing-platforms.ts'
 import { failureCodeOf } from '../failure-diagnostics.ts'
 
 const MINUTE_MS = 60_000
@@ -16,9 +17,6 @@ const isPassingCode = oneOf([
   'JOURNAL_WRITE_FAILED',
   'JOURNAL_READ_FAILED',
 ])
-/** Not the failures that one read tries again: CSDN's are waited out here, and Douyin's are not. */
-const PASSING_WINDOW_FAILURE =
-  /^(?:ZH|SH|SOHU|NE|CTRIP|CSDN|BJH|TT|WX|BL|DY)_(?:LOAD_FAILED|EDITOR_TIMEOUT|EDITOR_EXECUTION_FAILED|WINDOW_CLOSED)$/u
 const isPassingCreatorReason = oneOf([
   'creator-manager-pending',
   'creator-disconnected',
@@ -80,7 +78,13 @@ function mayPass(error: unknown): boolean {
   if (code === 'XHS_PUBLICATION_UNCONFIRMED') {
     return isPassingCreatorReason(marksOf(error).diagnostic?.creatorReason)
   }
-  return isPassingCode(code) || PASSING_WINDOW_FAILURE.test(code)
+  return isPassingCode(code) || isPassingWindowFailure(code)
+}
+
+/** Not the failures that one read tries again: CSDN's are waited out here, and Douyin's are not. */
+function isPassingWindowFailure(code: string): boolean {
+  const platformKey = platformOfWindowFailure(code)
+  return platformKey !== undefined && platformKey !== 'douyin' && platformKey !== 'xiaohongshu'
 }
 
 function instant(timeMs: number): string {

@@ -1,11 +1,9 @@
 import { isPublishId } from '#bridge/identifiers.ts'
+import { MANUAL_RECEIPT_PLATFORMS } from '#bridge/platform-abilities.ts'
 import { oneOf } from '#bridge/shapes.ts'
 import { after } from '../../../core/timers.ts'
 import type { ManualObservationSource } from '../../adapter-contract.ts'
-import {
-  MANUAL_RECEIPT_OBSERVATION_PLATFORMS,
-  zhihuDraftAddress,
-} from '../../journal/journal-record.ts'
+import { zhihuDraftAddress } from '../../journal/journal-record.ts'
 import { loginContext, type PublishingContext } from '../../publishing-context.ts'
 import { publishFail } from '../../publishing-error.ts'
 import { PUBLISHING_EXTERNAL_WAIT_MS } from '../../window/wait-policy.ts'
@@ -43,7 +41,7 @@ export async function resumeObservedReceipts(
   core: ManagerCore,
   context: PublishingContext,
 ): Promise<void> {
-  for (const platformKey of MANUAL_RECEIPT_OBSERVATION_PLATFORMS) {
+  for (const platformKey of MANUAL_RECEIPT_PLATFORMS) {
     if (core.isClosed) return
     for (const row of await loadTaskRows(context, { platformKey })) {
       const key = taskKey(context, row.id)
@@ -156,6 +154,6 @@ class ManualObservation {
 function expectedAddress({ core, claim }: HeldTask, { draftId, url }: ManualObservationSource) {
   const { platformKey } = claim.task
   if (platformKey === 'zhihu') return zhihuDraftAddress(draftId)
-  if (!url || !MANUAL_RECEIPT_OBSERVATION_PLATFORMS.includes(platformKey)) return undefined
+  if (!url || !MANUAL_RECEIPT_PLATFORMS.includes(platformKey)) return undefined
   return core.options.results.platforms[platformKey]?.publicUrl(url)
 }

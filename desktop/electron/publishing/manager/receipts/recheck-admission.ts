@@ -1,4 +1,5 @@
 import { isPublishId } from '#bridge/identifiers.ts'
+import { CHECKPOINT_PLATFORMS } from '#bridge/platform-abilities.ts'
 import { contentHash } from '../../content/content-hash.ts'
 import type { PublishingContext } from '../../publishing-context.ts'
 import { publishFail } from '../../publishing-error.ts'
@@ -89,13 +90,14 @@ async function admit(
   const basis = await guard.verify(held)
   const { row } = basis
   const isPublished = row.status === 'published'
-  if (platformKey === 'xiaohongshu') {
+  const byCheckpoint = CHECKPOINT_PLATFORMS.includes(platformKey)
+  if (byCheckpoint) {
     const url = core.checkpointOf(record)?.url
     if (!url || (isPublished && row.publishedUrl !== url)) {
       refuse('没有与这篇笔记对应的原始投稿检查点，不会重新投稿')
     }
   }
-  if (platformKey === 'xiaohongshu' || !isPublished) {
+  if (byCheckpoint || !isPublished) {
     const now = core.now()
     if (isScheduled(command) && !results.canFollowReceipt(record, row, now)) {
       refuse('自动续查已结束或原任务已变化')

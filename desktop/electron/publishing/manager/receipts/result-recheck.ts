@@ -1,3 +1,4 @@
+import { CHECKPOINT_PLATFORMS } from '#bridge/platform-abilities.ts'
 import { OBSERVED_STATES } from '#bridge/publishing-snapshot.ts'
 import { oneOf } from '#bridge/shapes.ts'
 import { platformCookies } from '../../../accounts/login-rules/login-recognition.ts'
@@ -124,7 +125,8 @@ export class ResultRecheck {
     const answer = await results.recheckResult(this.input(scripts, captureFailure))
     await guard.verify(held)
     const { receiptFollowup } = held.record
-    if ('pending' in answer && receiptFollowup && task.platformKey !== 'xiaohongshu') {
+    const byCheckpoint = CHECKPOINT_PLATFORMS.includes(task.platformKey)
+    if ('pending' in answer && receiptFollowup && !byCheckpoint) {
       const waitingReason = Object.hasOwn(WAITING_TEXTS, answer.state) ? answer.state : 'not-found'
       await held.save({
         receiptFollowup: deferredFollowup(receiptFollowup, held.core.now()),

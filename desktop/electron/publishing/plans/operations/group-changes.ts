@@ -3,7 +3,7 @@ import { randomUUID } from 'node:crypto'
 import type { LiveAccount, Versioned } from '#bridge/publishing-plans.ts'
 import { publishFail } from '../../publishing-error.ts'
 import { isAmong } from '../plan-replies.ts'
-import { MAX_GROUPS, type PublishingPlanState } from '../plan-state.ts'
+import { MAX_GROUPS, type PublishingPlanState } from '../plan.ts'
 import { failChanged, failRequest } from '../plan-values.ts'
 
 export interface GroupForm {

@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { plainEncryption } from '../../../core/testing.ts'
-import { DAY_MS } from '../../../page/beijing-time.ts'
+import { DAY_MS } from '../../../core/beijing-time.ts'
 import type { OwnerDocument } from '../../journal/owner-document.ts'
 import { PublishingJournal } from '../../journal/publishing-journal.ts'
 import { refusal } from '../../testing.ts'

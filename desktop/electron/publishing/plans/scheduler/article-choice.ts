@@ -1,16 +1,10 @@
 import { failureCodeOf } from '../../manager/failure-diagnostics.ts'
-import {
-  checkedBody,
-  draftBody,
-  hasImages,
-  type EnqueueBody,
-  type QueueImagePolicy,
-} from './enqueue-body.ts'
+import { checkedBody, draftBody, hasImages } from './enqueue-body.ts'
 import { failureNote } from './plan-refusals.ts'
 import { articleRows, isAmong, type PlanArticle, type PlanTask } from '../plan-replies.ts'
 import type { PlanRun } from './plan-round.ts'
 import type { PlanNote } from '../plan-session.ts'
-import type { PendingRequest, Plan } from '../plan-state.ts'
+import type { EnqueueBody, PendingRequest, Plan, QueueImagePolicy } from '../plan.ts'
 import { isLoginCredentialFailure } from '../publishing-plan-failures.ts'
 
 export interface ChoosingRun extends PlanRun {

@@ -1,38 +1,11 @@
 /** What a round asks of the service: first to check its articles, then to make tasks of them. */
 import { isSha256 } from '#bridge/identifiers.ts'
-import type { PublishingQueueOptions } from '#bridge/publishing-requests.ts'
 import { isRecord } from '#bridge/shapes.ts'
 import { membersOf } from '../../../core/foreign-data.ts'
 import { contentHash } from '../../content/content-hash.ts'
 import type { PlanArticle } from '../plan-replies.ts'
-import type { Plan } from '../plan-state.ts'
+import type { DraftBody, EnqueueBody, Plan, QueueImagePolicy } from '../plan.ts'
 import { digest } from '../plan-values.ts'
-
-export type QueueImagePolicy = PublishingQueueOptions['imagePolicy']
-
-export interface DraftBody {
-  imagePolicy?: QueueImagePolicy
-  contentIds: string[]
-  platformAccounts: string[]
-  declareAI: boolean
-  sourceReview: string
-  accountReview: string
-  sohuDeclarations?: { articleId: string; declaration: string }[]
-  platformTitles?: PlatformTitle[]
-}
-
-/** The two reviews name what the service has checked. It refuses the request if that has changed. */
-export interface EnqueueBody extends DraftBody {
-  publicationReview?: string
-  materialReview: string
-}
-
-interface PlatformTitle {
-  articleId: string
-  platformKey: 'xiaohongshu'
-  title: string
-  sourceContentHash: string
-}
 
 type Check = Record<string, unknown>
 

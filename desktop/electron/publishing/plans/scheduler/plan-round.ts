@@ -5,13 +5,18 @@
 import { randomUUID } from 'node:crypto'
 import { membersOf } from '../../../core/foreign-data.ts'
 import { failureCodeOf } from '../../manager/failure-diagnostics.ts'
-import type { EnqueueBody } from './enqueue-body.ts'
 import { failureNote, isDefiniteRefusal } from './plan-refusals.ts'
 import { isSameAccount, taskRows, type PlanTask } from '../plan-replies.ts'
 import type { PlanSession } from '../plan-session.ts'
-import { pause, type PendingRequest, type Plan, type PublishingPlanState } from '../plan-state.ts'
+import {
+  pause,
+  PLAN_HISTORY_WINDOW,
+  type EnqueueBody,
+  type PendingRequest,
+  type Plan,
+  type PublishingPlanState,
+} from '../plan.ts'
 import { failChanged, failResultPending, isDistinct } from '../plan-values.ts'
-import { PLAN_HISTORY_WINDOW } from '../publishing-plan-failures.ts'
 import { isActive, nextSlot } from '../publishing-plans-policy.ts'
 
 /** One turn of one plan. */

@@ -1,7 +1,7 @@
 import { describe, expect, test, vi } from 'vitest'
 import type { PublishTask } from '../../../../../service/families/publishing/publish-tasks.ts'
 import { DEMO_IDS } from '../../../../../service/seed/accounts.ts'
-import { DAY_MS } from '../../../page/beijing-time.ts'
+import { DAY_MS } from '../../../core/beijing-time.ts'
 import { AUTOMATIC, startQueueHost } from '../../queue/testing.ts'
 import { refusal } from '../../testing.ts'
 import { ENQUEUE, planScene } from '../testing.ts'

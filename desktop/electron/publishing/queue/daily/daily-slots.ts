@@ -1,5 +1,5 @@
 import type { DailySchedule } from '#bridge/publishing-queue.ts'
-import { beijingDay, beijingDigits } from '../../../page/beijing-time.ts'
+import { beijingDay, beijingDigits } from '../../../core/beijing-time.ts'
 
 /** When the slots begin in Beijing. Each lasts until the next, and the last until midnight. */
 export const DAILY_SLOTS = ['08:00', '12:00', '19:00'] as const

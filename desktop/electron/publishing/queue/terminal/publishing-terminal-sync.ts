@@ -1,14 +1,12 @@
-import { isPublishId } from '#bridge/identifiers.ts'
-import { isRecord } from '#bridge/shapes.ts'
-import { membersOf } from '../../../core/foreign-data.ts'
 import type { PublishingJournal } from '../../journal/publishing-journal.ts'
 import type { BackgroundVerifier } from '../../manager/manager-contract.ts'
 import type { PublishingManager } from '../../manager/publishing-manager.ts'
-import { readTaskRow, type TaskRow } from '../../manager/task-row.ts'
+import type { TaskRow } from '../../manager/task-row.ts'
 import type { PublishingContext } from '../../publishing-context.ts'
 import { LoginPolls, type PolledLogin } from '../../results/login-polls.ts'
 import { backOff } from '../queue-setbacks.ts'
-import { QuietRecords } from '../quiet-records.ts'
+import { QuietRecords } from '../../manager/quiet-records.ts'
+import { TaskPages } from './task-pages.ts'
 import { deliverOutcome, type OutcomeDelivery } from './terminal-outcome.ts'
 
 export interface TerminalSyncServices {
@@ -43,6 +41,7 @@ export class PublishingTerminalSync {
   private readonly services: TerminalSyncServices
   private readonly context: PublishingContext
   private readonly isCurrent: () => boolean
+  private readonly pages: TaskPages
   private readonly quiet: QuietRecords
   /** Passes that have failed in a row. */
   private failures = 0
@@ -51,6 +50,7 @@ export class PublishingTerminalSync {
     this.services = services
     this.context = login.context
     this.isCurrent = () => login.isCurrent()
+    this.pages = new TaskPages(login.context)
     this.quiet = new QuietRecords(services.journal)
   }
 
@@ -64,7 +64,7 @@ export class PublishingTerminalSync {
   /** False when a row has failed, which holds no other row back. */
   private async pass(): Promise<boolean> {
     let isComplete = true
-    for await (const page of taskPages(this.context, this.isCurrent)) {
+    for await (const page of this.pages.readAll(this.isCurrent)) {
       const rows = page.filter((row) => !this.quiet.has(row))
       for (let start = 0; start < rows.length; start += ROWS_AT_ONCE) {
         const group = rows.slice(start, start + ROWS_AT_ONCE)
@@ -89,29 +89,5 @@ export class PublishingTerminalSync {
       const noteQuiet = this.quiet.examine(row)
       if (await deliverOutcome({ ...services, context, row, isCurrent })) noteQuiet()
     })
-  }
-}
-
-/** All of the owner's tasks. A service that doesn't page sends them at once. */
-async function* taskPages(
-  context: PublishingContext,
-  isWanted: () => boolean,
-): AsyncGenerator<TaskRow[]> {
-  const query = new URLSearchParams({ pageSize: '100' })
-  const cursors = new Set<string>()
-  while (isWanted()) {
-    const reply = await context.request(`/desktop/publish-tasks?${query.toString()}`)
-    const { tasks, nextCursor = null } = membersOf(reply)
-    if (!Array.isArray(tasks)) throw new Error('the page holds no tasks')
-    const rows = tasks
-      .filter(isRecord)
-      .map(readTaskRow)
-      .filter(({ id, userId }) => userId === context.ownerId && isPublishId(id))
-    const cursor = rows.find(({ id }) => id === nextCursor && !cursors.has(id))?.id
-    if (nextCursor !== null && !cursor) throw new Error('the page names no valid next page')
-    yield rows
-    if (!cursor) return
-    cursors.add(cursor)
-    query.set('afterTaskId', cursor)
   }
 }

@@ -8,16 +8,17 @@ import {
   matchesClaim,
   type TaskRow,
 } from '../../manager/task-row.ts'
-import type { RecheckTable } from '../recheck-row.ts'
+import type { ResultSources } from '../result-source.ts'
 
 /** How long earlier versions of the client looked for a post. */
 const LEGACY_RECEIPT_FOLLOWUP_MS = 8 * 60 * 60 * 1000
 
 const isRunning = oneOf(['checking', 'waiting'])
+const isOver = oneOf(['done', 'paused'])
 const mayBeUnsettled = oneOf(['uncertain', 'executing', 'receipt', 'stopped'])
 
 export interface FollowedPlatforms {
-  table: RecheckTable
+  table: ResultSources
   checkpoints: Pick<PlatformCheckpoints, 'read'>
 }
 
@@ -61,6 +62,11 @@ export function canFollowReceipt(
     Date.parse(followup.expiresAt) > now &&
     Date.parse(followup.nextCheckAt) <= now
   )
+}
+
+/** Whether time alone can change what is to be done, with the task and its record as they are. */
+export function awaitsTime({ receiptFollowup }: PublishingJournalRecord): boolean {
+  return receiptFollowup !== undefined && !isOver(receiptFollowup.state)
 }
 
 /** What a follow-up becomes once its time is up; undefined while it stays as it is. */

@@ -101,6 +101,19 @@ test('a rejected post is not looked for again', async () => {
   expect([(await followup()).state, task.status]).toEqual(['paused', 'uncertain'])
 })
 
+test('a settled record is read again only once it changes', async () => {
+  const { looksAfter, followup, recheckResult, journal, record, task } = await afterLostPost()
+  recheckResult.mockImplementation(async () => publishFail('ZH_RECHECK_REJECTED', '未通过'))
+  await looksAfter(MINUTE_MS)
+  await looksAfter(0)
+  const read = vi.spyOn(journal, 'read')
+  expect([await looksAfter(DAY_MS), read.mock.calls.length]).toEqual([0, 0])
+
+  const receiptFollowup = { ...(await followup()), state: 'waiting' as const }
+  await journal.write(OWNER, task.id, { ...(await record(task.id))!, receiptFollowup })
+  expect(await looksAfter(0)).toBe(1)
+})
+
 test('a receipt whose answer was lost is settled without another look', async () => {
   const { looksAfter, followup, recheckResult, task, service } = await afterLostPost()
   recheckResult.mockImplementation(async ({ record }) => receiptOf(record.claim!))

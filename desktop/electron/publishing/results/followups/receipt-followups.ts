@@ -6,8 +6,10 @@ import type { ResultRules } from '../../manager/manager-contract.ts'
 import type { PublishingManager } from '../../manager/publishing-manager.ts'
 import { readTaskRow, type TaskRow } from '../../manager/task-row.ts'
 import { scanTasks } from '../../manager/task-scan.ts'
+import { QuietRecords } from '../../manager/quiet-records.ts'
+import { RepeatedRequest } from '../../repeated-request.ts'
 import { LoginPolls, type PolledLogin } from '../login-polls.ts'
-import { followupAfterItsEnd } from './followup-rules.ts'
+import { awaitsTime, followupAfterItsEnd } from './followup-rules.ts'
 
 const POLL_MS = 15_000
 
@@ -18,7 +20,7 @@ export interface ReceiptFollowupsOptions {
     PublishingManager,
     'updateBlocked' | 'hasActive' | 'accountBusy' | 'save' | 'beginRecheck'
   >
-  journal: Pick<PublishingJournal, 'queueReadScope' | 'read' | 'serial'>
+  journal: Pick<PublishingJournal, 'queueReadScope' | 'read' | 'serial' | 'revision'>
   results: Pick<ResultRules, 'canFollowReceipt'>
   /** False while an update waits for the host to fall idle. Looks that have begun go on. */
   startAllowed: () => boolean
@@ -32,33 +34,41 @@ export interface ReceiptFollowupsOptions {
  */
 export class PublishingReceiptFollowups extends LoginPolls {
   constructor(options: ReceiptFollowupsOptions) {
+    const logins = new WeakMap<PolledLogin, LoginFollowups>()
     super({
       pollMs: options.pollMs ?? POLL_MS,
       firstPollMs: 0,
       isBlocked: () => options.manager.updateBlocked,
-      poll: (login) => new FollowupRound(options, login).run(),
+      poll(login) {
+        const followups = logins.get(login) ?? new LoginFollowups(options, login)
+        logins.set(login, followups)
+        return followups.look()
+      },
     })
   }
 }
 
-class FollowupRound {
+class LoginFollowups {
   private readonly options: ReceiptFollowupsOptions
   private readonly login: PolledLogin
   private readonly now: () => number
+  private readonly quiet: QuietRecords
+  private readonly taskScan = new RepeatedRequest((reply) => reply)
 
   constructor(options: ReceiptFollowupsOptions, login: PolledLogin) {
     this.options = options
     this.login = login
     this.now = options.now ?? Date.now
+    this.quiet = new QuietRecords(options.journal)
   }
 
-  async run(): Promise<void> {
+  async look(): Promise<void> {
     if (!this.mayGoOn()) return
-    const rows = await scanTasks(this.login.context, this.options.journal)
+    const rows = await scanTasks(this.login.context, this.options.journal, this.taskScan)
     for (const row of rows.map(readTaskRow)) {
       if (!this.mayGoOn()) return
       // One unreadable record must not hold up the others, and a refused recheck reports itself.
-      if (this.isAtRest(row)) await this.follow(row).catch(() => {})
+      if (this.isAtRest(row) && !this.quiet.has(row)) await this.follow(row).catch(() => {})
     }
   }
 
@@ -76,8 +86,13 @@ class FollowupRound {
   private async follow(row: TaskRow): Promise<void> {
     const { manager, journal, results } = this.options
     const { context, signal } = this.login
+    const noteQuiet = this.quiet.examine(row)
     let record = await journal.read(context.ownerId, row.id)
-    if (record && this.mayGoOn() && followupAfterItsEnd(record, row, this.now())) {
+    if (!record || !(awaitsTime(record) || results.canFollowReceipt(record, row, this.now()))) {
+      noteQuiet()
+      return
+    }
+    if (this.mayGoOn() && followupAfterItsEnd(record, row, this.now())) {
       record = await journal.serial(context.ownerId, row.id, () => this.saveEnd(row))
     }
     if (!record || !this.mayGoOn() || !results.canFollowReceipt(record, row, this.now())) return

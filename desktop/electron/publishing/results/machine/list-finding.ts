@@ -1,7 +1,7 @@
 import { oneOf } from '#bridge/shapes.ts'
 import { needsPerson } from '../../observer/observer-contract.ts'
 import type { ResultState } from '../../window/window-contract.ts'
-import type { ListedWork, ManagementList } from '../recheck-row.ts'
+import type { ListedWork, ManagementList } from '../result-source.ts'
 
 /** Lists show minutes only, and the platform's clock isn't this computer's. */
 const FENCE_TOLERANCE_MS = 120_000

@@ -1,6 +1,6 @@
 import { needsPerson } from '../../observer/observer-contract.ts'
 import type { ResultState } from '../../window/window-contract.ts'
-import type { ManagementList, WorkList } from '../recheck-row.ts'
+import type { ManagementList, WorkList } from '../result-source.ts'
 import { isHomePage, isManagementPage, judgeList, type ListFinding } from './list-finding.ts'
 import { OPENING_MS } from './post-candidate.ts'
 import type { ResultReading, TurnEnd } from './result-reading.ts'

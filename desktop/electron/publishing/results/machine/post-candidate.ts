@@ -1,4 +1,4 @@
-import type { PublicAddressRule } from '../recheck-row.ts'
+import type { PublicAddressRule } from '../result-source.ts'
 
 /** How long after its click a row may take to open its post. */
 export const OPENING_MS = 10_000

@@ -1,7 +1,7 @@
 import { describe, expect, test, vi } from 'vitest'
 import { publishFail } from '../../publishing-error.ts'
 import type { ResultState } from '../../window/window-contract.ts'
-import type { ListedWork } from '../recheck-row.ts'
+import type { ListedWork } from '../result-source.ts'
 import {
   CREATED_AT,
   LIST,

@@ -3,7 +3,7 @@ import type { PendingResult } from '../../manager/manager-contract.ts'
 import { marksOf, publishFail, type FailureMarks } from '../../publishing-error.ts'
 import { createPublishingWindow } from '../../window/publishing-window.ts'
 import { PUBLISHING_EXTERNAL_WAIT_MS } from '../../window/wait-policy.ts'
-import type { PageRecheckRow, WorkList } from '../recheck-row.ts'
+import type { PageResultSource, WorkList } from '../result-source.ts'
 import { PostCandidate } from './post-candidate.ts'
 import type { ResultReadOptions, ResultWindow } from './read-options.ts'
 import { ResultPoll } from './result-poll.ts'
@@ -15,15 +15,15 @@ import { ResultReading, type ReadingParts } from './result-reading.ts'
  * In an adapter's window it never gives up with a pending answer.
  */
 export function readPublishingResult(
-  row: PageRecheckRow,
+  row: PageResultSource,
   options: ResultReadOptions & { browser: ResultWindow },
 ): Promise<Receipt>
 export function readPublishingResult(
-  row: PageRecheckRow,
+  row: PageResultSource,
   options: ResultReadOptions,
 ): Promise<Receipt | PendingResult>
 export async function readPublishingResult(
-  row: PageRecheckRow,
+  row: PageResultSource,
   options: ResultReadOptions,
 ): Promise<Receipt | PendingResult> {
   const { record, task, verify, signal, onWindowReady, now = Date.now } = options

@@ -1,7 +1,7 @@
 import type { Receipt } from '../../adapter-contract.ts'
 import { publishError, type FailureDetails, type MarkedError } from '../../publishing-error.ts'
 import type { ResultQuery } from '../../window/window-contract.ts'
-import type { PageRecheckRow, PublicAddressRule, SoughtPost } from '../recheck-row.ts'
+import type { PageResultSource, PublicAddressRule, SoughtPost } from '../result-source.ts'
 import type { PostCandidate } from './post-candidate.ts'
 import type { ResultReadOptions, ResultWindow } from './read-options.ts'
 
@@ -18,7 +18,7 @@ export type TurnEnd =
   | 'open'
 
 export interface ReadingParts {
-  row: PageRecheckRow
+  row: PageResultSource
   post: SoughtPost & { name: string; publicUrl: PublicAddressRule }
   browser: ResultWindow
   candidate: PostCandidate

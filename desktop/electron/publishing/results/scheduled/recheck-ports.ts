@@ -14,8 +14,8 @@ import { withRuntimeContext } from '../../manager/task-scripts.ts'
 import type { PublishingContext } from '../../publishing-context.ts'
 import { publishFail } from '../../publishing-error.ts'
 import { createPublishingWindow } from '../../window/publishing-window.ts'
-import type { RecheckTable } from '../recheck-row.ts'
-import { recheckPublishingResult, type RecheckOptions } from '../result-recheck.ts'
+import type { ResultSources } from '../result-source.ts'
+import { recheckPublishingResult, type RecheckOptions } from '../recheck-publishing-result.ts'
 import {
   classifyPendingState,
   classifyRecheckTerminal,
@@ -28,7 +28,7 @@ const READ_MS = 120_000
 export interface RecheckPortsOptions {
   manager: Pick<PublishingManager, 'preflightCredentials' | 'executionSlot'>
   journal: Pick<PublishingJournal, 'read'>
-  table: RecheckTable
+  table: ResultSources
   packStore: Pick<PublishingScriptSource, 'resolveForTask'>
   onDiagnostic: (event: Record<string, unknown>) => void
   now?: () => number

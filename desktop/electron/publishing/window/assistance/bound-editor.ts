@@ -33,13 +33,7 @@ export class BoundEditor {
     const { ready, empty } = await this.advisor.inPage('inspect')
     this.isBound = ready === true
     if (!this.isBound) return undefined
-    const draftId = /^\/p\/(\d+)\/edit\/?$/u.exec(new URL(address).pathname)?.[1] ?? ''
-    return {
-      ready,
-      empty,
-      ...(definition.platformKey === 'zhihu' && { draftId }),
-      ...(definition.platformKey === 'douyin' && { formReady: true }),
-    }
+    return { ready, empty, ...definition.assisted?.inspection?.(address) }
   }
 
   async save(answer: CommandAnswer): Promise<CommandAnswer | undefined> {
@@ -59,7 +53,7 @@ export class BoundEditor {
     if (answer.filled === true || answer.reason === 'not-empty') return undefined
     // The platform refuses to write over a draft, and not every platform says that this is why.
     const { ready, empty, formReady } = await advisor.window.runner.run('inspect')
-    // Douyin's page is ready by an upload entry alone, and not empty by the run's own files.
+    // A page may be ready by its upload entry alone, and not empty by the run's own files.
     if (ready === true && formReady !== false && empty !== true) return undefined
 
     const located = this.isBound ? undefined : await this.locate(input)

@@ -27,7 +27,8 @@ export class DeclarationFallback {
     // Sohu has other declarations too, and the one for AI stands in for none of them.
     if (declaration !== 'ai') return undefined
     const { session, window } = this.advisor
-    const { platformKey } = window.controlled.definition
+    const { readsDeclarationFirst, declaresInPublishDialog } =
+      window.controlled.definition.assisted ?? {}
     if (answer.verified === true) {
       this.writeMisses = 0
       return undefined
@@ -35,12 +36,10 @@ export class DeclarationFallback {
     if (this.hasDeclared) return DECLARED
     const { isBound } = this.editor
     if (write !== true) {
-      // Douyin's adapter writes only where a read has found the control.
-      const invitesWrite = platformKey === 'douyin' && isBound && session.canAttempt(STAGE)
+      const invitesWrite = readsDeclarationFirst && isBound && session.canAttempt(STAGE)
       return invitesWrite && !answer.available ? { available: true, verified: false } : undefined
     }
-    // CSDN asks for the declaration in its publish dialog.
-    if (platformKey === 'csdn' && !this.isPublishDialogOpen) return undefined
+    if (declaresInPublishDialog && !this.isPublishDialogOpen) return undefined
     if (!isBound) this.writeMisses += 1
     return isBound || this.writeMisses >= WRITE_MISSES ? this.declare() : undefined
   }

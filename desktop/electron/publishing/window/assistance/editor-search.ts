@@ -1,19 +1,14 @@
-import { DOUYIN } from '../../../core/settings/platforms.ts'
 import type { CommandAnswer } from '../commands/command-runner.ts'
 import { traitsOf } from '../command-traits.ts'
 import type { ClickPoint } from '../input/click-policy.ts'
 import type { Advisor } from './advisor.ts'
+import type { UploadEntry } from './assisted-editor.ts'
 import type { BoundEditor } from './bound-editor.ts'
 
 /** An editor may take a few polls to render. */
 const INSPECT_MISSES = 8
 const DIALOG_REACTION_MS = 300
 
-const DOUYIN_POST_PAGE = '/creator-micro/content/post/'
-const DOUYIN_UPLOAD_CLICKS = new Map([
-  ['douyin-upload-target', 'douyin-upload'],
-  ['douyin-video-upload-target', 'douyin-video-upload'],
-])
 const UPLOAD_ENTRY = {
   ready: true,
   login: false,
@@ -28,7 +23,7 @@ export class EditorSearch {
   private readonly advisor: Advisor
   private readonly editor: BoundEditor
   private inspectMisses = 0
-  /** Of the document in which Douyin's upload entry was named. */
+  /** Of the document in which the upload entry was named. */
   private entryRevision: number | undefined
 
   constructor(advisor: Advisor, editor: BoundEditor) {
@@ -47,7 +42,7 @@ export class EditorSearch {
 
   async afterInspect(input: object, answer: CommandAnswer): Promise<CommandAnswer | undefined> {
     const { editor } = this
-    const lacksForm = this.showsDouyin(DOUYIN_POST_PAGE) && !answer.formReady
+    const lacksForm = this.isAt('formPath') && !answer.formReady
     if (answer.ready === true && !lacksForm) {
       this.inspectMisses = 0
       return undefined
@@ -67,8 +62,8 @@ export class EditorSearch {
   }
 
   async findUploadPoint(command: string): Promise<ClickPoint | undefined> {
-    const action = DOUYIN_UPLOAD_CLICKS.get(command)
-    if (!action || !this.hasUploadEntry) return undefined
+    if (!this.uploadEntry?.commands.includes(command) || !this.hasUploadEntry) return undefined
+    const action = command.replace(/-target$/u, '')
     const { target } = await this.advisor.inPage('upload-zone')
     const answer = { ready: true, hitTest: true, action, step: action, target }
     return this.advisor.window.nativeInput.pointOf(command, answer)
@@ -90,7 +85,7 @@ export class EditorSearch {
 
   private async findUploadEntry(): Promise<CommandAnswer | undefined> {
     const { advisor } = this
-    if (!this.showsDouyin(DOUYIN.uploadPath)) return undefined
+    if (!this.isAt('uploadPath')) return undefined
     const { revision } = advisor.window.controlled.document()
     const entry = await advisor.askForNode('locate-upload')
     if (!entry) return undefined
@@ -108,9 +103,14 @@ export class EditorSearch {
     return inspection
   }
 
-  private showsDouyin(path: string): boolean {
-    const { definition, address } = this.advisor.window.controlled
-    if (definition.platformKey !== 'douyin' || !URL.canParse(address)) return false
-    return new URL(address).pathname.includes(path)
+  private get uploadEntry(): UploadEntry | undefined {
+    return this.advisor.window.controlled.definition.assisted?.uploadEntry
+  }
+
+  private isAt(page: 'uploadPath' | 'formPath'): boolean {
+    const { address } = this.advisor.window.controlled
+    const { uploadEntry } = this
+    if (!uploadEntry || !URL.canParse(address)) return false
+    return new URL(address).pathname.includes(uploadEntry[page])
   }
 }

@@ -2,6 +2,7 @@ import { isRecord } from '#bridge/shapes.ts'
 import type { AiAssistConsultation } from '../../../assist/ai-assist-executor.ts'
 import type { CommandAnswer } from '../commands/command-runner.ts'
 import type { ClickPoint } from '../input/click-policy.ts'
+import type { AssistedEditor } from './assisted-editor.ts'
 import { BOUND_GUARD } from './bound-editor.ts'
 import { onlyControlIsMissing, type DraftWitnesses } from './page-refusals.ts'
 
@@ -12,12 +13,6 @@ const TARGET_MISSES = 12
 const CLICK_HANDLING_MS = 120
 
 const STEPS = ['primary', 'confirm']
-const WECHAT_STEPS = ['primary', 'publish-options', 'publish-without-notification']
-/** Fixed clicks that only open the platform's own dialog. */
-const OPENERS: Record<string, readonly unknown[]> = {
-  csdn: ['editor:发布文章'],
-  toutiao: ['no-ad-confirm', 'no-ad-confirm-preview'],
-}
 
 interface SubmitTarget {
   nonce: unknown
@@ -32,6 +27,7 @@ interface SubmitTarget {
  */
 export class SubmitFallback {
   private readonly parts: DraftWitnesses
+  private readonly platform: AssistedEditor
   private readonly steps: readonly string[]
   private targetMisses = 0
   private clicks = 0
@@ -42,7 +38,8 @@ export class SubmitFallback {
 
   constructor(parts: DraftWitnesses) {
     this.parts = parts
-    this.steps = this.isWechat ? WECHAT_STEPS : STEPS
+    this.platform = parts.advisor.window.controlled.definition.assisted ?? {}
+    this.steps = this.platform.recordedSteps?.names ?? STEPS
   }
 
   async afterTarget(input: CommandAnswer, answer: CommandAnswer) {
@@ -78,7 +75,7 @@ export class SubmitFallback {
     }
     if ((await this.nextStep(target.nonce)) !== target.step) return undefined
 
-    const wechatRecord = this.wechatRecord(target.nonce, target.step)
+    const wechatRecord = this.platform.recordedSteps?.record(target.nonce, target.step)
     const hitPoint = await advisor.inPage('open-permit', { wechatRecord })
     const point = nativeInput.pointOf(COMMAND, { ...hitPoint, action: 'submit', step: target.step })
     if (!point) return undefined
@@ -89,9 +86,10 @@ export class SubmitFallback {
 
   async afterClick(point: ClickPoint): Promise<void> {
     const { advisor, declaration } = this.parts
-    const { controlled, runner } = advisor.window
+    const { runner } = advisor.window
+    const { openingSteps = [] } = this.platform
     const isFixed = point !== this.permitted
-    const isOpener = isFixed && OPENERS[controlled.definition.platformKey]?.includes(point.step)
+    const isOpener = isFixed && point.step !== undefined && openingSteps.includes(point.step)
     this.targetMisses = 0
     declaration.submitClicked({ isFixed })
     this.clicks += 1
@@ -107,16 +105,12 @@ export class SubmitFallback {
   afterIntent({ nonce: asked }: CommandAnswer, answer: CommandAnswer): CommandAnswer | undefined {
     const { nonce, step } = this.unwitnessed ?? {}
     if (!nonce || (asked && asked !== nonce) || answer.nonce === nonce) return undefined
-    return this.wechatRecord(nonce, step) ?? { nonce }
+    return this.platform.recordedSteps?.record(nonce, step) ?? { nonce }
   }
 
-  private get isWechat(): boolean {
-    return this.parts.advisor.window.controlled.definition.platformKey === 'wechat_mp'
-  }
-
-  /** On WeChat only the last step is assisted, once the notification of followers is known to be off. */
+  /** Of recorded steps only the last is assisted, once the notification of followers is known to be off. */
   private async nextStep(nonce: unknown): Promise<string | undefined> {
-    if (!this.isWechat) return this.steps[this.clicks]
+    if (!this.platform.recordedSteps) return this.steps[this.clicks]
     const { isDue } = await this.parts.advisor.inPage('wechat-last-step', { nonce })
     return isDue === true ? this.steps.at(-1) : undefined
   }
@@ -153,18 +147,5 @@ export class SubmitFallback {
     }
     const hitPoint = await advisor.inPage('hold-submit-control', { nodeId: named.nodeId })
     return { consulted: named, hitPoint }
-  }
-
-  /** What WeChat's own guard would have recorded for this step. */
-  private wechatRecord(nonce: unknown, step = ''): CommandAnswer | undefined {
-    if (!this.isWechat) return undefined
-    const steps = WECHAT_STEPS.slice(0, WECHAT_STEPS.indexOf(step) + 1)
-    return {
-      nonce,
-      step: steps.at(-1),
-      steps,
-      final: steps.length === WECHAT_STEPS.length,
-      ...(steps.length >= 2 && { options: 'broadcast=off;group=off;scheduled=off' }),
-    }
   }
 }

@@ -11,6 +11,7 @@ const fields = (draft = '') =>
 const BIND = { 'locate-editor': binds('input#name', 'div#text') }
 const ARTICLE = { title: '净水器怎么选', html: '<p>先看<b>水质</b></p><p>再看滤芯</p>' }
 const SPEC = { title: ARTICLE.title, text: '先看水质再看滤芯' }
+const UPLOAD = 'douyin-upload-target'
 const GUIDE =
   '<div role="dialog"><button onclick="this.parentNode.remove()">开始使用</button></div>'
 
@@ -18,10 +19,11 @@ test('an editor that the commands miss is found behind a guide, emptied, filled 
   const { browser, service, run, poll, expectClicks } = await openAssisted(
     GUIDE + fields('<h2>旧稿</h2><p>旧文</p>'),
     { ...BIND, 'dismiss-modal': clicks('开始使用') },
+    { assisted: { inspection: (address) => ({ at: new URL(address).pathname }) } },
   )
   await poll(7, 'inspect')
   expect(service.requests).toEqual([])
-  expect(await browser.command('inspect')).toEqual({ ready: true, empty: false, draftId: '' })
+  expect(await browser.command('inspect')).toEqual({ ready: true, empty: false, at: '/write' })
   await expectClicks(['开始使用'])
   expect(await browser.command('fill', ARTICLE)).toEqual({ ready: false })
 
@@ -173,16 +175,22 @@ test('an upload entry behind an overlay is clicked once that is gone', async () 
 })
 
 test.each(['选图', '高清发布'])(
-  "Douyin's changed upload entry %s is clicked in its zone",
+  'the changed upload entry %s is clicked in its zone',
   async (label) => {
     const { browser, poll, expectClicks } = await openAssisted(
       `<button>${label}<input id="file" type="file" hidden></button>`,
       { 'locate-upload': clicks('input#file') },
-      { platformKey: 'douyin', address: 'https://creator.douyin.com/creator-micro/content/upload' },
+      {
+        platformKey: 'douyin',
+        address: 'https://creator.douyin.com/creator-micro/content/upload',
+        assisted: {
+          uploadEntry: { uploadPath: '/upload', formPath: '/post/', commands: [UPLOAD] },
+        },
+      },
     )
     expect(await poll(8, 'inspect')).toMatchObject({ uploadReady: true, formReady: false })
     expect(await browser.command('guard', { nonce: 'n' })).toEqual({ installed: true })
-    expect(await browser.clickCommand('douyin-upload-target')).toMatchObject({ clicked: true })
+    expect(await browser.clickCommand(UPLOAD)).toMatchObject({ clicked: true })
     await expectClicks([label])
   },
 )

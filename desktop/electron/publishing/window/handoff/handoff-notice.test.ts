@@ -28,9 +28,9 @@ test.each<[string, Partial<HandoffCase>, object]>([
   ['a whole sentence', { message: '失败！' }, { text: like(/失败！你可以/u) }],
   ['a long message', { message: '长'.repeat(600) }, { text: like(/：长{500}。/u) }],
   [
-    "Sohu's identity check",
-    { platformKey: 'sohu', code: 'SH_REALNAME_REQUIRED' },
-    { text: like(/：搜狐账号尚未完成实名认证/u) },
+    'a failure for which the platform has words of its own',
+    { code: 'SH_BLOCKED', texts: { SH_BLOCKED: { title: '请确认', reason: '请先实名' } } },
+    { title: '请确认', text: like(/^请确认：请先实名。你可以/u) },
   ],
   [
     'a draft',
@@ -38,12 +38,11 @@ test.each<[string, Partial<HandoffCase>, object]>([
     { text: like(/^草稿已填好：内容填写已完成。/u) },
   ],
 ])('the notice for %s', (_what, handoff, expected) => {
-  const notice = handoffNotice({ platformKey: 'zhihu', message: '失败', manual: true, ...handoff })
+  const notice = handoffNotice({ texts: undefined, message: '失败', manual: true, ...handoff })
   expect(notice).toMatchObject(expected)
 })
 
 test.each(['ZH_secret', 'ZH FAILED', 'A'.repeat(81)])('%s is no code to show', (code) => {
-  expect(
-    handoffNotice({ platformKey: 'zhihu', message: '', manual: true, code }).code,
-  ).toBeUndefined()
+  const handoff = { texts: undefined, message: '', manual: true, code }
+  expect(handoffNotice(handoff).code).toBeUndefined()
 })

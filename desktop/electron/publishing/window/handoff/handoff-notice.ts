@@ -1,12 +1,9 @@
-import type { PlatformKey } from '#bridge/platforms.ts'
+import { pendingKind } from '#bridge/publishing-failure-code.ts'
 import type { HandoffNotice } from '../command-contract.ts'
-import type { HandoffOptions } from '../window-contract.ts'
+import type { HandoffOptions, HandoffTexts } from '../window-contract.ts'
 
 const MAX_MESSAGE = 500
 const MAX_TITLE = 60
-
-const SOHU_IDENTITY =
-  '搜狐账号尚未完成实名认证，暂时不能发布文章。请在搜狐完成实名认证，再回到 VYR 的发布记录重试。'
 
 const ENDINGS = {
   observed:
@@ -20,7 +17,8 @@ const ENDINGS = {
 }
 
 export interface HandoffCase extends HandoffOptions {
-  platformKey: PlatformKey
+  /** The platform's own, by the code of the failure. */
+  texts: Readonly<Record<string, HandoffTexts>> | undefined
   message: string
   /** The page's guard lets the user's own clicks pass. */
   manual: boolean
@@ -43,32 +41,33 @@ function draftNotice({ message, title, observeReceipt }: HandoffCase): HandoffNo
 }
 
 function failureNotice(handoff: HandoffCase): HandoffNotice {
-  const { platformKey, message, code = '', observeReceipt, manual } = handoff
-  const outcome = outcomeOf(platformKey, code)
+  const { texts, message, code = '', observeReceipt, manual } = handoff
+  const own = texts?.[code]
+  const outcome = outcomeOf(code)
+  const title = own?.title ?? outcome.title
   const ending = observeReceipt ? ENDINGS.observed : outcome.ending
-  const needsIdentity = platformKey === 'sohu' && code === 'SH_REALNAME_REQUIRED'
-  const reason = needsIdentity ? SOHU_IDENTITY : message || '发布失败'
+  const reason = own?.reason ?? (message || '发布失败')
   const byHand = manual
     ? '可以手动继续，也可保存草稿后关闭。'
     : '窗口暂未就绪。可在平台后台检查草稿并继续发布。'
   return {
     role: 'alert',
-    title: outcome.title,
-    text: noticeText(outcome.title, reason, ending ?? ENDINGS.unfinished),
+    title,
+    text: noticeText(title, reason, ending ?? ENDINGS.unfinished),
     ...(/^[A-Z][A-Z0-9_]{1,79}$/u.test(code) && { code }),
     nextStep: ending ?? byHand,
   }
 }
 
-function outcomeOf(platformKey: PlatformKey, code: string): { title: string; ending?: string } {
-  if (code.endsWith('_RESULT_LINK_PENDING')) {
+function outcomeOf(code: string): { title: string; ending?: string } {
+  const pending = pendingKind(code)
+  if (pending === 'result-link') {
     return { title: '平台已发表，待核验结果', ending: ENDINGS.published }
   }
-  if (code.endsWith('_REVIEW_PENDING')) {
+  if (pending === 'review') {
     return { title: '已提交，待平台审核', ending: ENDINGS.inReview }
   }
-  const unconfirmed = platformKey === 'xiaohongshu' && code === 'XHS_PUBLICATION_UNCONFIRMED'
-  return { title: unconfirmed ? '请确认发布结果' : '需要你继续操作' }
+  return { title: '需要你继续操作' }
 }
 
 function noticeText(title: string, message: string, ending: string): string {

@@ -124,33 +124,26 @@ test("the user's own article is read after the stop, by the host's function, and
   )
   const browser = await openAt(`${HOST}/p/12`, { signal: stop.signal, pageScripts })
   const input = { draftId: '12' }
-  expect(await browser.readRetainedPublic(input)).toBeUndefined()
+  expect(await browser.readRetainedPage(input)).toBeUndefined()
   stop.abort()
   await browser.retain('失败')
   await expect
-    .poll(() => browser.readRetainedPublic(input))
+    .poll(() => browser.readRetainedPage(input))
     .toEqual({ ready: true, name: 'public', input })
-  expect(await browser.readRetainedPublic({ draftId: '1' })).toBeUndefined()
 
   leavePage(browser, `location.href = '/p/12/'`)
   await shown(browser, `${HOST}/p/12/`)
   await expect.poll(() => inPage(browser, 'document.body.textContent')).toBe('')
-  await expect.poll(() => browser.readRetainedPublic(input)).toMatchObject({ ready: true })
+  await expect.poll(() => browser.readRetainedPage(input)).toMatchObject({ ready: true })
 })
 
-test("only the receipt of the note on the page turns Xiaohongshu's notice into a success", async () => {
-  const note = 'a'.repeat(24)
-  const address = `https://creator.xiaohongshu.com/publish/update?id=${note}`
-  const browser = await openAt(address, { platformKey: 'xiaohongshu', name: '小红书' })
-  await browser.retain('未确认', { code: 'XHS_PUBLICATION_UNCONFIRMED' })
+test('a notice can be turned into good news, but only in a window that was handed over', async () => {
+  const browser = await openAt(EDITOR)
+  await browser.completeNotice('发布成功', '已发布。')
+  expect(browser.window.getTitle()).not.toContain('发布成功')
+  await browser.retain('未确认')
   await expect.poll(() => noticeOf(browser)).toContain('alert')
-  await browser.completeRetainedReceipt({
-    url: `https://www.xiaohongshu.com/explore/${'b'.repeat(24)}`,
-  })
-  expect(browser.window.getTitle()).toBe('小红书 · 请确认发布结果')
-  await browser.completeRetainedReceipt({ url: `https://www.xiaohongshu.com/explore/${note}` })
-  expect(browser.window.getTitle()).toBe('小红书 · 发布成功')
-  await expect
-    .poll(() => noticeOf(browser))
-    .toEqual(['status', expect.stringMatching(/^已发布，/u)])
+  await browser.completeNotice('发布成功', '已发布。')
+  expect(browser.window.getTitle()).toBe('知乎 · 发布成功')
+  await expect.poll(() => noticeOf(browser)).toEqual(['status', '已发布。'])
 })

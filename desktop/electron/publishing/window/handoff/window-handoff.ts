@@ -53,7 +53,7 @@ export async function handOver(
   if (controlled.isGone) return
   if (isFirst) keepDismissingGuides(controlled)
 
-  const notice = handoffNotice({ ...options, platformKey: definition.platformKey, message, manual })
+  const notice = handoffNotice({ ...options, texts: definition.handoffTexts, message, manual })
   window.setTitle(`${definition.name} · ${notice.title}`)
   if (!controlled.isLoading) {
     const script = callScript(showNotice, { ...notice, deadline: Date.now() + STEP_LIMIT_MS })

@@ -1,16 +1,14 @@
 import type { Session } from 'electron'
 import type { PlatformKey } from '#bridge/platforms.ts'
+import type { LoginInspector } from '../../../accounts/binding/platform-auth-window.ts'
+import { ACCOUNT_COOKIES } from '../../../accounts/inquiry/account-cookies.ts'
+import { createLoginInspector } from '../../../accounts/inquiry/login-inspector.ts'
+import type { BrowserCookie } from '../../../accounts/outside-windows/browser-cookie.ts'
 import {
-  backendCookies,
-  CreatorSessionInspector,
-} from '../../../accounts/inquiry/creator-session.ts'
-import {
-  cookieDomain,
-  type BrowserCookie,
-} from '../../../accounts/outside-windows/browser-cookie.ts'
-import { platformAccountIdentity } from '../../../accounts/vault/account-identity.ts'
+  platformAccountIdentity,
+  usesProviderAccountIdentity,
+} from '../../../accounts/vault/account-identity.ts'
 import { sha256 } from '../../../core/digest.ts'
-import { BILIBILI, NETEASE, WECHAT_MP } from '../../../core/settings/platforms.ts'
 import { CodedError } from '../../publishing-error.ts'
 
 /**
@@ -28,41 +26,14 @@ export interface SessionGuardOptions {
   browserSession: Session
   signal: AbortSignal
   enabled?: boolean
-  /** Dayu's cookies don't name the account; its creator page does. */
-  createInspector?: (session: Session) => Pick<CreatorSessionInspector, 'inspect' | 'dispose'>
+  /** For a platform whose cookies don't name the account. */
+  createInspector?: (session: Session, platform: PlatformKey) => LoginInspector | undefined
 }
 
 /** Digests that never leave the host. */
 interface AccountProof {
   identity: string | undefined
   credentials: string | undefined
-}
-
-interface AccountCookies {
-  /** The cookies that reach the back office. */
-  considered: (cookies: readonly BrowserCookie[]) => BrowserCookie[]
-  /** Those of them that make the login; all of them where none are named. */
-  credentials?: readonly string[]
-}
-
-const ACCOUNT_COOKIES: Partial<Record<PlatformKey, AccountCookies>> = {
-  bilibili: {
-    considered: unexpiredOn(BILIBILI.loginDomains[0], BILIBILI.creatorHost, BILIBILI.articleHost),
-    credentials: ['SESSDATA', 'DedeUserID'],
-  },
-  netease: {
-    considered: unexpiredOn(NETEASE.loginDomains[0], NETEASE.creatorHost),
-    credentials: ['NTES_SESS', 'NTES_PASSPORT'],
-  },
-  wechat_mp: {
-    considered: unexpiredOn(WECHAT_MP.loginDomains[0], WECHAT_MP.creatorHost),
-    credentials: ['bizuin', 'slave_user', 'slave_sid'],
-  },
-  sohu: {
-    considered: (cookies) => backendCookies('sohu', cookies, Date.now()),
-    credentials: ['ppinf', 'pprdig', 'umab_access_token', 'mpToken', 'mpCreatorId'],
-  },
-  dayu: { considered: (cookies) => backendCookies('dayu', cookies, Date.now()) },
 }
 
 const NO_GUARD: PublishingSessionGuard = { assert: async () => {}, dispose: () => {} }
@@ -72,12 +43,13 @@ export async function createPublishingSessionGuard({
   browserSession,
   signal,
   enabled = true,
-  createInspector = (session) =>
-    new CreatorSessionInspector('dayu', session, { includeIdentity: true }),
+  createInspector = createLoginInspector,
 }: SessionGuardOptions): Promise<PublishingSessionGuard> {
   const rule = ACCOUNT_COOKIES[platformKey]
   if (!enabled || !rule) return NO_GUARD
-  const inspector = platformKey === 'dayu' ? createInspector(browserSession) : undefined
+  const inspector = usesProviderAccountIdentity(platformKey)
+    ? createInspector(browserSession, platformKey)
+    : undefined
   let disposed = false
 
   const dispose = (): void => {
@@ -91,7 +63,7 @@ export async function createPublishingSessionGuard({
     const cookies = await browserSession.cookies.get({})
     const considered = rule.considered(cookies)
     const identity = inspector
-      ? (await inspector.inspect(cookies)).identityHash
+      ? (await inspector.inspect(cookies))?.identityHash
       : soleIdentity(platformKey, considered)
     signal.throwIfAborted()
     return { identity, credentials: credentialDigest(considered, rule.credentials) }
@@ -137,13 +109,4 @@ function credentialDigest(
     .filter(({ name }) => names?.includes(name) ?? true)
     .map(({ name, domain, path, value }) => JSON.stringify([name, domain, path, value]))
   return rows.length > 0 ? sha256(`[${rows.toSorted().join(',')}]`) : undefined
-}
-
-function unexpiredOn(...domains: string[]): AccountCookies['considered'] {
-  return (cookies) =>
-    cookies.filter(
-      (cookie) =>
-        domains.includes(cookieDomain(cookie)) &&
-        (cookie.expirationDate ?? Infinity) * 1000 > Date.now(),
-    )
 }

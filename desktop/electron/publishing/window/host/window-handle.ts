@@ -2,12 +2,7 @@ import type { RuntimeContext } from '../../adapter-contract.ts'
 import { createWindowAssistance } from '../assistance/window-assistance.ts'
 import { CommandRunner } from '../commands/command-runner.ts'
 import { TaskCommands } from '../commands/task-commands.ts'
-import {
-  completeRetainedReceipt,
-  readRetainedPage,
-  readRetainedPublic,
-  retainedUrl,
-} from '../handoff/retained-reads.ts'
+import { completeNotice, readRetainedPage, retainedUrl } from '../handoff/retained-reads.ts'
 import { handOver } from '../handoff/window-handoff.ts'
 import { NativeInput } from '../input/native-input.ts'
 import { PersonWatch } from '../input/person-watch.ts'
@@ -92,8 +87,7 @@ export function createWindowHandle(opened: OpenedWindow): PublishingWindow {
     retainedOpen: () => controlled.isRetained && !controlled.isGone,
     retainedUrl: () => retainedUrl(controlled),
     readRetainedPage: (input) => readRetainedPage(controlled, input),
-    readRetainedPublic: (input) => readRetainedPublic(controlled, input),
-    completeRetainedReceipt: (receipt) => completeRetainedReceipt(controlled, receipt),
+    completeNotice: (title, text) => completeNotice(controlled, title, text),
     async dispose() {
       if (!controlled.isRetained) await wipe()
     },

@@ -2,9 +2,12 @@ import { isText } from '#bridge/shapes.ts'
 import { within } from '../../../core/time-limit.ts'
 import { callScript } from '../commands/command-scripts.ts'
 import type { ControlledWindow } from '../host/controlled-window.ts'
+import endArrival from '../page/end-arrival.page.ts?page'
 import holdArrival from '../page/hold-arrival.page.ts?page'
 
-const ANSWER_LIMIT_MS = 1000
+/** As long as a command may take. */
+const HOLD_LIMIT_MS = 5000
+const RELEASE_LIMIT_MS = 1000
 /** The browser makes it for each document, beside the one in which commands run. */
 const WORLD = 'vyr-arrival'
 const MARK_LENGTH = 100
@@ -15,7 +18,8 @@ const MARK_LENGTH = 100
  */
 export class ArrivalGuard {
   private readonly controlled: ControlledWindow
-  private held: Promise<unknown> | undefined
+  /** The identifier of the script that new documents run. */
+  private script: Promise<unknown> | undefined
 
   constructor(controlled: ControlledWindow) {
     this.controlled = controlled
@@ -26,17 +30,20 @@ export class ArrivalGuard {
     const draft = [title, text]
       .filter((part) => isText(part, 1, Infinity))
       .map((part) => part.slice(0, MARK_LENGTH))
-    this.held ??= this.install(callScript(holdArrival, draft)).catch(() => undefined)
-    await this.held
+    // After a failure the next guard tries again.
+    this.script ??= this.install(callScript(holdArrival, draft)).catch(
+      () => (this.script = undefined),
+    )
+    await this.waitFor(this.script, HOLD_LIMIT_MS)
   }
 
-  /** Whoever has the window publishes as they please. */
+  /** Whoever has the window publishes as they please, also in a document that no command reaches yet. */
   async release(): Promise<void> {
-    const { held } = this
-    this.held = undefined
-    const identifier = await held
-    if (identifier === undefined) return
-    await this.send('Page.removeScriptToEvaluateOnNewDocument', { identifier }).catch(() => {})
+    const { script } = this
+    this.script = undefined
+    if (!script) return
+    const removal = script.then((identifier) => this.remove(identifier))
+    await this.waitFor(removal, RELEASE_LIMIT_MS)
   }
 
   private async install(source: string): Promise<unknown> {
@@ -46,8 +53,17 @@ export class ArrivalGuard {
     return Reflect.get(Object(answer), 'identifier')
   }
 
-  private send(method: string, parameters?: object): Promise<unknown> {
-    const { page, closed } = this.controlled
-    return within(ANSWER_LIMIT_MS, closed, page.debugger.sendCommand(method, parameters))
+  private async remove(identifier: unknown): Promise<void> {
+    await this.send('Page.removeScriptToEvaluateOnNewDocument', { identifier })
+    await this.send('Runtime.evaluate', { expression: callScript(endArrival) })
+  }
+
+  private async send(method: string, parameters?: object): Promise<unknown> {
+    return this.controlled.page.debugger.sendCommand(method, parameters)
+  }
+
+  /** A page that is busy answers late, and what was sent still comes about. */
+  private async waitFor(work: Promise<unknown>, limitMs: number): Promise<void> {
+    await within(limitMs, this.controlled.closed, work).catch(() => {})
   }
 }

@@ -13,7 +13,12 @@ const GUARD = `function (name) {
   return document.title ? { nonce: document.title } : null
 }`
 
-async function openDraft({ intent = '', isPersonAtDraft = true, automatic = false } = {}) {
+async function openDraft({
+  intent = '',
+  isPersonAtDraft = true,
+  automatic = false,
+  guardsReloadedEditor = true,
+} = {}) {
   site.pages.set(EDITOR, `<title>${intent}</title>`)
   const context = { automatic, isPersonAtDraft: () => isPersonAtDraft }
   const beforeNavigate = vi.fn(async () => (await browser.command('intent')).nonce === undefined)
@@ -21,6 +26,7 @@ async function openDraft({ intent = '', isPersonAtDraft = true, automatic = fals
     commandFunction: GUARD,
     pageScripts: packScripts('zhihu', {}, context),
     beforeNavigate,
+    guardsReloadedEditor,
   })
   return { browser, beforeNavigate }
 }
@@ -46,6 +52,7 @@ test.each([
   ['a click has passed', { intent: 'nonce' }, () => {}],
   ['something was pressed since the page was last asked', {}, press],
   ['the run publishes by itself', { automatic: true }, () => {}],
+  ['its guard would not come back', { guardsReloadedEditor: false }, () => {}],
   ['it was nobody’s turn', { isPersonAtDraft: false }, () => {}],
 ])('it stays away when %s, until the window is the user’s', async (_why, options, happens) => {
   const { browser } = await openDraft(options)

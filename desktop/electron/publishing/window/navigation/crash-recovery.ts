@@ -48,8 +48,7 @@ export class CrashRecovery {
       context?.automatic === false &&
       context.isPersonAtDraft?.() === true &&
       !controlled.isRetained &&
-      // Its runs don't put up their guard again in another document.
-      controlled.definition.platformKey !== 'xiaohongshu'
+      controlled.definition.guardsReloadedEditor === true
     )
   }
 

@@ -199,7 +199,11 @@ test('a load does not end because the browser says so before its page has come',
 test('once the user has the window, no check holds them back or loads anything', async () => {
   const check = held<boolean>()
   const beforeNavigate = vi.fn(() => check.promise)
-  const browser = await openAt(EDITOR, { gateNavigation, beforeNavigate })
+  const browser = await openAt(EDITOR, {
+    gateNavigation,
+    beforeNavigate,
+    opensArticleInPlace: true,
+  })
   leavePage(browser, `location.href = '${ARTICLE}'`)
   await vi.waitFor(() => expect(beforeNavigate).toHaveBeenCalled())
   await browser.retain('失败')

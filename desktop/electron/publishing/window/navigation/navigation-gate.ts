@@ -107,8 +107,7 @@ export class NavigationGate {
       this.startCheck(address)
       return true
     }
-    // Zhihu's article is watched for in this window, so the user must open it here.
-    if (definition.platformKey !== 'zhihu' || isGone) return false
+    if (!definition.opensArticleInPlace || isGone) return false
     page.loadURL(address).catch(() => {})
     return true
   }

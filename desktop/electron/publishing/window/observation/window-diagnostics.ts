@@ -4,14 +4,19 @@ import { membersOf } from '../../../core/foreign-data.ts'
 import { isTimeUp, within } from '../../../core/time-limit.ts'
 import { collectDiagnosticBundle } from '../../../diagnostics/bundles/bundle-capture.ts'
 import type { PageFailureBundle } from '../../../diagnostics/bundles/page-bundle.ts'
-import { PROMPTS, PUBLIC_PAGE_FLAGS } from '../../../diagnostics/events/diagnostic-words.ts'
+import {
+  ARTICLE_COUNTS,
+  EDITOR_COUNTS,
+  PROMPTS,
+  PUBLIC_PAGE_FLAGS,
+} from '../../../diagnostics/events/diagnostic-words.ts'
 import {
   safePageDiagnostic,
   safePublishingTrace,
 } from '../../../diagnostics/events/page-details.ts'
 import { diagnosticPublicUrl } from '../../../diagnostics/events/public-url.ts'
 import { each, flag, pick, whole, word } from '../../../diagnostics/events/value-readers.ts'
-import { DAY_MS } from '../../../page/beijing-time.ts'
+import { DAY_MS } from '../../../core/beijing-time.ts'
 import type { FailureDetails } from '../../publishing-error.ts'
 import type { CommandAnswer, CommandRunner } from '../commands/command-runner.ts'
 import { publishingSnapshotScript } from '../commands/command-scripts.ts'
@@ -24,24 +29,7 @@ const SNAPSHOT_DEADLINE_MS = 3000
 const SNAPSHOT_LIMIT_MS = 3500
 
 const ANSWER_FACTS = {
-  ...each(
-    [
-      'titleCount',
-      'bodyCount',
-      'inputCount',
-      'buttonCount',
-      'frameCount',
-      'markerCount',
-      'uploadedCount',
-      'imageCount',
-      'publicImageCount',
-      'publicImageLoaded',
-      'publicExpectedImageCount',
-      'publicHeadingCount',
-      'publicBodyCount',
-    ],
-    whole(0, 256),
-  ),
+  ...each([...EDITOR_COUNTS, ...ARTICLE_COUNTS], whole(0, 256)),
   ...each(PUBLIC_PAGE_FLAGS, flag),
   promptType: word(PROMPTS),
 }

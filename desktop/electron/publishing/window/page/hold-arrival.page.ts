@@ -1,6 +1,6 @@
 import { all, readableDocument } from '../../../page/elements.ts'
 import { compact } from '../../../page/page-text.ts'
-import { GUARD_STANDS } from './guard-stands.ts'
+import { ARRIVAL_ENDS } from './arrival-end.ts'
 import { removeReviewNotice, showReviewNotice } from './review-notice.ts'
 
 const CONTROLS =
@@ -24,14 +24,16 @@ export default function holdArrival(draft: readonly string[]): void {
     isHeld = false
     removeReviewNotice()
   }
-  document.addEventListener(GUARD_STANDS, letGo, { once: true })
+  document.addEventListener(ARRIVAL_ENDS, letGo, { once: true })
   addEventListener('load', () => setTimeout(letGo, PATIENCE_MS), { once: true })
   const marks = draft.map((text) => compact(text).slice(0, MARK_LENGTH)).filter(Boolean)
   for (const type of ['mousedown', 'click', 'submit']) {
     addEventListener(
       type,
       (event) => {
-        if (!isHeld || !mayPublish(event) || !holdsDraft(document, marks)) return
+        // Clicks of scripts are the page's own, or close a guide.
+        if (!isHeld || !event.isTrusted || !mayPublish(event)) return
+        if (!holdsDraft(document, marks)) return
         event.preventDefault()
         event.stopImmediatePropagation()
         showReviewNotice(LOADING_NOTICE, () => !isHeld)

@@ -12,10 +12,19 @@ const NOTICE_STYLE = [
 const MENDED_POLL_MS = 1000
 
 /** Why nothing passes in an editor that was loaded anew, and may have sent the draft before. */
-export const SPENT_NOTICE = '编辑页面已重新载入，请返回 VYR 结束本次审核，并核对平台结果。'
+const SPENT_NOTICE = '编辑页面已重新载入，请返回 VYR 结束本次审核，并核对平台结果。'
+/** The platform may have brought back less than there was, and then the permission waits for a person. */
+const RESTORED_NOTICE =
+  '正在核对重新载入的草稿。如标题、正文或配图与任务不一致，请恢复后再点击发布。'
 /** Nothing in the page proves that a platform which complains has sent nothing. */
 export const PASSED_NOTICE =
   '已经点击过发布，请先核对平台结果，避免重复发布。如平台没有收到，请返回 VYR 结束本次审核，再在此窗口发布。'
+
+/** What counts before all else in an editor that was loaded anew. */
+export function noticeAfterReload(guard: { isSpent?: boolean; awaitsEditor?: true }) {
+  if (guard.isSpent) return SPENT_NOTICE
+  return guard.awaitsEditor && RESTORED_NOTICE
+}
 
 let watch: number | undefined
 

@@ -1,5 +1,5 @@
 import type { DocumentBinding, PageCommandEnvelope } from '../command-contract.ts'
-import { GUARD_STANDS } from './guard-stands.ts'
+import endArrival from './end-arrival.page.ts'
 import { hostMarks, isLate } from './host-marks.ts'
 import { dismissGuide, exceptionName, type PageFunction } from './page-functions.ts'
 
@@ -27,7 +27,7 @@ export default async function runCommand(
   }
   try {
     const value = await pageFunction(name, input)
-    if (name === 'guard') document.dispatchEvent(new Event(GUARD_STANDS))
+    if (name === 'guard' && Reflect.get(Object(value), 'installed') === true) endArrival()
     return { value }
   } catch (error) {
     return { exception: exceptionName(error) }

@@ -58,50 +58,7 @@ test('only the published row of this article is clicked, and no other takes the 
   await expect.poll(() => inPage(browser, 'clicks')).toEqual([20])
 })
 
-test("Bilibili's row is scrolled into view first", async () => {
-  const browser = await openAt('https://member.bilibili.com/', {
-    platformKey: 'bilibili',
-    pageScripts: scriptedState('bilibili'),
-    commandFunction: `function () {
-      document.body.dataset.state = '${JSON.stringify(ROW)}'
-      return { ready: true, action: 'open-result', step: 'result' }
-    }`,
-  })
-  await setState(browser, { ...ROW, target: undefined })
-  await expect.poll(() => browser.openRecheckResult(query)).toBe(true)
-})
-
-test("NetEase's list is reloaded, unless somebody has typed into it", async () => {
-  const home = 'https://mp.163.com/'
-  site.pages.set(home, '<input>')
-  const browser = await openAt(`${home}#/content-manage`, {
-    platformKey: 'netease',
-    pageScripts: scriptedState('netease'),
-  })
-  await setState(browser, { state: 'not-found', neteaseRecheckVersion: 1 })
-  await inPage(browser, `document.querySelector('input').value = '写'`)
-  expect(await browser.refreshNeteaseResult(query)).toBe(false)
-  await inPage(browser, `document.querySelector('input').value = ''`)
-  await expect.poll(() => browser.refreshNeteaseResult(query)).toBe(true)
-  await vi.waitFor(() => expect(site.timesAsked(home)).toBe(2))
-})
-
 const LIST = 'https://mp.toutiao.com/profile_v4/graphic/articles'
-
-test("Toutiao's list is reloaded only after an authorised, confirmed submission", async () => {
-  const isAuthorized = vi.fn(() => true)
-  const browser = await openAt(LIST, {
-    platformKey: 'toutiao',
-    pageScripts: scriptedState('toutiao', { isAuthorized }),
-  })
-  expect(await browser.refreshSubmittedResult(true)).toBe(false)
-  shiftHostClock(61_000)
-  expect(await browser.refreshSubmittedResult(false)).toBe(false)
-  isAuthorized.mockReturnValueOnce(false)
-  expect(await browser.refreshSubmittedResult(true)).toBe(false)
-  expect(await browser.refreshSubmittedResult(true)).toBe(true)
-  expect([site.timesAsked(LIST), browser.diagnostic().waitRefreshAttempts]).toEqual([2, 1])
-})
 
 test('a list that shows the article under review is reloaded while commands poll it', async () => {
   const onPendingReview = vi.fn()

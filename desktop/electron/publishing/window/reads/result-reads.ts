@@ -1,6 +1,4 @@
 import { clickPage } from '../../../accounts/outside-windows/page-input.ts'
-import { parseSecureAddress } from '../../../core/outside-address.ts'
-import { NETEASE } from '../../../core/settings/platforms.ts'
 import type { RuntimeContext } from '../../adapter-contract.ts'
 import type { WindowAssistance } from '../assistance/window-assistance.ts'
 import type { CommandRunner } from '../commands/command-runner.ts'
@@ -94,8 +92,8 @@ export class ResultReads {
     const { controlled, waits } = this.options
     controlled.assertLive()
     const document = controlled.document()
-    const onList = controlled.definition.platformKey === 'netease' && isNeteaseList(document.href)
-    if (!onList || !query.title || !Number.isFinite(query.now)) return false
+    const isOnList = controlled.definition.isFragmentList?.(document.href)
+    if (!isOnList || !query.title || !Number.isFinite(query.now)) return false
     const result = await this.read(query)
     if (result?.neteaseRecheckVersion !== 1 || !LISTED_STATES.includes(result.state)) return false
     const isSafe = await waits.isSafeToReload()
@@ -109,14 +107,14 @@ export class ResultReads {
     const { controlled, context, waits } = this.options
     controlled.assertLive()
     const submitted = confirmed && context?.isAuthorized?.() === true
-    if (controlled.definition.platformKey !== 'toutiao' || !submitted) return false
+    if (!controlled.definition.submittedList || !submitted) return false
     return waits.refresh({ state: 'submitted-list', evidence: 'confirmed-submission-intent' })
   }
 
   /** Past the runtime check: a verification met here must not be waited for with the input slot held. */
   private async scrollToRow({ title, since }: { title: string; since: number }): Promise<boolean> {
     const { controlled, runner } = this.options
-    if (controlled.definition.platformKey !== 'bilibili') return false
+    if (!controlled.definition.scrollsToResult) return false
     const input = { title, confirmed: true, submittedAt: since, expectedStep: 'result' }
     const { ready, action, step } = await runner.run('result-target', input)
     return ready === true && action === 'open-result' && step === 'result'
@@ -132,15 +130,5 @@ function isPublishedSince(result: ResultState | undefined, since: number): resul
     Number.isFinite(since) &&
     result.submittedAt >= since - ROW_TOLERANCE_MS &&
     result.submittedAt <= Date.now() + ROW_TOLERANCE_MS
-  )
-}
-
-function isNeteaseList(address: string): boolean {
-  const url = parseSecureAddress(address)
-  return (
-    url?.hostname === NETEASE.creatorHost &&
-    (url.pathname === '/' || url.pathname === '/subscribe_v4/index.html') &&
-    url.search === '' &&
-    url.hash === '#/content-manage'
   )
 }

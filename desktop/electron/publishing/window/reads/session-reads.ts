@@ -1,13 +1,11 @@
 import type { CookiesGetFilter } from 'electron'
 import { platformCookies } from '../../../accounts/login-rules/login-recognition.ts'
+import { PLATFORM_AUTH_TARGETS } from '../../../accounts/login-rules/platform-targets.ts'
 import type { BrowserCookie } from '../../../accounts/outside-windows/browser-cookie.ts'
 import type { WindowAssistance } from '../assistance/window-assistance.ts'
 import type { CommandRunner } from '../commands/command-runner.ts'
 import type { ControlledWindow } from '../host/controlled-window.ts'
 import type { PublishingSessionGuard } from '../host/session-guard.ts'
-
-/** Platforms that renew a login while it is used. Dayu's module has its own proof. */
-const RENEWING_PLATFORMS = ['zhihu', 'baijiahao', 'wechat_mp']
 
 export async function hasCookies(
   controlled: ControlledWindow,
@@ -34,7 +32,7 @@ export async function verifiedSessionCookies({
   assistance,
 }: SessionExport): Promise<BrowserCookie[] | undefined> {
   controlled.assertLive()
-  if (!RENEWING_PLATFORMS.includes(controlled.definition.platformKey)) return undefined
+  if (!PLATFORM_AUTH_TARGETS[controlled.definition.platformKey].renewsLogin) return undefined
   const document = controlled.document()
   const { ready } = await runner.run('inspect')
   if (ready !== true && !assistance?.hasBoundEditor) return undefined

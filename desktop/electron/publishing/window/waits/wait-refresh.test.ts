@@ -2,6 +2,8 @@ import { expect, test, vi } from 'vitest'
 import { WaitRefresh, type AwaitedState } from './wait-refresh.ts'
 
 const LIST = 'https://mp.sohu.com/list'
+const SUBMISSIONS = 'https://mp.toutiao.com/profile_v4/graphic/articles'
+const EDITOR = 'https://mp.dayu.com/dashboard/article/write'
 const ROW = {
   state: 'pending-review',
   evidence: 'matching-management-row',
@@ -18,6 +20,7 @@ function waitingAt(href: string) {
     url: () => page.href,
     loading: () => false,
     signal: new AbortController().signal,
+    definition: { submittedList: SUBMISSIONS, isReloadable: (address) => address === EDITOR },
     now: () => page.now,
   })
   const checkAt = (seconds: number, awaited: AwaitedState = ROW) => {
@@ -31,11 +34,11 @@ test.each([
   [true, LIST, ROW],
   [false, LIST, { ...ROW, titleMatched: false }],
   [false, 'https://mp.sohu.com/list?from=Draft', ROW],
-  [true, 'https://mp.weixin.qq.com/cgi-bin/appmsgpublish?sub=list', ROW],
-  [false, 'https://mp.weixin.qq.com/cgi-bin/appmsgpublish?sub=preview', ROW],
-  [true, 'https://mp.dayu.com/dashboard/article/write', ADMISSION],
-  [false, 'https://mp.dayu.com/dashboard/article/write?id=1', ADMISSION],
-  [true, 'https://mp.toutiao.com/profile_v4/graphic/articles', SUBMITTED],
+  [true, EDITOR, ROW],
+  [true, EDITOR, ADMISSION],
+  [false, `${EDITOR}?id=1`, ADMISSION],
+  [false, LIST, ADMISSION],
+  [true, SUBMISSIONS, SUBMITTED],
   [false, LIST, SUBMITTED],
 ])('reloaded after half a minute: %s for %s', async (reloaded, href, awaited) => {
   const { checkAt } = waitingAt(href)

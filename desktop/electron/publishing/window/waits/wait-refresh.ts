@@ -1,12 +1,10 @@
-import { DAYU_EDITOR } from '../../../accounts/login-rules/platform-editors.ts'
 import { parseSecureAddress } from '../../../core/outside-address.ts'
-import { TOUTIAO, WECHAT_MP } from '../../../core/settings/platforms.ts'
 import { PUBLISHING_RESULT_REFRESH_MS } from '../wait-policy.ts'
+import type { PublishingWindowDefinition } from '../window-contract.ts'
 
 const MAX_INTERVAL_MS = 120_000
 const MAX_COUNT = 256
 
-const TOUTIAO_ARTICLE_LIST = `https://${TOUTIAO.creatorHost}/profile_v4/graphic/articles`
 /** Reloading such a page might lose a draft, or send it again. */
 const WORK_PAGE = /publish|editor|edit|draft|write|compose|login|passport|captcha/iu
 
@@ -26,6 +24,7 @@ export interface WaitRefreshOptions {
   safe: () => Promise<boolean>
   refresh: (href: string) => Promise<void>
   signal: AbortSignal
+  definition: Pick<PublishingWindowDefinition, 'isReloadable' | 'submittedList'>
   now?: () => number
 }
 
@@ -46,10 +45,10 @@ export class WaitRefresh {
 
   /** True when it tried a reload. Fails only when the execution stops. */
   async check(awaited: AwaitedState): Promise<boolean> {
-    const { url, loading, signal, now } = this.options
+    const { url, loading, signal, definition, now } = this.options
     signal.throwIfAborted()
     const href = url()
-    if (!mayReload(awaited, href)) {
+    if (!mayReload(awaited, href, definition)) {
       this.reset()
       return false
     }
@@ -104,29 +103,28 @@ export class WaitRefresh {
   }
 }
 
-function mayReload(awaited: AwaitedState, href: string): boolean {
+function mayReload(
+  awaited: AwaitedState,
+  href: string,
+  { isReloadable, submittedList }: WaitRefreshOptions['definition'],
+): boolean {
   const { state, evidence, refreshable, titleMatched, submittedAt } = awaited
   if (state === 'account-action') {
-    return evidence === 'account-review' && refreshable === true && href === DAYU_EDITOR
+    return evidence === 'account-review' && refreshable === true && isReloadable?.(href) === true
   }
   if (state === 'submitted-list') {
-    return evidence === 'confirmed-submission-intent' && href === TOUTIAO_ARTICLE_LIST
+    return evidence === 'confirmed-submission-intent' && href === submittedList
   }
   return (
     (state === 'pending-review' || state === 'published-record') &&
     evidence === 'matching-management-row' &&
     titleMatched === true &&
     Number.isFinite(submittedAt) &&
-    isListAddress(href)
+    (isReloadable?.(href) || isListAddress(href))
   )
 }
 
 function isListAddress(href: string): boolean {
   const url = parseSecureAddress(href)
-  if (!url) return false
-  const isWechatList =
-    url.hostname === WECHAT_MP.creatorHost &&
-    url.pathname === '/cgi-bin/appmsgpublish' &&
-    url.searchParams.get('sub') === 'list'
-  return isWechatList || href === DAYU_EDITOR || !WORK_PAGE.test(url.pathname + url.search)
+  return url !== undefined && !WORK_PAGE.test(url.pathname + url.search)
 }

@@ -41,6 +41,7 @@ export class WindowWaits {
       safe: () => this.isSafeToReload(),
       refresh: (href) => gate.load(href),
       signal,
+      definition,
     })
     this.runtime = createPublishingRuntime({
       policy,
@@ -48,7 +49,7 @@ export class WindowWaits {
       context: context && this.withRefresh(context),
       signal,
       errorPrefix: definition.errorPrefix,
-      followPendingReview: definition.platformKey === 'baijiahao' && definition.followPendingReview,
+      followPendingReview: definition.followPendingReview,
     })
   }
 

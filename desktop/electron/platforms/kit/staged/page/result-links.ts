@@ -1,5 +1,5 @@
 /** The ways from a submission to its post that the pages of staged platforms have in common. */
-import { readBeijingTime } from '../../../../page/beijing-time.ts'
+import { readBeijingTime } from '../../../../core/beijing-time.ts'
 import { ancestorsOf } from '../../../../page/elements.ts'
 import type { Box } from '../../../../page/hit-test.ts'
 import { canonicalText } from '../../../../page/page-text.ts'

@@ -1,7 +1,7 @@
 /** Reading, clearing and filling the editor of a staged platform. */
 import { editorOf, type Editor, type FieldCandidates } from '../../../../page/editing.ts'
 import { all } from '../../../../page/elements.ts'
-import { markersIn } from '../../../../page/markers.ts'
+import { markersIn } from '../../../../core/markers.ts'
 import { canonicalText } from '../../../../page/page-text.ts'
 import { allVisible } from '../../../../page/visibility.ts'
 import { areArticleImages, CONTENT_IMAGES, isLoaded, pinnedImages } from '../../page/images.ts'

@@ -64,6 +64,15 @@ test.each([
   expect([page.reaches('#publish'), page.intent()]).toEqual([false, null])
 })
 
+test('once the last click has passed, the platform’s own second attempt is blocked', () => {
+  const page = guardedPage()
+  document.body.insertAdjacentHTML('beforeend', '<button id="again">重新发布</button>')
+  page.permit('')
+  const steps = ['#publish', '#again', '#confirm']
+  const passing = () => steps.filter(page.reaches)
+  expect([passing(), passing()]).toEqual([steps, []])
+})
+
 test('a control that only looks disabled does not use up its step', () => {
   const page = guardedPage()
   page.permit('primary')

@@ -7,12 +7,13 @@ import { hostMarks } from '../../../../publishing/window/page/host-marks.ts'
 import { forgetDialogExit, hasLeftDialog, watchDialogExit } from '../../page/dialog-exit.ts'
 import { refusal, wordsOf } from '../../page/page-basics.ts'
 import {
+  noticeAfterReload,
   PASSED_NOTICE,
   removeReviewNotice,
   showReviewNotice,
-  SPENT_NOTICE,
 } from '../../../../publishing/window/page/review-notice.ts'
 import { blockEvent } from '../../page/review-state.ts'
+import { blockSecondAttempt } from '../../page/second-attempt.ts'
 import type {
   PlatformProblem,
   StagedGuardInput,
@@ -189,6 +190,7 @@ function judgeEvent(guard: Guard, event: Event): void {
   // The window has been handed to a person, who publishes as they please.
   if (hostMarks().__vyrPublishingManualMode === true) return
   const control = publishControlOf(guard, event)
+  if (!control && mayHaveSent(guard) && blockSecondAttempt(event)) return
   let passed = false
   try {
     passed = control ? letPass(guard, event, control) : (guard.letsOtherPass?.(event) ?? true)
@@ -204,7 +206,8 @@ function judgeEvent(guard: Guard, event: Event): void {
 
 function whyBlocked(guard: Guard, control: Element): string {
   const reading = readMark(guard, 'Read')?.()
-  if (reading?.isSpent) return SPENT_NOTICE
+  const afterReload = noticeAfterReload(reading ?? {})
+  if (afterReload) return afterReload
   if (!reading?.allowConfirm) return '正在准备或核对最终发布授权，请等待完成。'
   if (reading.error) return '请先按平台页面的提示处理，再点击发布。'
   const lacking = whatLacks(reading)
@@ -215,6 +218,10 @@ function whyBlocked(guard: Guard, control: Element): string {
   const { steps = [] } = intentOf(guard, reading.nonce) ?? {}
   if (steps.includes(step)) return whyPassedOnce(guard, steps)
   return needsPress(guard, step) ? '请用鼠标点击发布。' : '本次发布不使用这个按钮。'
+}
+
+function mayHaveSent(guard: Guard): boolean {
+  return readMark(guard, 'Submitted')?.steps.includes(leavingOf(guard).lastStep) === true
 }
 
 function whyPassedOnce(guard: Guard, steps: readonly string[]): string {

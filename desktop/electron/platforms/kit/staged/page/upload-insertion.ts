@@ -2,7 +2,7 @@
 import { selectMarker, type Editor } from '../../../../page/editing.ts'
 import { innermost, only } from '../../../../page/elements.ts'
 import { pause } from '../../../../page/leftover-blocks.ts'
-import { markerPositions } from '../../../../page/markers.ts'
+import { markerPositions } from '../../../../core/markers.ts'
 import { allVisible } from '../../../../page/visibility.ts'
 import { labelled } from '../../page/controls.ts'
 import { imageInputs } from '../../page/images.ts'

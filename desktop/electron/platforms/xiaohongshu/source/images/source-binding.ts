@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { WebContents, WebContentsDidStartNavigationEventParams } from 'electron'
 import { isText } from '#bridge/shapes.ts'
-import { isMarker } from '../../../../page/markers.ts'
+import { isMarker } from '../../../../core/markers.ts'
 import { MAX_IMAGES } from '../../../../publishing/content/prepared-content.ts'
 import type {
   ImageUpload,

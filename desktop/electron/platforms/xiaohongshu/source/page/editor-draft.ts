@@ -7,7 +7,7 @@ import {
   selectContents,
   setFieldText,
 } from '../../../../page/editing.ts'
-import { markerPositions } from '../../../../page/markers.ts'
+import { markerPositions } from '../../../../core/markers.ts'
 import { canonicalText } from '../../../../page/page-text.ts'
 import { isUploaded } from '../../../kit/page/images.ts'
 import type { DraftCheck, SourceCommands, SourceSpec } from '../source-commands.ts'

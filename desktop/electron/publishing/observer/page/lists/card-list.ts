@@ -1,4 +1,4 @@
-import { readBeijingTime } from '../../../../page/beijing-time.ts'
+import { readBeijingTime } from '../../../../core/beijing-time.ts'
 import { only } from '../../../../page/elements.ts'
 import { uncoveredBox } from '../../../../page/hit-test.ts'
 import { shownText } from '../../../../page/page-text.ts'

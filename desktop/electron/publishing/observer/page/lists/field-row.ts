@@ -1,4 +1,4 @@
-import { DATED_TIME, readBeijingTime, RECENT_TIME } from '../../../../page/beijing-time.ts'
+import { DATED_TIME, readBeijingTime, RECENT_TIME } from '../../../../core/beijing-time.ts'
 import { ancestorsOf, only } from '../../../../page/elements.ts'
 import { attributeText, compact, shownText } from '../../../../page/page-text.ts'
 import { allVisible, isVisible } from '../../../../page/visibility.ts'

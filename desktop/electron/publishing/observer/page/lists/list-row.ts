@@ -3,7 +3,7 @@ import {
   readBeijingTime,
   SHORT_TIME,
   RECENT_TIME,
-} from '../../../../page/beijing-time.ts'
+} from '../../../../core/beijing-time.ts'
 import { ancestorsOf, isLeaf, only } from '../../../../page/elements.ts'
 import { shownText } from '../../../../page/page-text.ts'
 import { allVisible, type VisibilityRule } from '../../../../page/visibility.ts'

@@ -1,12 +1,12 @@
 import { BAIJIAHAO } from '../../../../core/settings/platforms.ts'
-import { DATED_TIME, readBeijingTime } from '../../../../page/beijing-time.ts'
+import { DATED_TIME, readBeijingTime } from '../../../../core/beijing-time.ts'
 import { only } from '../../../../page/elements.ts'
 import { shownText } from '../../../../page/page-text.ts'
 import { allVisible, isVisible } from '../../../../page/visibility.ts'
 import type { RuntimeStateResult } from '../../observer-contract.ts'
 import { findFieldRowTime, showsWritingField } from '../lists/field-row.ts'
 import { COMMON_STATUS_WORDS, matchingRow, ownElements, stateNamed } from '../lists/list-records.ts'
-import { recheckRow } from '../lists/recheck-row.ts'
+import { findArticleRow } from '../lists/find-article-row.ts'
 import { isAt, VISIBLE, type ObservedPage } from '../observed-page.ts'
 import type { PlatformReader } from '../platform-reader.ts'
 
@@ -40,7 +40,7 @@ export const baijiahaoReader: PlatformReader = {
 
   recheck(page, observed) {
     if (!isAt(page, CONTENT_LIST)) return undefined
-    return recheckRow(page, observed, observed.evidence === 'matching-management-row')
+    return findArticleRow(page, observed, observed.evidence === 'matching-management-row')
   },
 }
 

@@ -1,5 +1,5 @@
 import { BILIBILI } from '../../../../core/settings/platforms.ts'
-import { readBeijingTime } from '../../../../page/beijing-time.ts'
+import { readBeijingTime } from '../../../../core/beijing-time.ts'
 import { all, only } from '../../../../page/elements.ts'
 import { uncoveredBox, uncoveredBoxAround } from '../../../../page/hit-test.ts'
 import { shownText } from '../../../../page/page-text.ts'
@@ -21,7 +21,7 @@ import {
   withText,
   type StatusWords,
 } from '../lists/list-records.ts'
-import { recheckRow } from '../lists/recheck-row.ts'
+import { findArticleRow } from '../lists/find-article-row.ts'
 import { showsEditor, type ObservedPage } from '../observed-page.ts'
 import type { ListAnswer, PlatformReader } from '../platform-reader.ts'
 import { COLUMN_LIST, CREATOR_SHELL, findListFrame } from './bilibili-frame.ts'
@@ -50,7 +50,7 @@ export const bilibiliReader: PlatformReader = {
     if (found) return found
     const card = readColumns(page)
     if (card) return asListAnswer(card)
-    return page.path === COLUMN_LIST ? recheckRow(page, observed) : undefined
+    return page.path === COLUMN_LIST ? findArticleRow(page, observed) : undefined
   },
 }
 

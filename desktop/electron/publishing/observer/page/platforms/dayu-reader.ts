@@ -1,6 +1,6 @@
 import { DAYU } from '../../../../core/settings/platforms.ts'
 import { allVisible } from '../../../../page/visibility.ts'
-import { recheckRow } from '../lists/recheck-row.ts'
+import { findArticleRow } from '../lists/find-article-row.ts'
 import { EDITORS, isAt, VISIBLE } from '../observed-page.ts'
 import type { PlatformReader } from '../platform-reader.ts'
 
@@ -25,5 +25,5 @@ export const dayuReader: PlatformReader = {
 
   rowRules: (page) => (isAt(page, CONTENT_LIST) ? { header: ROW_HEADER } : undefined),
   recheck: (page, observed) =>
-    page.path === CONTENT_LIST ? recheckRow(page, observed) : undefined,
+    page.path === CONTENT_LIST ? findArticleRow(page, observed) : undefined,
 }

@@ -1,6 +1,6 @@
 import { isWithinDomains } from '../../../../core/outside-address.ts'
 import { DOUYIN } from '../../../../core/settings/platforms.ts'
-import { beijingDay, readBeijingTime } from '../../../../page/beijing-time.ts'
+import { beijingDay, readBeijingTime } from '../../../../core/beijing-time.ts'
 import { all, innermost, isLeaf, only } from '../../../../page/elements.ts'
 import { canonicalText } from '../../../../page/page-text.ts'
 import { allVisible, isVisible } from '../../../../page/visibility.ts'

@@ -1,6 +1,6 @@
 import { parseSecureAddress } from '../../../../core/outside-address.ts'
 import { NETEASE } from '../../../../core/settings/platforms.ts'
-import { beijingDay, DAY_MS, readBeijingTime } from '../../../../page/beijing-time.ts'
+import { beijingDay, DAY_MS, readBeijingTime } from '../../../../core/beijing-time.ts'
 import { only } from '../../../../page/elements.ts'
 import { shownText } from '../../../../page/page-text.ts'
 import { allVisible } from '../../../../page/visibility.ts'

@@ -1,5 +1,5 @@
 import { TOUTIAO } from '../../../../core/settings/platforms.ts'
-import { recheckRow } from '../lists/recheck-row.ts'
+import { findArticleRow } from '../lists/find-article-row.ts'
 import type { PlatformReader, RowRules } from '../platform-reader.ts'
 
 const ARTICLE_LIST = '/profile_v4/graphic/articles'
@@ -15,5 +15,5 @@ export const toutiaoReader: PlatformReader = {
   creatorHost: TOUTIAO.creatorHost,
   rowRules: (page) => (page.path === ARTICLE_LIST ? ROW_RULES : undefined),
   recheck: (page, observed) =>
-    page.path === ARTICLE_LIST ? recheckRow(page, observed) : undefined,
+    page.path === ARTICLE_LIST ? findArticleRow(page, observed) : undefined,
 }

@@ -1,5 +1,5 @@
 import { WECHAT_MP } from '../../../../core/settings/platforms.ts'
-import { readBeijingTime } from '../../../../page/beijing-time.ts'
+import { readBeijingTime } from '../../../../core/beijing-time.ts'
 import { addressIn, all, only } from '../../../../page/elements.ts'
 import { shownText } from '../../../../page/page-text.ts'
 import { allVisible, HANDOFF_NOTICE, isVisible } from '../../../../page/visibility.ts'
@@ -16,7 +16,7 @@ import {
   withText,
   type StatusWords,
 } from '../lists/list-records.ts'
-import { recheckRow } from '../lists/recheck-row.ts'
+import { findArticleRow } from '../lists/find-article-row.ts'
 import { showsEditor, VISIBLE, type ObservedPage } from '../observed-page.ts'
 import type { PlatformReader } from '../platform-reader.ts'
 
@@ -58,7 +58,7 @@ export const wechatReader: PlatformReader = {
 
   recheck(page, observed) {
     if (isRecordList(page)) {
-      return document.querySelector(CARD) ? asListAnswer(observed) : recheckRow(page, observed)
+      return document.querySelector(CARD) ? asListAnswer(observed) : findArticleRow(page, observed)
     }
     if (page.path === undefined) return undefined
     const managementUrl = findRecordListAddress(page)

@@ -1,6 +1,6 @@
 /** Admits one attempt of the host to the binding store, which the first attempt creates. */
 import { fieldText, type Editor } from '../../../../../page/editing.ts'
-import { withoutMarkers } from '../../../../../page/markers.ts'
+import { withoutMarkers } from '../../../../../core/markers.ts'
 import { canonicalText } from '../../../../../page/page-text.ts'
 import { CONTENT_IMAGES } from '../../../../kit/page/images.ts'
 import { bindingSlot, type BindingStore } from '../../../shared/page/source-slots.ts'

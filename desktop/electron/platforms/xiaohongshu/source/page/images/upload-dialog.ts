@@ -1,7 +1,7 @@
 /** Placing an image in an editor that takes it through an upload dialog. Nothing is bound there. */
 import { selectMarker } from '../../../../../page/editing.ts'
 import { all, only } from '../../../../../page/elements.ts'
-import { markerPositions } from '../../../../../page/markers.ts'
+import { markerPositions } from '../../../../../core/markers.ts'
 import { canonicalText } from '../../../../../page/page-text.ts'
 import { allVisible, isVisible } from '../../../../../page/visibility.ts'
 import type { UploadOffer } from '../../../../kit/common-commands.ts'

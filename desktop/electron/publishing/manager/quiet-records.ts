@@ -1,5 +1,5 @@
 import type { PublishingJournal } from '../journal/publishing-journal.ts'
-import type { TaskRow } from '../manager/task-row.ts'
+import type { TaskRow } from './task-row.ts'
 
 /** Changes with every change of a task at the service. */
 export function rowStamp({ status, attempt, updatedAt }: TaskRow): string {
@@ -12,23 +12,21 @@ export function rowStamp({ status, attempt, updatedAt }: TaskRow): string {
  */
 export class QuietRecords {
   private readonly journal: Pick<PublishingJournal, 'revision'>
-  private readonly versions = new Map<string, string>()
+  private readonly known = new Map<string, { row: TaskRow; revision: number }>()
 
   constructor(journal: Pick<PublishingJournal, 'revision'>) {
     this.journal = journal
   }
 
   has(row: TaskRow): boolean {
-    return this.versions.get(row.id) === this.version(row)
+    const known = this.known.get(row.id)
+    if (known?.revision !== this.journal.revision(row.userId, row.id)) return false
+    return known.row === row || rowStamp(known.row) === rowStamp(row)
   }
 
   /** To be called before the record is read. Answers the function that notes it as quiet. */
   examine(row: TaskRow): () => void {
-    const version = this.version(row)
-    return () => void this.versions.set(row.id, version)
-  }
-
-  private version(row: TaskRow): string {
-    return `${rowStamp(row)}/${this.journal.revision(row.userId, row.id)}`
+    const revision = this.journal.revision(row.userId, row.id)
+    return () => void this.known.set(row.id, { row, revision })
   }
 }

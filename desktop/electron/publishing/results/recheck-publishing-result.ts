@@ -11,7 +11,7 @@ import {
 } from '../window/wait-policy.ts'
 import { RESULT_POLL_MS, throttled, type ResultReadOptions } from './machine/read-options.ts'
 import { readPublishingResult } from './machine/read-publishing-result.ts'
-import type { CheckpointRecheckRow, PageRecheckRow, RecheckTable } from './recheck-row.ts'
+import type { CheckpointResultSource, PageResultSource, ResultSources } from './result-source.ts'
 
 const MAX_RETRY_MS = 60_000
 
@@ -27,7 +27,7 @@ export interface RecheckOptions extends Omit<
 
 /** Looks for the result of a recorded attempt, in hidden windows of its own. */
 export async function recheckPublishingResult(
-  table: RecheckTable,
+  table: ResultSources,
   options: RecheckOptions,
 ): Promise<Receipt | PendingResult> {
   const { record } = options
@@ -40,7 +40,7 @@ export async function recheckPublishingResult(
 
 /** A window that fails to load or to answer says nothing about the post: a fresh one tries again. */
 async function readPatiently(
-  row: PageRecheckRow,
+  row: PageResultSource,
   { observationMs = 0, ...options }: ResultReadOptions & { observationMs?: number },
 ): Promise<Receipt | PendingResult> {
   const { signal, now = Date.now, pause = sleep } = options
@@ -75,7 +75,7 @@ async function readPatiently(
 }
 
 async function recoverByCheckpoint(
-  row: CheckpointRecheckRow,
+  row: CheckpointResultSource,
   options: RecheckOptions,
 ): Promise<Receipt> {
   const { record, task, cookies, pageScripts, signal, now = Date.now } = options

@@ -1,39 +1,19 @@
 import { isPublishId, isSha256 } from '#bridge/identifiers.ts'
-import type { AccountGroup, LiveAccount, PlanView } from '#bridge/publishing-plans.ts'
+import type { LiveAccount } from '#bridge/publishing-plans.ts'
 import { isRecord, isWhole, oneOf } from '#bridge/shapes.ts'
 import { membersOf } from '../../core/foreign-data.ts'
 import { publishFail } from '../publishing-error.ts'
-import type { EnqueueBody } from './scheduler/enqueue-body.ts'
-import { isCanonicalInstant, isDistinct, isIdList, isRowList, MAX_MEMBERS } from './plan-values.ts'
-import { PLAN_HISTORY_WINDOW } from './publishing-plan-failures.ts'
-import { MAX_ARTICLES_PER_ROUND, planConfig } from './publishing-plans-policy.ts'
+import {
+  MAX_ARTICLES_PER_ROUND,
+  MAX_GROUPS,
+  MAX_MEMBERS,
+  MAX_PLANS,
+  PLAN_HISTORY_WINDOW,
+  type PublishingPlanState,
+} from './plan.ts'
+import { isCanonicalInstant, isDistinct, isIdList, isRowList } from './plan-values.ts'
+import { planConfig } from './publishing-plans-policy.ts'
 
-/** All groups and plans of one owner at one service. It holds no token and no credential. */
-export interface PublishingPlanState {
-  schema: 1
-  groups: AccountGroup[]
-  plans: Plan[]
-}
-
-export interface Plan extends Omit<PlanView, 'state' | 'hasPending'> {
-  pending?: PendingRequest
-  /** The keys of the failures that the user has confirmed. They pause the plan no more. */
-  loginFailuresAcknowledged?: string[]
-}
-
-/** A round from the moment at which its articles are fixed until the service's answer is known. */
-export interface PendingRequest {
-  requestId: string
-  /** "prepared" has never left this computer. "sending" may have, and is never simply dropped. */
-  phase: 'prepared' | 'sending'
-  /** Every resend repeats it unchanged. */
-  body: EnqueueBody
-  members: LiveAccount[]
-  sourceUserId: string
-}
-
-export const MAX_GROUPS = 50
-export const MAX_PLANS = 20
 const MAX_ACKNOWLEDGED = 2000
 
 type Fields = Record<string, unknown>
@@ -45,13 +25,6 @@ export function assertPlanState(value: unknown): asserts value is PublishingPlan
   const hasPlans = isRowList(plans, MAX_PLANS) && plans.every(isPlan)
   if (schema === 1 && hasGroups && hasPlans) return
   publishFail('PLAN_STORE_UNREADABLE', '本机分组与计划无法核对，已保留原文件；未自动创建任务')
-}
-
-/** Stops a plan. A request that may have left stays, to be looked up. */
-export function pause(plan: Plan): void {
-  plan.enabled = false
-  plan.version += 1
-  if (plan.pending?.phase === 'prepared') delete plan.pending
 }
 
 function isGroup({ id, version, name, members }: Fields): boolean {

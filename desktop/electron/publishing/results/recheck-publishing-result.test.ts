@@ -1,12 +1,12 @@
 import { describe, expect, test, vi } from 'vitest'
 import type { PublishingJournalRecord, ReceiptCheckpoint } from '../journal/journal-record.ts'
 import { publishFail } from '../publishing-error.ts'
-import type { CheckpointRecovery, RecheckRow } from './recheck-row.ts'
-import { recheckPublishingResult, type RecheckOptions } from './result-recheck.ts'
+import type { CheckpointRecovery, ResultSource } from './result-source.ts'
+import { recheckPublishingResult, type RecheckOptions } from './recheck-publishing-result.ts'
 import { ARTICLE, listedPlatform, OTHER_POST, PaperWindow, POST, RECEIPT } from './testing.ts'
 
 function recheck(
-  row: RecheckRow | undefined,
+  row: ResultSource | undefined,
   window: PaperWindow,
   options: Partial<RecheckOptions> = {},
 ) {

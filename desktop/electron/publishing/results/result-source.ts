@@ -1,6 +1,6 @@
 /**
  * Where and how the result of a post can be read on one platform. Each platform's folder writes its
- * own row; the result machine knows no platform by name.
+ * own source; the result machine knows no platform by name.
  */
 import type { PlatformKey } from '#bridge/platforms.ts'
 import type { ClaimedArticle, Receipt } from '../adapter-contract.ts'
@@ -12,15 +12,15 @@ import type {
 } from '../window/window-contract.ts'
 import type { ResultReadOptions, ResultWindow } from './machine/read-options.ts'
 
-export type RecheckTable = Readonly<Partial<Record<PlatformKey, RecheckRow>>>
+export type ResultSources = Readonly<Partial<Record<PlatformKey, ResultSource>>>
 
-export type RecheckRow = PageRecheckRow | CheckpointRecheckRow
+export type ResultSource = PageResultSource | CheckpointResultSource
 
 /** Gives every address of one post the same text, and null to any other address. */
 export type PublicAddressRule = (address: string) => string | null
 
 /** A platform whose posts are proved on their public pages. */
-export interface PageRecheckRow {
+export interface PageResultSource {
   /** The reading window: `name` labels it and the messages, `commandHosts` include the public ones. */
   pages: Omit<PublishingWindowDefinition, 'gateNavigation' | 'beforeNavigate'>
   publicUrl: PublicAddressRule
@@ -76,7 +76,7 @@ export interface ManagementList {
 }
 
 /** A platform whose posts are proved in its back office, by the checkpoint of their submission. */
-export interface CheckpointRecheckRow {
+export interface CheckpointResultSource {
   publicUrl: PublicAddressRule
   checkpoint: {
     read: ReadReceiptCheckpoint

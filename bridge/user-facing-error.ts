@@ -3,11 +3,12 @@
  * Only this kind keeps both on its way to the console; anything else becomes its channel's general
  * failure, so that no address, cookie or server text slips through.
  */
-export class CredentialVaultError extends Error {
+export class UserFacingError extends Error {
   readonly code: string
 
   constructor(code: string, message: string, options?: ErrorOptions) {
     super(message, options)
+    // Outside of the code it is known by this name.
     this.name = 'CredentialVaultError'
     this.code = code
   }

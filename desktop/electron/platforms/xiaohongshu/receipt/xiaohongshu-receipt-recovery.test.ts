@@ -8,7 +8,7 @@ import { NOTE_ORIGIN } from '../xiaohongshu-addresses.ts'
 import type { CreatorWindow } from './creator-verifier.ts'
 import type { ReadOnlyWindow } from './read-only-window.ts'
 import { XIAOHONGSHU_CHECKPOINTS as format } from './receipt-checkpoint.ts'
-import { recoverXiaohongshuReceipt, type RecoveryOptions } from './receipt-recovery.ts'
+import { recoverXiaohongshuReceipt, type RecoveryOptions } from './xiaohongshu-receipt-recovery.ts'
 import { creatorCentre, type CentreChanges } from './testing.ts'
 
 const title = `${NOTE.title} `

@@ -1,4 +1,4 @@
-import { readBeijingTime } from '../../../../page/beijing-time.ts'
+import { readBeijingTime } from '../../../../core/beijing-time.ts'
 import { ancestorsOf } from '../../../../page/elements.ts'
 import { uncoveredBox } from '../../../../page/hit-test.ts'
 import { shownText } from '../../../../page/page-text.ts'
@@ -26,7 +26,7 @@ const RECORDS = [
  * Reads the article's row on a management page, never beyond the record that holds the title.
  * With `isObservedRow` the observer has read that row already.
  */
-export function recheckRow(
+export function findArticleRow(
   page: ObservedPage,
   observed: RuntimeStateResult,
   isObservedRow = false,

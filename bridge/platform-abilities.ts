@@ -1,0 +1,27 @@
+/**
+ * What only some platforms can do. Each says so itself; these lists are for the console and for stored
+ * records, which can't ask it. `frame/platforms.test.ts` holds the two together.
+ */
+import type { PlatformKey } from './platforms.ts'
+
+/** Where a post that the user sends by hand is recognised. The service must list the same. */
+export const MANUAL_RECEIPT_PLATFORMS: readonly PlatformKey[] = [
+  'zhihu',
+  'csdn',
+  'sohu',
+  'netease',
+  'douyin',
+]
+
+/** Where a lost receipt can be read back from a checkpoint. */
+export const RECEIPT_RECOVERY_PLATFORMS: readonly PlatformKey[] = [
+  'bilibili',
+  'xiaohongshu',
+  'wechat_mp',
+]
+
+/** Where a post is found again by the checkpoint of its submission, and in no other way. */
+export const CHECKPOINT_PLATFORMS: readonly PlatformKey[] = ['xiaohongshu']
+
+/** Where people can sign in long before they may publish, and the editor tells which it is. */
+export const QUALIFICATION_PLATFORMS: readonly PlatformKey[] = ['sohu', 'netease', 'dayu', 'csdn']

@@ -1,0 +1,30 @@
+import { PASSED_NOTICE, showReviewNotice } from '../../../publishing/window/page/review-notice.ts'
+import { controlLabel } from './controls.ts'
+import { wordsOf } from './page-basics.ts'
+import { DIALOGS } from './platform-question.ts'
+import { blockEvent } from './review-state.ts'
+
+const PRESSED = 'button,a,[role="button"]'
+const PUBLISHES_AGAIN = /^(?:重新|再次)(?:发布|发表|提交|投稿)$/u
+const TRIES_AGAIN = /^(?:点击|立即)?重试$|^再试一次$/u
+/** Whatever else a page tries again, such as a challenge, is free. */
+const HAS_FAILED = /(?:发布|发表|提交|投稿)(?:未成功|失败|超时|异常)/u
+
+/**
+ * Blocks the button with which a platform offers to publish again, and answers whether it was that. For use
+ * once a click has passed: a publication that the page calls failed may have arrived.
+ */
+export function blockSecondAttempt(event: Event): boolean {
+  if (event.type !== 'click') return false
+  const target = event.target as Element
+  const pressed = target.closest?.(PRESSED) ?? target
+  const label = controlLabel(pressed)
+  const isOne =
+    PUBLISHES_AGAIN.test(label) ||
+    (TRIES_AGAIN.test(label) &&
+      HAS_FAILED.test(wordsOf(pressed.closest(DIALOGS) ?? pressed.parentElement)))
+  if (!isOne) return false
+  blockEvent(event)
+  showReviewNotice(PASSED_NOTICE)
+  return true
+}
