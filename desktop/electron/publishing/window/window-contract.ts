@@ -49,6 +49,8 @@ export interface PublishingWindowDefinition {
   pageCommandSlot?: boolean
   /** The page function that reads the editor's model in the page's own world. */
   readPageData?: string
+  /** What that is asked for a command; undefined when the command needs no model. Otherwise all get all. */
+  modelCommand?: (name: string, input: object) => string | undefined
   /** Makes the `pageModel` of a command's input from what `readPageData` answered, if anything. */
   parsePageData?: (value: unknown) => unknown
   /** Page functions that answer single commands instead of `commandFunction`. */

@@ -12,7 +12,7 @@ import {
   publishingModelReadScript,
   type PageFunction,
 } from './command-scripts.ts'
-import { isolatedInput, isSourcePreview, xiaohongshuModelCommand } from './xiaohongshu-commands.ts'
+import { isolatedInput, isSourcePreview } from './xiaohongshu-commands.ts'
 
 /** One command on its way through one document. */
 export interface CommandRun {
@@ -93,11 +93,12 @@ export class CommandExecution {
   ): Promise<PageCommandEnvelope | undefined> {
     const { readPageData } = this.scripts
     if (!readPageData || run.name === 'runtime-state') return undefined
-    if (this.controlled.definition.platformKey === 'bilibili') {
+    const { modelCommand } = this.controlled.definition
+    if (!modelCommand) {
       const call = { name: 'read-model', input: {}, deadline: run.deadline }
       return this.send(run, publishingCommandScript(readPageData, call), { inPageWorld: true })
     }
-    const name = xiaohongshuModelCommand(run.name, run.input)
+    const name = modelCommand(run.name, run.input)
     if (!name) return undefined
     // One at a time, or two would both try to install the reader.
     return this.modelReads.run('model', () => this.callReader(run, readPageData, name, token))

@@ -1,5 +1,3 @@
-import { isRecord } from '#bridge/shapes.ts'
-
 /** What the window itself must know of Xiaohongshu's commands, because no pack may change it. */
 
 const WITHOUT_INPUT = new Set([
@@ -33,15 +31,6 @@ export function isolatedInput(name: string, input: object): Record<string, unkno
     typeof previewExactCanonical === 'boolean' || !Object.hasOwn(input, 'previewExactCanonical')
   if (!isText(title) || !isText(text) || !imageKeys || !canonicalIsValid) return undefined
   return { bindingId, title, text, imageKeys, previewExactCanonical }
-}
-
-/** How the editor's model is read for a command; undefined when the command needs none. */
-export function xiaohongshuModelCommand(name: string, input: object): string | undefined {
-  if (isSourcePreview(name)) return name
-  const inAttempt = isRecord(input) && Boolean(input.sourceAttempt)
-  if (name === 'source-check' || (name === 'image' && inAttempt)) return 'read-source-model'
-  if (name !== 'imageConfirm' && name !== 'image-recovery') return undefined
-  return inAttempt ? 'read-source-model' : 'read-model'
 }
 
 function readImageKeys(list: unknown): string[] | undefined {
