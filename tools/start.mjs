@@ -44,13 +44,14 @@ async function start() {
   await run('npm', ['run', 'build'])
   const displayProblem = await findDisplayProblem()
   const client = await findClientProgram({ visible: !displayProblem, demo: !realService })
-  const world = await (realService ? enterRealWorld(realService) : enterDemo())
+  const world = await (realService ? enterRealWorld(realService) : enterDemo(!displayProblem))
   let browserConsole
   try {
     console.log(`The client runs on ${client.name}.`)
     if (displayProblem) console.log(`${displayProblem}, so the client's window stays invisible.`)
     if (!realService) {
-      console.log(`See the brand's side in a browser: ${world.api}/ (name: user)`)
+      console.log(`See the brand's side in a browser: ${world.api}/`)
+      console.log('Sign in there with the name user and the password vyr-demo.')
     } else if (displayProblem) {
       browserConsole = await serveConsole(world.api)
       console.log(`See the console in a browser: ${browserConsole.resolvedUrls?.local[0]}`)
@@ -82,8 +83,9 @@ async function enterRealWorld(address) {
   return { api, switches: [], close: async () => {} }
 }
 
-/** @returns {Promise<World>} */
-async function enterDemo() {
+/** @param {boolean} isVisible
+ * @returns {Promise<World>} */
+async function enterDemo(isVisible) {
   /** @type {typeof import('./start/demo.ts')} */
   const { startDemo } = await import(pathToFileURL(`${root}dist/demo/demo.mjs`).href)
   // The stand-ins remember nothing, so an earlier run's accounts and tasks would belong to nobody.
@@ -91,8 +93,10 @@ async function enterDemo() {
   const demo = await startDemo(`${root}web/dist`)
   console.log('\nDEMO: stand-ins of the service and of the sites.')
   console.log('The client reaches no outside host, and every start begins anew.')
-  console.log('Sign in with the name client and the password vyr-demo.')
-  console.log('Then bind an account (账号授权), publish (托管发布) and ask an engine (VYR监控).')
+  if (isVisible) {
+    console.log('Sign in with the name client and the password vyr-demo.')
+    console.log('Then bind an account (账号授权), publish (托管发布) and ask an engine (VYR监控).')
+  }
   return demo
 }
 

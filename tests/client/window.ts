@@ -88,6 +88,8 @@ export class ClientWindow {
     await this.click(target)
     await this.page('window.__vyrTestClick')
     await this.find(target, 'focus')
+    // Editors with a model of their own hear of the selection a little later, and type at the old one.
+    await this.page('new Promise((resolve) => setTimeout(resolve, 20))')
     if (this.frameAddress !== undefined) return this.command('Input.insertText', { text })
     await this.client.evaluate(
       async ({ BrowserWindow, desktop }, { id, typed }) => {

@@ -4,7 +4,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { cleanup, render } from 'vitest-browser-react'
 import { DEMO_IDS } from '../../../service/seed/accounts.ts'
 import type { Store } from '../../../service/store.ts'
-import { signedIn } from '../features/testing/page-steps.tsx'
+import { signedIn } from '../features/testing/open-page.tsx'
 import { getSessionUser } from '../session/session-store.ts'
 import { AppRoutes } from './AppRoutes.tsx'
 // oxlint-disable-next-line import/default -- the build gives the file's text

@@ -2,14 +2,21 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import type { DemoService } from '../../../service/app.ts'
 import { call, signIn } from '../../../service/testing.ts'
+import { open, openPage } from '../features/testing/open-page.tsx'
 import { button, see } from '../features/testing/page-steps.tsx'
 import { ArticlesPage } from '../pages/content/catalogue/ArticlesPage.tsx'
 import { CommandPage } from '../pages/content/commands/CommandPage.tsx'
 import { GenerationPage } from '../pages/content/generation/GenerationPage.tsx'
 import { MonitorMonthlyPage } from '../pages/monitoring/monthly/MonitorMonthlyPage.tsx'
 import { MonitorDetailPage } from '../pages/monitoring/report/MonitorDetailPage.tsx'
-import { openPage } from '../pages/monitoring/testing/open-page.tsx'
 
+const PAGES = {
+  '/monitor/:taskId': <MonitorDetailPage />,
+  '/monitor/monthly': <MonitorMonthlyPage />,
+  '/command': <CommandPage />,
+  '/generation': <GenerationPage />,
+  '/generation/articles': <ArticlesPage />,
+}
 const REPORT = '/monitor/monitor-1'
 const QUESTION = '三口之家的净水器怎么选？'
 const link = (name: string) => page.getByRole('link', { name, exact: true })
@@ -18,23 +25,14 @@ const letAMinutePass = () => vi.setSystemTime(Date.now() + 60_000)
 test('an insight leads through command, article and post to a retest in the monthly report', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-20T02:00:00Z') })
   onTestFinished(() => void vi.useRealTimers())
-  const service = await openPage(
-    REPORT,
-    {
-      '/monitor/:taskId': <MonitorDetailPage />,
-      '/monitor/monthly': <MonitorMonthlyPage />,
-      '/command': <CommandPage />,
-      '/generation': <GenerationPage />,
-      '/generation/articles': <ArticlesPage />,
+  const service = await openPage(PAGES, {
+    address: REPORT,
+    arrange: ({ store }) => {
+      store.optimizationPlans.clear()
+      store.retestBatches.clear()
+      store.absentDesktop = true
     },
-    {
-      arrange: ({ store }) => {
-        store.optimizationPlans.clear()
-        store.retestBatches.clear()
-        store.absentDesktop = true
-      },
-    },
-  )
+  })
 
   await page.getByRole('listitem').filter({ hasText: QUESTION }).getByText('采纳为优化计划').click()
   await link('从计划准备指令').click()
@@ -44,7 +42,7 @@ test('an insight leads through command, article and post to a retest in the mont
   await page.getByRole('button', { name: '保存指令' }).click()
   await see('指令已保存')
 
-  await service.goTo(REPORT)
+  await open(PAGES, REPORT)
   await link('选择专用指令生成文章').click()
   await page.getByLabelText('任务名称 *').fill('补齐选购问题')
   await page.getByLabelText(`监控优化 · ${QUESTION}`).click()
@@ -54,13 +52,13 @@ test('an insight leads through command, article and post to a retest in the mont
   await see('生成完成：1 / 1 篇')
 
   const article = [...service.store.articles.values()].at(-1)!
-  await service.goTo(`/generation/articles?request=${article.generationId}`)
+  await open(PAGES, `/generation/articles?request=${article.generationId}`)
   await page.getByRole('checkbox', { name: article.title }).click()
   await button('批量同步到桌面端').click()
   await see('已同步到桌面端')
   await publishFromDesktop(service, article.id)
 
-  await service.goTo(REPORT)
+  await open(PAGES, REPORT)
   await see('生成任务 1 次 · 产出文章 1 篇 · 发布回执 1 条。')
   await see('今日头条：已发布（客户端回执）')
   await page.getByText('建立新的对比批次').click()

@@ -1,3 +1,4 @@
+import { SCRIPT_FAILURES } from '#bridge/diagnostics-channel.ts'
 import { oneOf } from '#bridge/shapes.ts'
 import { desktopBridge } from '../session/bridge.ts'
 import { clientToken } from '../session/session-store.ts'
@@ -28,16 +29,7 @@ interface StalledRequestReport {
   observation: true
 }
 
-const isErrorCode = oneOf([
-  'Error',
-  'TypeError',
-  'ReferenceError',
-  'RangeError',
-  'SyntaxError',
-  'URIError',
-  'EvalError',
-  'ResourceLoadError',
-])
+const isErrorCode = oneOf(SCRIPT_FAILURES)
 
 export function reportRendererError(
   source: ScriptErrorSource,

@@ -17,9 +17,8 @@ export interface PlatformEntry {
 const ONE_CLICK = { text: '点击下方「一键登录」按钮', highlight: '一键登录' }
 
 /** In the order in which pages list the platforms. */
-export const PlatformCatalogue: readonly PlatformEntry[] = [
-  {
-    key: 'baijiahao',
+const ENTRIES: Readonly<Record<PlatformKey, Omit<PlatformEntry, 'key'>>> = {
+  baijiahao: {
     name: '百家号',
     icon: '📝',
     color: '#3B82F6',
@@ -35,8 +34,7 @@ export const PlatformCatalogue: readonly PlatformEntry[] = [
     ],
     accountNameHint: '填写你的百家号名称，方便后续识别管理',
   },
-  {
-    key: 'toutiao',
+  toutiao: {
     name: '今日头条',
     icon: '📰',
     color: '#F43F5E',
@@ -52,8 +50,7 @@ export const PlatformCatalogue: readonly PlatformEntry[] = [
     ],
     accountNameHint: '填写你的头条号名称，方便后续识别管理',
   },
-  {
-    key: 'dayu',
+  dayu: {
     name: '大鱼号',
     icon: '🐟',
     color: '#F59E0B',
@@ -68,8 +65,7 @@ export const PlatformCatalogue: readonly PlatformEntry[] = [
     ],
     accountNameHint: '填写你的大鱼号名称，方便后续识别管理',
   },
-  {
-    key: 'sohu',
+  sohu: {
     name: '搜狐号',
     icon: '📡',
     color: '#EC4899',
@@ -84,8 +80,7 @@ export const PlatformCatalogue: readonly PlatformEntry[] = [
     ],
     accountNameHint: '填写你的搜狐号名称，方便后续识别管理',
   },
-  {
-    key: 'wechat_mp',
+  wechat_mp: {
     name: '微信公众号',
     icon: '💬',
     color: '#07C160',
@@ -99,8 +94,7 @@ export const PlatformCatalogue: readonly PlatformEntry[] = [
     ],
     accountNameHint: '填写公众号名称，方便后续识别管理',
   },
-  {
-    key: 'zhihu',
+  zhihu: {
     name: '知乎文章',
     icon: '📘',
     color: '#1677FF',
@@ -110,8 +104,7 @@ export const PlatformCatalogue: readonly PlatformEntry[] = [
     steps: [ONE_CLICK, { text: '在知乎完成账号登录' }, { text: '进入创作中心后点击完成绑定' }],
     accountNameHint: '填写知乎账号名称，方便后续识别管理',
   },
-  {
-    key: 'xiaohongshu',
+  xiaohongshu: {
     name: '小红书',
     icon: '📕',
     color: '#FF2442',
@@ -125,8 +118,7 @@ export const PlatformCatalogue: readonly PlatformEntry[] = [
     ],
     accountNameHint: '填写小红书账号名称，方便后续识别管理',
   },
-  {
-    key: 'ctrip',
+  ctrip: {
     name: '携程旅行',
     icon: '✈️',
     color: '#2878FF',
@@ -140,8 +132,7 @@ export const PlatformCatalogue: readonly PlatformEntry[] = [
     ],
     accountNameHint: '填写携程内容中心账号名称，方便后续识别管理',
   },
-  {
-    key: 'bilibili',
+  bilibili: {
     name: '哔哩哔哩专栏',
     icon: '📺',
     color: '#00AEEC',
@@ -155,8 +146,7 @@ export const PlatformCatalogue: readonly PlatformEntry[] = [
     ],
     accountNameHint: '填写哔哩哔哩账号名称，方便后续识别管理',
   },
-  {
-    key: 'netease',
+  netease: {
     name: '网易号',
     icon: '📰',
     color: '#E53935',
@@ -170,8 +160,7 @@ export const PlatformCatalogue: readonly PlatformEntry[] = [
     ],
     accountNameHint: '填写网易号账号名称，方便后续识别管理',
   },
-  {
-    key: 'csdn',
+  csdn: {
     name: 'CSDN',
     icon: '💻',
     color: '#FC5531',
@@ -181,8 +170,7 @@ export const PlatformCatalogue: readonly PlatformEntry[] = [
     steps: [ONE_CLICK, { text: '在 CSDN 完成账号登录' }, { text: '进入创作者中心后点击完成绑定' }],
     accountNameHint: '填写你的 CSDN 账号名称，方便后续识别管理',
   },
-  {
-    key: 'douyin',
+  douyin: {
     name: '抖音图文',
     icon: '🎵',
     color: '#111827',
@@ -196,7 +184,11 @@ export const PlatformCatalogue: readonly PlatformEntry[] = [
     ],
     accountNameHint: '填写你的抖音账号名称，方便后续识别管理',
   },
-]
+}
+
+export const PlatformCatalogue: readonly PlatformEntry[] = Object.entries(ENTRIES).map(
+  ([key, entry]) => ({ key: key as PlatformKey, ...entry }),
+)
 
 /** The key itself when no platform has it. */
 export function platformDisplayName(key: string): string {

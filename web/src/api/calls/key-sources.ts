@@ -1,7 +1,7 @@
 import type { ArticleSyncSettings, MonitorSettings } from '../../contracts/settings/key-settings.ts'
 import { clientToken, dropLegacyKey, readLegacyKey } from '../../session/session-store.ts'
 import { desktopSources } from './desktop-sources.ts'
-import { ApiError } from '../request.ts'
+import { isDefiniteRefusal } from '../write-outcome.ts'
 
 /** Keys that older consoles kept in the browser are moved to the account before it is read. */
 
@@ -41,20 +41,12 @@ async function moveLegacyKey(kind: KeyKind): Promise<void> {
     move = SAVE[kind](key).then(
       () => dropLegacyKey(kind, key),
       (error: unknown) => {
-        if (isFinalRefusal(error)) dropLegacyKey(kind, key)
+        // After any other failure it waits, as the browser holds the only copy.
+        if (isDefiniteRefusal(error, [])) dropLegacyKey(kind, key)
         else moves.delete(id)
       },
     )
     moves.set(id, move)
   }
   await move
-}
-
-/** These refusals say "not now". The browser holds the only copy of the key, so it waits. */
-const TEMPORARY = [408, 425, 429]
-
-function isFinalRefusal(error: unknown): boolean {
-  if (!(error instanceof ApiError)) return false
-  const { status } = error
-  return status >= 400 && status < 500 && !TEMPORARY.includes(status)
 }

@@ -1,5 +1,5 @@
 import { channelError, type ChannelFailures, type SendRequest } from '#bridge/channel.ts'
-import { CredentialVaultError } from '#bridge/credential-vault-error.ts'
+import { UserFacingError } from '#bridge/user-facing-error.ts'
 
 export type DemoRequest = Record<string, unknown>
 export type Answers = Record<string, (request: DemoRequest) => unknown>
@@ -13,7 +13,7 @@ export function demoChannel(failures: ChannelFailures, answers: Answers): SendRe
       if (!answer) throw channelError(failures.general)
       return { ok: true, data: await answer(request) }
     } catch (error) {
-      const { code, message } = error instanceof CredentialVaultError ? error : failures.general
+      const { code, message } = error instanceof UserFacingError ? error : failures.general
       return { ok: false, code, message }
     }
   }

@@ -2,7 +2,7 @@ import { BarChart } from '../../ui/charts/BarChart.tsx'
 import { RingChart } from '../../ui/charts/RingChart.tsx'
 import { TrendChart } from '../../ui/charts/TrendChart.tsx'
 import { Progress } from '../../ui/status/Progress.tsx'
-import { StepDashes, Steps } from '../../ui/status/Steps.tsx'
+import { StepDashes } from '../../ui/status/StepDashes.tsx'
 import { Sample } from './Sample.tsx'
 
 const VISIBILITY = [31, 34, 33, undefined, 38, 41, 40, 46, 44, 49, 52, undefined, 58, 61]
@@ -48,10 +48,9 @@ export function ChartSamples() {
           ]}
         />
       </Sample>
-      <Sample title="进度 Progress, Steps, StepDashes" className="wide:col-span-4">
+      <Sample title="进度 Progress, StepDashes" className="wide:col-span-4">
         <Progress label="执行进度" value={46} />
         <Progress label="存储空间" value={3} max={8} text="已用 3 GB / 8 GB" />
-        <Steps label="创建步骤" steps={['选择提问', '确认费用', '完成']} current={1} />
         <p className="vyr-actions dense soft">
           进度 5/8 <StepDashes done={5} total={8} />
         </p>

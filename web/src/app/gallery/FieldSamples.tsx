@@ -6,7 +6,6 @@ import { Choice, Radio } from '../../ui/controls/Radio.tsx'
 import { SearchableSelect, type SelectOption } from '../../ui/controls/SearchableSelect.tsx'
 import { SearchBox } from '../../ui/controls/SearchBox.tsx'
 import { Switch } from '../../ui/controls/Switch.tsx'
-import { Tip } from '../../ui/status/Tip.tsx'
 import { Sample } from './Sample.tsx'
 
 const KEYWORDS = [
@@ -84,11 +83,6 @@ export function FieldSamples() {
             allowCustom
             onChange={setKeyword}
           />
-          <Tip text="最近发布时间：2026-03-11 19:04:12">
-            <button type="button" className="soft dense">
-              最近发布 03-11 19:04
-            </button>
-          </Tip>
         </div>
         <button type="button" className="vyr-update is-ready">
           <Icon name="download" size={18} />

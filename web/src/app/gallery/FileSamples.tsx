@@ -1,5 +1,4 @@
 import { useState } from 'react'
-import { StoredImage } from '../../features/stored-images/StoredImage.tsx'
 import { Button } from '../../ui/controls/Button.tsx'
 import { CheckBox } from '../../ui/controls/CheckBox.tsx'
 import { downloadFile } from '../../ui/files/download-file.ts'
@@ -23,10 +22,7 @@ export function FileSamples() {
   const url = useObjectUrl(file)
   return (
     <>
-      <Sample
-        title="文件与图片 FilePicker, downloadFile, Picture, StoredImage"
-        className="wide:col-span-8"
-      >
+      <Sample title="文件与图片 FilePicker, downloadFile, Picture" className="wide:col-span-8">
         <div className="vyr-actions">
           <FilePicker accept="image/*" onPick={([picked]) => setFile(picked)}>
             选择图片
@@ -47,12 +43,8 @@ export function FileSamples() {
             完整显示
           </li>
           <li>
-            <StoredImage path="" alt="品牌 Logo" />
+            <Picture src={undefined} alt="" />
             尚未上传
-          </li>
-          <li>
-            <StoredImage path={`/uploads/${'0'.repeat(64)}.png`} alt="微信二维码" />
-            登录后可见
           </li>
           <li>
             <Picture src="data:," alt="已损坏的图片" />

@@ -1,6 +1,6 @@
 import { useState } from 'react'
+import { formatRecentBeijingTime } from '../../domain/time/beijing-time.ts'
 import { HOUR_MS } from '../../domain/time/durations.ts'
-import { ActionMenu } from '../../ui/controls/ActionMenu.tsx'
 import { Button } from '../../ui/controls/Button.tsx'
 import { CheckBox } from '../../ui/controls/CheckBox.tsx'
 import { Input } from '../../ui/controls/Field.tsx'
@@ -10,7 +10,6 @@ import { focusOnMount } from '../../ui/focus/focus-on-mount.ts'
 import { useDelayedSearch } from '../../ui/hooks/use-delayed-search.ts'
 import { Card } from '../../ui/layout/Card.tsx'
 import { Chip } from '../../ui/status/Chip.tsx'
-import { Time } from '../../ui/status/Time.tsx'
 
 const ARTICLES = [
   { title: '三口之家的净水器怎么选？', hoursAgo: 0, look: 'is-selected' },
@@ -21,13 +20,13 @@ const ARTICLES = [
   syncedAt: new Date(Date.now() - hoursAgo * HOUR_MS).toISOString(),
 }))
 
-/** Rows that tell a story, with a search that waits, a form in a row and a menu of rare actions. */
+/** Rows that tell a story, with a search that waits and a form in a row. */
 export function RowSamples() {
   const search = useDelayedSearch(250)
   const shown = ARTICLES.filter(({ title }) => title.includes(search.wanted))
   return (
     <Card
-      title="列表 vyr-rows, InlineForm, ActionMenu, Time"
+      title="列表 vyr-rows, InlineForm"
       actions={
         <SearchBox compact value={search.typed} onChange={search.setTyped} placeholder="搜索标题" />
       }
@@ -67,22 +66,12 @@ function ArticleRow({ title, syncedAt, look }: (typeof ARTICLES)[number]) {
               <b className="truncate">{title}</b>
               {look === 'is-attention' && <Chip tone="warning">需处理 2</Chip>}
             </div>
-            <p className="cap muted">
-              同步于 <Time value={syncedAt} />
-            </p>
+            <p className="cap muted">同步于 {formatRecentBeijingTime(syncedAt)}</p>
           </div>
           <div className="vyr-row-actions">
             <Button small kind="quiet" onClick={() => setEditing(true)}>
               修改标题
             </Button>
-            <ActionMenu
-              small
-              actions={[
-                { label: '复制链接', icon: 'copy', onSelect: () => {} },
-                { label: '导出', icon: 'download', disabled: true, onSelect: () => {} },
-                { label: '删除', icon: 'trash-2', danger: true, onSelect: () => {} },
-              ]}
-            />
           </div>
         </>
       )}

@@ -5,11 +5,12 @@ import { SearchBox } from '../../ui/controls/SearchBox.tsx'
 import { Picture } from '../../ui/files/Picture.tsx'
 import { PagerBar } from '../../ui/lists/ListPagination.tsx'
 import { useFilteredPaging } from '../../ui/lists/use-filtered-paging.ts'
+import type { Resource } from '../../ui/hooks/use-resource.ts'
 import { InlineMessage } from '../../ui/status/InlineMessage.tsx'
 import type { AlbumView, AlbumViewImage } from './album-view.ts'
 
 interface AlbumPickerProps {
-  album: { data: AlbumView | undefined; error?: string; loading?: boolean }
+  album: Pick<Resource<AlbumView>, 'data'> & Partial<Resource<AlbumView>>
   selectedId: string | null
   disabled?: boolean
   texts: {
@@ -38,7 +39,7 @@ export function AlbumPicker({ album, selectedId, disabled, texts, onPick }: Albu
 
   return (
     <div className="grid min-w-0 gap-3">
-      <InlineMessage ok={false} text={album.error ?? ''} />
+      <InlineMessage ok={false} text={album.error ?? ''} onReadAgain={album.reload} />
       <div className="vyr-actions">
         {[{ id: '', name: '全部' }, ...categories].map(({ id, name }) => (
           <Filter
@@ -58,7 +59,7 @@ export function AlbumPicker({ album, selectedId, disabled, texts, onPick }: Albu
           ariaLabel={texts.searchLabel}
         />
       </div>
-      {list.items.length === 0 && (
+      {list.items.length === 0 && !album.error && (
         <p className="muted dense py-4 text-center">{album.loading ? '加载中…' : nothing}</p>
       )}
       <div className="vyr-thumbs grid-cols-5 empty:hidden wide:grid-cols-[repeat(auto-fill,minmax(96px,1fr))]">

@@ -75,8 +75,9 @@ test.each([
   [200_001, 'true', 1],
 ])('a body of %i characters', async (length, over, alerts) => {
   await edit('a'.repeat(length))
-  expect(document.querySelector<HTMLElement>('[data-article-length]')?.dataset.over).toBe(over)
-  expect(page.getByRole('alert').elements()).toHaveLength(alerts)
+  const isOver = () => document.querySelector<HTMLElement>('[data-article-length]')?.dataset.over
+  await expect.poll(isOver).toBe(over)
+  await expect.poll(() => page.getByRole('alert').elements()).toHaveLength(alerts)
 })
 
 test('the album offers stored images only and puts the chosen one into the text', async () => {

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { Link } from 'react-router'
 import type { PublishingFacet } from '#bridge/publishing-channel.ts'
+import { pendingKind } from '#bridge/publishing-failure-code.ts'
 import { dotted } from '../../domain/text/phrases.ts'
 import { getSessionToken } from '../../session/session-store.ts'
 import { Button, Ring } from '../../ui/controls/Button.tsx'
@@ -8,6 +9,7 @@ import { Icon } from '../../ui/Icon.tsx'
 import { InlineMessage } from '../../ui/status/InlineMessage.tsx'
 import { Note } from '../../ui/status/Note.tsx'
 import {
+  failureOutcome,
   publishFailureAdvice,
   publishFailureText,
 } from '../publishing-queue/publish-failure-text.ts'
@@ -132,12 +134,6 @@ function WaitingTasks({ tasks, publishing }: WaitingTasksProps) {
   )
 }
 
-/** The platform has the post, and only time is needed. */
-const PENDING_CODE = /_(?:REVIEW|RESULT_LINK)_PENDING$/u
-
-/** The phases of a task that may have reached its platform. */
-const SUBMITTED_PHASES = ['submit-intent', 'executing', 'receipt', 'uncertain']
-
 interface LastTaskProps {
   task: PublishingTaskSnapshot | undefined
   /** A stopped queue shows its last task only as long as that is good news or still watched. */
@@ -154,7 +150,7 @@ function LastTask({ task, enabled }: LastTaskProps) {
       <div>
         <b>上次任务：{title}</b>
         <p>
-          {failed && !PENDING_CODE.test(failure.code)
+          {failed && !pendingKind(failure.code)
             ? '需要你继续处理；可以在平台手动完成，其他任务不受影响。'
             : publishFailureText(message)}
         </p>
@@ -170,7 +166,5 @@ function LastTask({ task, enabled }: LastTaskProps) {
 }
 
 function explainFailure({ platformKey, phase, failure }: PublishingTaskSnapshot): string {
-  const notSubmitted = phase === 'stopped' ? 'not-submitted' : undefined
-  const outcome = SUBMITTED_PHASES.includes(phase) ? 'uncertain' : notSubmitted
-  return publishFailureAdvice({ platformKey, ...failure, outcome })
+  return publishFailureAdvice({ platformKey, ...failure, outcome: failureOutcome(phase) })
 }

@@ -1,3 +1,4 @@
+import { isPastSubmitBoundary } from '#bridge/publishing-snapshot.ts'
 import {
   explainPublishFailure,
   type PublishFailure,
@@ -35,6 +36,13 @@ function explainOther(lead: string, stage: string | undefined): string {
   return ['', '操作未完成', '执行中断'].includes(lead)
     ? '本次自动操作暂未完成，可打开原窗口继续处理或重新安排。'
     : lead
+}
+
+/** Whether a task that failed in this phase may have reached its platform. */
+export function failureOutcome(phase: string): PublishFailure['outcome'] {
+  if (phase === 'stopped') return 'not-submitted'
+  // The post of a saved receipt is out: until the service knows, nobody must be told to publish again.
+  return isPastSubmitBoundary(phase) || phase === 'receipt' ? 'uncertain' : undefined
 }
 
 /**

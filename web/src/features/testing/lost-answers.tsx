@@ -1,7 +1,6 @@
-import type { ReactNode } from 'react'
-import { expect, test } from 'vitest'
-import { page } from 'vitest/browser'
-import { open, signedIn } from './page-steps.tsx'
+import type { ReactElement } from 'react'
+import { expect, onTestFinished, test } from 'vitest'
+import { open, signedIn } from './open-page.tsx'
 
 type Service = Awaited<ReturnType<typeof signedIn>>
 
@@ -10,7 +9,7 @@ export interface LostWrite {
   /** As the service's faults name it: "DELETE /api/brand-keywords/:id". */
   write: `${string} /${string}`
   as: Parameters<typeof signedIn>[0]
-  page: () => ReactNode
+  page: () => ReactElement
   /** What the service must hold before. */
   given?: (service: Service) => unknown
   /** Up to the press that sends the write. */
@@ -34,15 +33,29 @@ export function playLostWrites(writes: Readonly<Record<string, LostWrite>>): voi
     const service = await signedIn(write.as)
     await write.given?.(service)
     await open(write.page())
+    const failures = watchFailures()
     service.faults.add(write.write, { kind })
     const sent = service.requests.length
     await write.act(service)
     const method = write.write.split(' ')[0]
     const isSent = () => service.requests.slice(sent).some((request) => request.method === method)
     await expect.poll(isSent).toBe(true)
-    const failures = page.getByRole('alert').filter({ hasText: /失败/u })
-    await expect.element(failures).not.toBeInTheDocument()
     await write.next(service)
     await expect.poll(() => write.stored(service)).toEqual(write.becomes)
+    expect([...failures]).toEqual([])
   })
+}
+
+/** Every failure that the page tells from now on, also one that doesn't stay. */
+function watchFailures(): ReadonlySet<string> {
+  const failures = new Set<string>()
+  const look = () => {
+    for (const { textContent } of document.querySelectorAll('[role="alert"]')) {
+      if (textContent.includes('失败')) failures.add(textContent)
+    }
+  }
+  const watch = new MutationObserver(look)
+  watch.observe(document.body, { subtree: true, childList: true, characterData: true })
+  onTestFinished(() => watch.disconnect())
+  return failures
 }

@@ -1,35 +1,5 @@
-import type { ReactNode } from 'react'
-import { MemoryRouter } from 'react-router'
 import { expect } from 'vitest'
-import { cleanup, render } from 'vitest-browser-react'
 import { page, type Locator } from 'vitest/browser'
-import { balanceOf, type Asset } from '../../../../service/families/funds/money.ts'
-import { WalletProvider } from '../wallets/WalletProvider.tsx'
-import { recordedStandIn } from './recorded-stand-in.ts'
-
-/** Signs an operator in to a new stand-in of the service. */
-export async function signedIn(operator: 'platform' | 'agent' | 'partner' | 'user' | 'client') {
-  const service = recordedStandIn()
-  await page.viewport(1440, 960)
-  await service.signIn(operator)
-
-  return {
-    ...service,
-    balance: (accountId: string, asset: Asset = 'credit') =>
-      balanceOf(service.store, accountId, asset),
-    writesTo: service.jsonWritesTo,
-  }
-}
-
-/** Shows a page anew, as a reload does. */
-export async function open(element: ReactNode): Promise<void> {
-  await cleanup()
-  await render(
-    <MemoryRouter>
-      <WalletProvider>{element}</WalletProvider>
-    </MemoryRouter>,
-  )
-}
 
 export function buttons(name: string, within: Pick<Locator, 'getByRole'> = page) {
   return within.getByRole('button', { name, exact: true })

@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { page } from 'vitest/browser'
 import type { BridgeReply } from '#bridge/channel.ts'
+import { button, clickTwice } from '../testing/page-steps.tsx'
 import { UpdateEntry } from './UpdateEntry.tsx'
 
 afterEach(() => vi.unstubAllGlobals())
@@ -18,7 +19,6 @@ function stubHost(snapshot: object) {
   return host
 }
 
-const button = (name: string) => page.getByRole('button', { name, exact: true })
 const openDialog = () => page.getByRole('button', { name: '客户端版本' }).click()
 
 test('a browser has no client to update', async () => {
@@ -41,9 +41,7 @@ test('a refused installation says why, and two clicks ask once', async () => {
   host.install.mockImplementation(() => new Promise((resolve) => (refuse = resolve)))
   await render(<UpdateEntry />)
   await openDialog()
-  const install = button('安装更新').element() as HTMLButtonElement
-  install.click()
-  install.click()
+  await clickTwice(button('安装更新'))
   await expect.element(button('准备安装…')).toBeDisabled()
   expect(host.install).toHaveBeenCalledTimes(1)
 

@@ -1,15 +1,10 @@
 import type { ReactNode } from 'react'
-import { MemoryRouter, Route, Routes } from 'react-router'
-import { cleanup, render } from 'vitest-browser-react'
 import { page } from 'vitest/browser'
-import { recordedStandIn } from '../../features/testing/recorded-stand-in.ts'
+import * as pages from '../../features/testing/open-page.tsx'
 
-/** Signs in to a new stand-in of the service. */
+/** Signs in to a service whose time runs fast, as paid work takes its time. */
 export async function signedIn(account: 'user' | 'shop' = 'user') {
-  // A fast clock: paid work takes the service's time.
-  const begun = Date.now()
-  const service = recordedStandIn(() => begun + (Date.now() - begun) * 50)
-  await service.signIn(account)
+  const service = await pages.signedIn(account, { speed: 50 })
   const ledgerLength = service.store.ledger.length
 
   return {
@@ -20,16 +15,7 @@ export async function signedIn(account: 'user' | 'shop' = 'user') {
 }
 
 /** Shows a page anew, as a reload does. Any other page shows only "elsewhere". */
-export async function open(element: ReactNode, address = '/page', route = '/page') {
-  await cleanup()
-  await render(
-    <MemoryRouter initialEntries={[address]}>
-      <Routes>
-        <Route path={route} element={element} />
-        <Route path="*" element="elsewhere" />
-      </Routes>
-    </MemoryRouter>,
-  )
-}
+export const open = (element: ReactNode, address = '/page', route = '/page') =>
+  pages.open({ [route]: element, '*': 'elsewhere' }, address)
 
 export const button = (name: string) => page.getByRole('button', { name })

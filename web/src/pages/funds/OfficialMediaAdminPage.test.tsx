@@ -28,7 +28,7 @@ test('a new price goes out once, and the save follows with the version it made',
   await see('媒体资源已保存')
   await button('已确认，继续').click()
   await expect.element(firstRow).toHaveTextContent('售价 ¥87.50')
-  expect(await service.writesTo('/markup')).toHaveLength(1)
+  expect(await service.textsTo('/markup')).toHaveLength(1)
 })
 
 test('a save that comes too late keeps what was typed, and shows what somebody else has changed', async () => {
@@ -52,7 +52,7 @@ test('a save that comes too late keeps what was typed, and shows what somebody e
   await (await review()).click()
   await see('媒体资源已保存')
   expect(medium).toMatchObject({ area: '海南', remark: '周末不发' })
-  expect(await service.writesTo('/markup')).toHaveLength(1)
+  expect(await service.textsTo('/markup')).toHaveLength(1)
 })
 
 test.each([
@@ -85,7 +85,7 @@ test('a new medium in doubt is looked up, whatever was filtered, and never sent 
   await tick('已核对目录中的保存结果')
   await button('结束目录核对').click()
   await expect.element(button('新增媒体')).toBeEnabled()
-  expect(await service.writesTo('/resources')).toHaveLength(1)
+  expect(await service.textsTo('/resources')).toHaveLength(1)
 })
 
 test('a request id of an import or a sync never goes out with another body', async () => {
@@ -118,7 +118,7 @@ test('a request id of an import or a sync never goes out with another body', asy
   vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 60_000)
   await button('从供应商同步目录').click()
   await see('同步完成：从供应商拉取 2 条，新增 2 条，更新 0 条，下架停用 1 条。')
-  const [first, again] = await service.writesTo('/catalog-sync')
+  const [first, again] = await service.textsTo('/catalog-sync')
   expect(again).toEqual(first)
 })
 

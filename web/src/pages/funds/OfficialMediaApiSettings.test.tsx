@@ -86,7 +86,7 @@ test.each([
   await saveSecret()
   await expect.element(page.getByRole('alert')).toHaveTextContent('未保存')
   await expect.element(key).toHaveValue('')
-  expect(key.element().matches(':enabled')).toBe(staysOpen)
+  await expect.poll(() => key.element().matches(':enabled')).toBe(staysOpen)
 })
 
 test('a key that comes back unmasked is not shown', async () => {

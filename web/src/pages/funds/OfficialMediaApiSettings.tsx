@@ -24,7 +24,7 @@ export function OfficialMediaApiSettings() {
           </Button>
         }
       />
-      <SupplierStatus settings={stored} />
+      <SupplierStatus settings={stored} failed={loadError !== ''} />
       <div className="vyr-cols">
         <Card className="wide:col-span-8" padded>
           {form && <SupplierFields state={state} form={form} />}

@@ -56,7 +56,7 @@ test('a placement is frozen, fulfilled by the platform and settled, to the cent'
   await see('¥1,523.00')
   await button('已确认，继续').click()
   expect(page.getByRole('alert').elements()).toEqual([])
-  expect(await service.writesTo('/submit')).toHaveLength(1)
+  expect(await service.textsTo('/submit')).toHaveLength(1)
 
   await service.signIn('platform')
   await open('/admin')
@@ -117,7 +117,7 @@ test.each<[string, Fault, string]>([
   await open('/orders')
   await see('操作已确认')
 
-  const [first, ...repeats] = await service.writesTo('/submit')
+  const [first, ...repeats] = await service.textsTo('/submit')
   expect(repeats).toEqual([first, first])
   expect(service.movements()).toEqual([FROZEN])
 })
@@ -232,7 +232,7 @@ test('nothing is sent that is one cent too dear, or that could not be stored fir
   })
   await submit.click()
   await see('无法暂存操作')
-  expect(await service.writesTo('/submit')).toEqual([])
+  expect(await service.textsTo('/submit')).toEqual([])
 })
 
 test('a damaged record stays, and locks all writes', async () => {

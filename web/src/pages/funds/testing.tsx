@@ -1,22 +1,26 @@
-import { StrictMode } from 'react'
-import { MemoryRouter, Route, Routes } from 'react-router'
+import { StrictMode, type ReactNode } from 'react'
 import { expect } from 'vitest'
-import { cleanup, render } from 'vitest-browser-react'
 import { page } from 'vitest/browser'
 import { DEMO_IDS } from '../../../../service/seed/accounts.ts'
 import { HOUR_MS } from '../../domain/time/durations.ts'
-import { stillStandIn } from '../../features/testing/recorded-stand-in.ts'
-import { WalletProvider } from '../../features/wallets/WalletProvider.tsx'
+import * as pages from '../../features/testing/open-page.tsx'
 import { MediaBalancePage } from './MediaBalancePage.tsx'
 import { OfficialMediaAdminPage } from './OfficialMediaAdminPage.tsx'
 import { OfficialMediaApiSettings } from './OfficialMediaApiSettings.tsx'
 import { OfficialMediaPlacement } from './OfficialMediaPlacement.tsx'
 
+const PAGES: Record<string, ReactNode> = {
+  '/ledger': <MediaBalancePage />,
+  '/orders': <OfficialMediaPlacement view="progress" />,
+  '/official-media/:category': <OfficialMediaPlacement />,
+  '/admin': <OfficialMediaAdminPage />,
+  '/supplier': <OfficialMediaApiSettings />,
+}
+
 /** Signs in to a new stand-in of the service, whose time stands still. */
 export async function signedIn(account: 'user' | 'platform') {
   // Quotes expire by the browser's clock too, so the service is well ahead of it.
-  const service = stillStandIn(Date.now() + HOUR_MS)
-  await service.signIn(account)
+  const service = await pages.signedIn(account, { begin: Date.now() + HOUR_MS, speed: 0 })
   const { ledger, wallets } = service.store
   const seeded = ledger.length
 
@@ -34,24 +38,7 @@ export async function signedIn(account: 'user' | 'platform') {
   }
 }
 
-/** Shows a page anew, as a reload does. */
-export async function open(address: string) {
-  await cleanup()
-  await render(
-    <StrictMode>
-      <MemoryRouter initialEntries={[address]}>
-        <WalletProvider>
-          <Routes>
-            <Route path="/ledger" element={<MediaBalancePage />} />
-            <Route path="/orders" element={<OfficialMediaPlacement view="progress" />} />
-            <Route path="/official-media/:category" element={<OfficialMediaPlacement />} />
-            <Route path="/admin" element={<OfficialMediaAdminPage />} />
-            <Route path="/supplier" element={<OfficialMediaApiSettings />} />
-          </Routes>
-        </WalletProvider>
-      </MemoryRouter>
-    </StrictMode>,
-  )
-}
+/** Shows the page of an address anew, as a reload does. */
+export const open = (address: string) => pages.open(PAGES, address, StrictMode)
 
 export const tick = (name: string) => page.getByRole('checkbox', { name }).click()

@@ -5,9 +5,10 @@ import { addAlbumImage } from '../../../../service/families/media/album.ts'
 import { DEMO_IDS } from '../../../../service/seed/accounts.ts'
 import { drawPicture } from '../../../../service/support/pictures/pictures.ts'
 import { applyCreditCosts } from '../../features/prices/credit-costs.ts'
+import { open } from '../../features/testing/open-page.tsx'
 import { acknowledge, see } from '../../features/testing/page-steps.tsx'
 import { AlbumPage } from './AlbumPage.tsx'
-import { click, open, pick, signedIn } from './testing.tsx'
+import { click, pick, signedIn } from './testing.tsx'
 
 const DESCRIBE = 'POST /api/album/descriptions'
 const picture = (name: string) => new File([drawPicture(1)], name)

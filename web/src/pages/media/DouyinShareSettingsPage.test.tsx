@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
+import { open } from '../../features/testing/open-page.tsx'
 import { see } from '../../features/testing/page-steps.tsx'
 import { DouyinShareSettingsPage } from './DouyinShareSettingsPage.tsx'
-import { click, open, signedIn } from './testing.tsx'
+import { click, signedIn } from './testing.tsx'
 
 test('only stored credentials are tested, and a stored secret stays until it is cleared', async () => {
   const { store } = await signedIn('platform')

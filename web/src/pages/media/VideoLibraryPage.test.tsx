@@ -2,8 +2,9 @@ import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { DEMO_CLIP } from '../../../../service/seed/demo-clip.ts'
 import { fromBase64 } from '../../../../service/support/bytes.ts'
+import { open } from '../../features/testing/open-page.tsx'
 import { acknowledge, see } from '../../features/testing/page-steps.tsx'
-import { click, open, pick, signedIn } from './testing.tsx'
+import { click, pick, signedIn } from './testing.tsx'
 import { VideoLibraryPage } from './VideoLibraryPage.tsx'
 
 const clip = (name: string) => new File([fromBase64(DEMO_CLIP.base64)], name)
@@ -26,7 +27,7 @@ test('an upload that is cancelled or left is aborted at the service and adds no 
 
   await click('开始上传')
   await see('正在上传视频内容…')
-  await open(null)
+  await open(<></>)
   await expect.poll(states).toEqual(['aborted', 'aborted'])
   expect(store.videos.size).toBe(12)
 })

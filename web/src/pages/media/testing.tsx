@@ -1,25 +1,11 @@
 import '../../styles/index.css'
-import type { ReactNode } from 'react'
-import { MemoryRouter } from 'react-router'
 import { expect } from 'vitest'
-import { cleanup, render } from 'vitest-browser-react'
-import { page } from 'vitest/browser'
+import * as pages from '../../features/testing/open-page.tsx'
 import { button } from '../../features/testing/page-steps.tsx'
-import { stillStandIn } from '../../features/testing/recorded-stand-in.ts'
 
 /** Signs in to a new stand-in of the service, whose time stands still until a test moves it. */
-export async function signedIn(account: 'user' | 'platform' = 'user') {
-  const service = stillStandIn()
-  await page.viewport(1440, 960)
-  await service.signIn(account)
-  return service
-}
-
-/** Shows a page anew, as a reload does. */
-export async function open(element: ReactNode): Promise<void> {
-  await cleanup()
-  await render(<MemoryRouter>{element}</MemoryRouter>)
-}
+export const signedIn = (account: 'user' | 'platform' = 'user') =>
+  pages.signedIn(account, { speed: 0 })
 
 export const click = (name: string) => button(name).click()
 

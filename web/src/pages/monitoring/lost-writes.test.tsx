@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react'
+import type { ReactElement } from 'react'
 import { Route, Routes } from 'react-router'
 import { expect, test } from 'vitest'
 import { page, type Locator } from 'vitest/browser'
@@ -6,7 +6,8 @@ import { DEMO_IDS } from '../../../../service/seed/accounts.ts'
 import { seedOpenEvaluations } from '../../../../service/seed/evaluations.ts'
 import { apiRequest, jsonBody } from '../../api/request.ts'
 import { playLostWrites } from '../../features/testing/lost-answers.tsx'
-import { button, open, see, signedIn } from '../../features/testing/page-steps.tsx'
+import { open, signedIn } from '../../features/testing/open-page.tsx'
+import { button, see } from '../../features/testing/page-steps.tsx'
 import { BrandEvaluationListPage } from './evaluation/BrandEvaluationListPage.tsx'
 import { MonitorPage } from './MonitorPage.tsx'
 import { MonitorPlansPage } from './plans/MonitorPlansPage.tsx'
@@ -74,7 +75,7 @@ const evaluations = () => (
   </Routes>
 )
 
-const leaveAndReturn = async (place: ReactNode) => {
+const leaveAndReturn = async (place: ReactElement) => {
   await acknowledge()
   await open(place)
 }

@@ -1,7 +1,5 @@
 import '../../styles/index.css'
-import { MemoryRouter } from 'react-router'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { cleanup, render } from 'vitest-browser-react'
 import { page } from 'vitest/browser'
 import { CREDIT_COSTS } from '../../../../service/families/funds/credit-costs.ts'
 import { publishRelease } from '../../../../service/families/desktop/desktop-updates.ts'
@@ -11,26 +9,23 @@ import { ConsoleApi } from '../../api/index.ts'
 import { isVerifiedStorageReply } from '../../contracts/settings/channel-settings.ts'
 import { collectDiagnostics } from '../../diagnostics/collection.ts'
 import { useCreditCosts } from '../../features/prices/credit-costs.ts'
-import { WalletProvider } from '../../features/wallets/WalletProvider.tsx'
 import { getSessionUser, storeSessionUser } from '../../session/session-store.ts'
-import { button, see, signedIn } from '../../features/testing/page-steps.tsx'
+import { open, signedIn } from '../../features/testing/open-page.tsx'
+import { button, see } from '../../features/testing/page-steps.tsx'
 import { SettingsPage } from './SettingsPage.tsx'
 
 function PaidPage() {
   return <p>知识单价 {useCreditCosts().knowledge}</p>
 }
 
-async function openTab(tab: string) {
-  await cleanup()
-  await render(
-    <MemoryRouter initialEntries={[`/settings?tab=${tab}`]}>
-      <WalletProvider>
-        <SettingsPage />
-        <PaidPage />
-      </WalletProvider>
-    </MemoryRouter>,
+const openTab = (tab: string) =>
+  open(
+    <>
+      <SettingsPage />
+      <PaidPage />
+    </>,
+    `/settings?tab=${tab}`,
   )
-}
 
 const field = (label: string) => page.getByLabelText(label, { exact: true })
 const tabs = () =>

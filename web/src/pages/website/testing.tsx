@@ -1,12 +1,10 @@
 import '../../styles/index.css'
-import { StrictMode } from 'react'
-import { MemoryRouter, Route, Routes } from 'react-router'
+import { StrictMode, type ReactNode } from 'react'
 import { expect } from 'vitest'
-import { cleanup, render } from 'vitest-browser-react'
 import { page } from 'vitest/browser'
 import { websiteOf } from '../../../../service/families/website/website-records.ts'
 import { DEMO_IDS } from '../../../../service/seed/accounts.ts'
-import { stillStandIn } from '../../features/testing/recorded-stand-in.ts'
+import * as pages from '../../features/testing/open-page.tsx'
 import { DomainAdminPage } from './DomainAdminPage.tsx'
 import { WebsitePreviewPage } from './preview/WebsitePreviewPage.tsx'
 import { SitePage } from './SitePage.tsx'
@@ -14,11 +12,16 @@ import { WebsitePage } from './WebsitePage.tsx'
 
 const MONDAY_MORNING = Date.parse('2026-03-02T08:00:00+08:00')
 
+const PAGES: Record<string, ReactNode> = {
+  '/website': <WebsitePage />,
+  '/website/preview': <WebsitePreviewPage />,
+  '/site/:userId': <SitePage />,
+  '/domain-requests': <DomainAdminPage />,
+}
+
 /** Signs the demo brand in to a new stand-in of the service, whose time stands still. */
 export async function brandSignedIn() {
-  const service = stillStandIn(MONDAY_MORNING)
-  await page.viewport(1440, 960)
-  await service.signIn('user')
+  const service = await pages.signedIn('user', { begin: MONDAY_MORNING, speed: 0 })
   const { ledger, paidRequests } = service.store
   const entriesBefore = ledger.length
   const paidWorkStarted = () =>
@@ -30,7 +33,6 @@ export async function brandSignedIn() {
 
   return {
     ...service,
-    writesTo: service.jsonWritesTo,
     get website() {
       return websiteOf(service.store, DEMO_IDS.user)
     },
@@ -45,22 +47,8 @@ export async function brandSignedIn() {
   }
 }
 
-/** Shows a page anew, as a reload does. */
-export async function open(address: string) {
-  await cleanup()
-  await render(
-    <StrictMode>
-      <MemoryRouter initialEntries={[address]}>
-        <Routes>
-          <Route path="/website" element={<WebsitePage />} />
-          <Route path="/website/preview" element={<WebsitePreviewPage />} />
-          <Route path="/site/:userId" element={<SitePage />} />
-          <Route path="/domain-requests" element={<DomainAdminPage />} />
-        </Routes>
-      </MemoryRouter>
-    </StrictMode>,
-  )
-}
+/** Shows the page of an address anew, as a reload does. */
+export const open = (address: string) => pages.open(PAGES, address, StrictMode)
 
 export const press = (name: string) => page.getByRole('button', { name }).first().click()
 

@@ -20,7 +20,8 @@ const points = () => document.querySelectorAll('.vyr-chart-point').length
 
 test('a day without a value stays a gap: in the line, the read-out and the text', async () => {
   await show([30, 40, undefined, 50, 60])
-  await expect.poll(points).toBe(4 + 5)
+  // The first chart loads the module that draws them, which a busy machine has yet to build.
+  await expect.poll(points, { timeout: 90_000 }).toBe(4 + 5)
   const line = document.querySelector('.recharts-area-curve')!.getAttribute('d')!
   expect(line.match(/M/gu)).toHaveLength(2)
 

@@ -16,6 +16,7 @@ test('a notice is a failure unless said otherwise, and a later one takes its pla
     )
   }
   await render(<Page />)
+  await expect.element(page.getByRole('button', { name: '保存' })).toBeVisible()
   const save = page.getByRole('button', { name: '保存' }).element() as HTMLElement
   await page.getByRole('button', { name: '读取' }).click()
   await expect.element(page.getByRole('dialog', { name: '操作未完成' })).toBeVisible()

@@ -35,6 +35,12 @@ export function elementAt({ element, path }: FocusPlace): HTMLElement | undefine
   return findTwin(element, parent) ?? focusable(parent)
 }
 
+/** What holds the focus near a control that can't take it. */
+export function standInFor(control: HTMLElement): HTMLElement | undefined {
+  const around = control.closest<HTMLElement>(`${ROWS}, main, ${LAYERS}`)
+  return around ? focusable(around) : undefined
+}
+
 /** The same control made anew, as the edit button of a row is when its form closes. */
 function findTwin(gone: HTMLElement, within: HTMLElement): HTMLElement | undefined {
   const nameOf = (control: Element) => control.ariaLabel ?? control.textContent

@@ -89,6 +89,46 @@ test('a cleared selection leads back to the row that was chosen last', async () 
   await expect.element(button('乙', '选择')).toHaveFocus()
 })
 
+test('a dialog whose opener was disabled leads to its row, and on to the opener once that is free', async () => {
+  function Tasks() {
+    const [isAsking, setAsking] = useState(false)
+    const [isSent, setSent] = useState(false)
+    return (
+      <ul>
+        <li aria-label="甲">
+          <button disabled={isSent} onClick={() => setAsking(true)}>
+            发布
+          </button>
+          <button onClick={() => setSent(false)}>撤回</button>
+        </li>
+        {isAsking && (
+          <ModalDialog title="发布" onClose={() => setAsking(false)}>
+            <button data-autofocus onClick={() => setSent(true)}>
+              确定
+            </button>
+          </ModalDialog>
+        )}
+      </ul>
+    )
+  }
+  await render(<Tasks />)
+  const publish = button('甲', '发布')
+  const withdraw = button('甲', '撤回')
+  await publish.click()
+  await userEvent.keyboard('{Enter}')
+  await expect.element(publish).toBeDisabled()
+  await userEvent.keyboard('{Escape}')
+  await expect.element(row('甲')).toHaveFocus()
+  // A click by script moves no focus.
+  withdraw.element().dispatchEvent(new MouseEvent('click', { bubbles: true }))
+  await expect.element(publish).toHaveFocus()
+
+  await userEvent.keyboard('{Enter}{Enter}{Escape}')
+  await expect.element(row('甲')).toHaveFocus()
+  await userEvent.keyboard('{Tab}')
+  await expect.element(withdraw).toHaveFocus()
+})
+
 test('a control that was disabled for a while has the focus again, unless the user left it', async () => {
   await render(
     <>

@@ -1,22 +1,26 @@
-import { elementAt, placeOf, type FocusPlace } from './focus-place.ts'
+import { elementAt, placeOf, standInFor, type FocusPlace } from './focus-place.ts'
 
 /**
  * The browser drops the focus when its element is disabled or removed, and the keyboard would start
  * again at the top of the sidebar. This brings it back to where the user was working, for every page:
  * to the control once it is enabled, to whatever opened a dialog, form or bar that has gone, or to
- * the spot where a deleted row stood. Answers with a function that ends it.
+ * the spot where a deleted row stood. While what opened a dialog is disabled, its row has the focus.
+ * Answers with a function that ends it.
  */
 export function keepFocusInPlace(): () => void {
   /** The last place on the page itself, and the last in each layer that is open; the latest last. */
   let places: FocusPlace[] = []
   let focused: HTMLElement | undefined
   let isLost = false
+  /** Has the focus until the control that should have it can take it. */
+  let standIn: HTMLElement | undefined
 
   const remember = ({ target }: FocusEvent) => {
-    if (!(target instanceof HTMLElement)) return
+    if (!(target instanceof HTMLElement) || target === standIn) return
     const place = placeOf(target)
     places = [...places.filter((other) => isOpen(other) && other.layer !== place.layer), place]
     focused = target
+    standIn = undefined
     isLost = false
   }
 
@@ -28,10 +32,16 @@ export function keepFocusInPlace(): () => void {
   const restore = () => {
     if (!focused) return
     isLost ||= !focused.isConnected || focused.matches(':disabled')
-    if (!isLost || document.activeElement !== document.body) return
+    const isFree = [document.body, standIn].some((one) => one === document.activeElement)
     const place = places.findLast(isOpen)
+    const wanted = isLost && isFree && place && elementAt(place)
+    if (!wanted) return
     // A control that is still disabled takes no focus; it is tried again at the next change.
-    if (place) elementAt(place)?.focus({ preventScroll: true })
+    wanted.focus({ preventScroll: true })
+    // Tab goes on from a control that was disabled, but not from a dialog that has gone.
+    if (document.activeElement !== document.body || focused.isConnected) return
+    standIn = standInFor(wanted)
+    standIn?.focus({ preventScroll: true })
   }
 
   const changes = new MutationObserver(restore)

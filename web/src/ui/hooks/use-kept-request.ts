@@ -1,12 +1,12 @@
+import { useRef, useState } from 'react'
 import { runAttempt, type Attempt } from '../../api/attempt.ts'
 import { ApiError } from '../../api/request.ts'
 import { mayHaveHappened } from '../../api/write-outcome.ts'
 import { asObject } from '../../contracts/readers.ts'
 import { checkRequestId, newRequestId } from '../../domain/request-id.ts'
 import { currentOwner } from '../../session/owner.ts'
+import { KeptRequests } from '../../session/kept-requests.ts'
 import type { Step } from '../../session/session-scope.ts'
-import { NOT_KEPT } from '../../session/tab-storage.ts'
-import { useStoredDraft } from './use-stored-draft.ts'
 
 interface KeptRequest<C> extends Attempt {
   content: C
@@ -19,15 +19,21 @@ interface KeptRequest<C> extends Attempt {
  */
 export function useKeptRequest<C>(name: string, readContent: (stored: unknown) => C) {
   const storageKey = `vyr-kept-request:${currentOwner().userId}:${name}`
-  const { draft, latest, update } = useStoredDraft<KeptRequest<C> | undefined>(
-    storageKey,
-    (stored) => {
-      if (stored === undefined) return undefined
-      const { key, content } = asObject(stored)
-      return { key: checkRequestId(key), content: readContent(content) }
-    },
-  )
-  const forget = () => void update(() => undefined)
+  const stored = new KeptRequests<KeptRequest<C>>(storageKey, (value) => {
+    const { key, content } = asObject(value)
+    return { key: checkRequestId(key), content: readContent(content) }
+  })
+  const [shown, show] = useState(() => stored.read())
+  // For a press that has waited since its render.
+  const latest = useRef(shown)
+
+  const keep = (request: KeptRequest<C> | undefined) => {
+    if (request) stored.keep(request)
+    else stored.settle()
+    latest.current = request
+    show(request)
+  }
+  const forget = () => keep(undefined)
 
   /** Sends this content, or the kept request in its place. */
   const send = async <S>(
@@ -35,14 +41,10 @@ export function useKeptRequest<C>(name: string, readContent: (stored: unknown) =
     content: C,
     post: (content: C, key: string) => Promise<S>,
   ): Promise<S> => {
-    const kept = latest()
+    const kept = latest.current
     try {
       return await runAttempt(step, kept ?? { key: newRequestId(), content }, 'send', {
-        keep(request) {
-          if (update(() => request) || !request) return
-          if (!kept) forget()
-          throw new Error(NOT_KEPT)
-        },
+        keep,
         send: (request) => post(request.content, request.key),
         isPending: () => false,
       })
@@ -55,7 +57,7 @@ export function useKeptRequest<C>(name: string, readContent: (stored: unknown) =
 
   return {
     /** What was sent without an answer, or is being sent. The form shows it, and takes no changes. */
-    open: draft?.content,
+    open: shown?.content,
     send,
     /** The user has looked for the outcome themselves, or doesn't want it any more. */
     forget,

@@ -1,4 +1,3 @@
-import { CredentialVaultError } from '#bridge/credential-vault-error.ts'
 import type { MonitorSelection } from '#bridge/monitor-selection.ts'
 import type {
   EngineAnswer,
@@ -6,6 +5,7 @@ import type {
   MonitorRunSnapshot,
 } from '#bridge/monitor-snapshots.ts'
 import type { EngineKey } from '#bridge/platforms.ts'
+import { UserFacingError } from '#bridge/user-facing-error.ts'
 import { asObject, numberOr } from '../../../contracts/readers.ts'
 import { newRequestId } from '../../../domain/request-id.ts'
 import { askService, DEMO_ANSWER } from './service.ts'
@@ -58,7 +58,7 @@ export class DemoRun {
       this.cost = numberOr(asObject(await this.tell('result', { results })).cost, null)
       this.moveTo('done')
     } catch (error) {
-      if (error instanceof CredentialVaultError && error.code === 'MONITOR_RUN_ENDED')
+      if (error instanceof UserFacingError && error.code === 'MONITOR_RUN_ENDED')
         this.moveTo('expired')
     }
   }

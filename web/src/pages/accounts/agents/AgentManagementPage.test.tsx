@@ -2,14 +2,8 @@ import { expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { DEMO_IDS } from '../../../../../service/seed/accounts.ts'
 import { seededId } from '../../../../../service/seed/organisation.ts'
-import {
-  button,
-  clickTwice,
-  open,
-  rowOf,
-  see,
-  signedIn,
-} from '../../../features/testing/page-steps.tsx'
+import { open, signedIn } from '../../../features/testing/open-page.tsx'
+import { button, clickTwice, rowOf, see } from '../../../features/testing/page-steps.tsx'
 import { AgentManagementPage } from './AgentManagementPage.tsx'
 
 const field = (label: string) => page.getByLabelText(label, { exact: true })

@@ -1,14 +1,8 @@
 import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
 import { DEMO_IDS } from '../../../../../service/seed/accounts.ts'
-import {
-  button,
-  clickTwice,
-  open,
-  rowOf,
-  see,
-  signedIn,
-} from '../../../features/testing/page-steps.tsx'
+import { open, signedIn } from '../../../features/testing/open-page.tsx'
+import { button, clickTwice, rowOf, see } from '../../../features/testing/page-steps.tsx'
 import { AccountCenterPage } from './AccountCenterPage.tsx'
 
 const field = (label: string) => page.getByLabelText(label, { exact: true })

@@ -80,7 +80,7 @@ function AccountConsole({ actor }: { actor: UserRecord }) {
         }
       />
       <RoleCards {...filter} />
-      {source.error && writes.message.ok ? (
+      {source.error && source.data && writes.message.ok ? (
         <StickyMessage text={source.error} ok={false} />
       ) : (
         <StickyMessage {...writes.message} />
@@ -117,7 +117,7 @@ function AccountConsole({ actor }: { actor: UserRecord }) {
       <DirectoryCard
         {...filter}
         actor={actor}
-        reading={source.reading}
+        source={source}
         locked={locked}
         tools={
           <ModelMarkTools
@@ -126,7 +126,6 @@ function AccountConsole({ actor }: { actor: UserRecord }) {
             onClear={writes.clearModelMarksInScope}
           />
         }
-        onReload={source.reload}
         onAction={actOn}
       />
       {ledger && (

@@ -5,10 +5,12 @@ import { userDisplayName, type Role } from '../../../contracts/accounts/user-rec
 import { Button } from '../../../ui/controls/Button.tsx'
 import { Select } from '../../../ui/controls/Field.tsx'
 import { SearchBox } from '../../../ui/controls/SearchBox.tsx'
+import type { Resource } from '../../../ui/hooks/use-resource.ts'
 import { Card } from '../../../ui/layout/Card.tsx'
 import { PagerBar } from '../../../ui/lists/ListPagination.tsx'
 import { useFilteredPaging } from '../../../ui/lists/use-filtered-paging.ts'
 import { EmptyState } from '../../../ui/status/EmptyState.tsx'
+import { LoadFailure } from '../../../ui/status/LoadFailure.tsx'
 import { ACCOUNT_STATUS_LABELS, accountStatusLabel, isAccountEffective } from './account-status.ts'
 import { DirectoryTable, type DirectoryRowProps } from './DirectoryTable.tsx'
 
@@ -19,8 +21,7 @@ interface RoleFilterProps {
 }
 
 interface DirectoryCardProps extends RoleFilterProps, DirectoryRowProps {
-  reading: boolean
-  onReload: () => void
+  source: Pick<Resource<AccountDirectory>, 'data' | 'error' | 'reading' | 'reload'>
   /** Stands in the toolbar, before its refresh button. */
   tools: ReactNode
 }
@@ -50,7 +51,8 @@ export function RoleCards({ directory, role: chosen, onRoleChange }: RoleFilterP
 }
 
 export function DirectoryCard(props: DirectoryCardProps) {
-  const { directory, role, onRoleChange, reading, onReload, tools, ...row } = props
+  const { directory, role, onRoleChange, source, tools, ...row } = props
+  const { reading, reload } = source
   const { accounts, parents, creatableRoles } = directory
   const [status, setStatus] = useState('')
   const names = new Map<string | undefined, string>(
@@ -102,14 +104,14 @@ export function DirectoryCard(props: DirectoryCardProps) {
         </Select>
         <div className="vyr-actions ml-auto">
           {tools}
-          <Button kind="quiet" icon="refresh-cw" disabled={reading} onClick={onReload}>
+          <Button kind="quiet" icon="refresh-cw" disabled={reading} onClick={reload}>
             刷新
           </Button>
         </div>
       </div>
-      {items.length > 0 ? (
-        <DirectoryTable accounts={items} names={names} {...row} />
-      ) : (
+      {source.error && !source.data && <LoadFailure text={source.error} onRetry={reload} />}
+      {items.length > 0 && <DirectoryTable accounts={items} names={names} {...row} />}
+      {items.length === 0 && (reading || source.data) && (
         <EmptyState
           icon="users"
           loading={reading}

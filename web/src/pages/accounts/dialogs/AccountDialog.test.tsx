@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
 import { DEMO_IDS } from '../../../../../service/seed/accounts.ts'
-import { button, open, see, signedIn } from '../../../features/testing/page-steps.tsx'
+import { open, signedIn } from '../../../features/testing/open-page.tsx'
+import { button, see } from '../../../features/testing/page-steps.tsx'
 import { UserManagementPage } from '../managed/UserManagementPage.tsx'
 
 test('until the balance is read again, money can only be sent as it was', async () => {

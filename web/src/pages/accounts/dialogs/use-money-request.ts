@@ -1,10 +1,10 @@
 import { useState } from 'react'
 import { mayHaveHappened } from '../../../api/write-outcome.ts'
-import { asObject, ensure } from '../../../contracts/readers.ts'
+import { asObject } from '../../../contracts/readers.ts'
 import { checkRequestId } from '../../../domain/request-id.ts'
 import { currentOwner } from '../../../session/owner.ts'
+import { KeptRequests } from '../../../session/kept-requests.ts'
 import type { Step } from '../../../session/session-scope.ts'
-import { NOT_KEPT, readTabRecord, writeTabRecord } from '../../../session/tab-storage.ts'
 import { useRequestKey } from '../../../ui/hooks/use-request-key.ts'
 
 type Unanswered = Readonly<Record<string, string>>
@@ -15,16 +15,20 @@ type Unanswered = Readonly<Record<string, string>>
  */
 export function useUnansweredMoney() {
   const storageKey = `vyr-unanswered-money:${currentOwner().userId}`
-  const read = () => readTabRecord(storageKey, readUnanswered) ?? {}
+  const stored = new KeptRequests(storageKey, readUnanswered)
+  const read = () => stored.read() ?? {}
   const [unanswered, show] = useState(read)
-  // Above what is stored now: an answer may come long after its page was left for another.
-  const change = (changed: (all: Unanswered) => Unanswered): boolean => {
-    const next = changed(read())
-    const isKept = writeTabRecord(storageKey, next)
-    if (isKept) show(next)
-    return isKept
+
+  // Both go by what is stored now: an answer may come long after its page was left for another.
+  const keep = (signature: string, requestId: string) => {
+    stored.keep({ ...read(), [signature]: requestId })
+    show(read())
   }
-  return [unanswered, change] as const
+  const forget = (...ids: readonly (string | undefined)[]) => {
+    stored.settle(Object.fromEntries(Object.entries(read()).filter(([, id]) => !ids.includes(id))))
+    show(read())
+  }
+  return { unanswered, keep, forget }
 }
 
 function readUnanswered(stored: unknown): Unanswered {
@@ -40,7 +44,7 @@ export type UnansweredMoney = ReturnType<typeof useUnansweredMoney>
  * another amount in between, or in a dialog opened anew.
  */
 export function useMoneyRequest(
-  [unanswered, changeUnanswered]: UnansweredMoney,
+  { unanswered, keep, forget }: UnansweredMoney,
   movement: string,
   details: readonly unknown[],
 ) {
@@ -50,16 +54,11 @@ export function useMoneyRequest(
   const doubtful = Object.keys(unanswered)
     .filter((one) => one.startsWith(`${movement} `))
     .map((one) => unanswered[one])
-  const forget = (...ids: readonly (string | undefined)[]) =>
-    changeUnanswered((all) =>
-      Object.fromEntries(Object.entries(all).filter(([, id]) => !ids.includes(id))),
-    )
 
   const sendNow = async <T>(post: (requestId: string) => Promise<T>): Promise<T> => {
     const requestId = earlier ?? keyFor(signature)
     // Before the answer, because the dialog can be left while it is awaited.
-    const isKept = changeUnanswered((others) => ({ ...others, [signature]: requestId }))
-    ensure(isKept, NOT_KEPT)
+    keep(signature, requestId)
     try {
       const reply = await post(requestId)
       // Also of the amounts before: the user has decided on what the balance was by then.

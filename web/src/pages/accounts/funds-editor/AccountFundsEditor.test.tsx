@@ -3,7 +3,8 @@ import { page } from 'vitest/browser'
 import type { Fault } from '../../../../../service/faults.ts'
 import { DEMO_IDS } from '../../../../../service/seed/accounts.ts'
 import { AccountCenterPage } from '../centre/AccountCenterPage.tsx'
-import { button, clickTwice, open, see, signedIn } from '../../../features/testing/page-steps.tsx'
+import { open, signedIn } from '../../../features/testing/open-page.tsx'
+import { button, clickTwice, see } from '../../../features/testing/page-steps.tsx'
 
 const RECHARGE = 'POST /api/credits/recharge'
 const STORED = `vyr-account-funds:${DEMO_IDS.platform}`

@@ -2,7 +2,8 @@ import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
 import { seededId } from '../../../../../service/seed/organisation.ts'
 import { AccountCenterPage } from '../centre/AccountCenterPage.tsx'
-import { button, open, rowOf, see, signedIn } from '../../../features/testing/page-steps.tsx'
+import { open, signedIn } from '../../../features/testing/open-page.tsx'
+import { button, rowOf, see } from '../../../features/testing/page-steps.tsx'
 
 test('the default follows the ticks, a revocation is final, and an old copy is refused', async () => {
   const service = await signedIn('platform')

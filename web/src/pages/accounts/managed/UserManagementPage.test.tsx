@@ -4,14 +4,8 @@ import type { Fault } from '../../../../../service/faults.ts'
 import { DEMO_IDS } from '../../../../../service/seed/accounts.ts'
 import { seededId } from '../../../../../service/seed/organisation.ts'
 import { getSessionToken, readOperatorSession } from '../../../session/session-store.ts'
-import {
-  button,
-  clickTwice,
-  open,
-  rowOf,
-  see,
-  signedIn,
-} from '../../../features/testing/page-steps.tsx'
+import { open, signedIn } from '../../../features/testing/open-page.tsx'
+import { button, clickTwice, rowOf, see } from '../../../features/testing/page-steps.tsx'
 import { PartnerManagementPage, UserManagementPage } from './UserManagementPage.tsx'
 
 const RECHARGE = 'POST /api/credits/recharge'

@@ -44,7 +44,7 @@ export function AffixList({ kind, words, locked, onDelete }: AffixListProps) {
           <option value="generated">生成</option>
         </Select>
         <span className="muted dense num ml-auto">
-          {list.matching.length}/{all.length}
+          {words.data && `${list.matching.length}/${all.length}`}
         </span>
       </div>
       {words.loading && <ListSkeleton label={`正在加载${title}`} />}

@@ -23,5 +23,5 @@ test('a refused word is not sent, and stays as it was typed', async () => {
   await button('添加入库').click()
   await see('每个词须为 1～100 字单行文本，不含逗号')
   await expect.element(page.getByLabelText('添加后缀词')).toHaveValue('价格\t表')
-  expect(await service.writesTo('/suffixes')).toEqual([])
+  expect(await service.textsTo('/suffixes')).toEqual([])
 })

@@ -9,7 +9,7 @@ import { useGuide } from '../../../features/merchant-guide/use-guide.ts'
 import { currentOwner } from '../../../session/owner.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { Card } from '../../../ui/layout/Card.tsx'
-import { StepDashes } from '../../../ui/status/Steps.tsx'
+import { StepDashes } from '../../../ui/status/StepDashes.tsx'
 
 /** The next step of the checklist, for as long as there is one. */
 export function FirstUseCard() {

@@ -110,6 +110,7 @@ test('after a write the rows stay, and can’t be acted on until they are read a
 test('by keyboard, the focus comes back to the button whose work was reported', async () => {
   await open({ 'PUT /brand-keywords/questions/q1': {} })
   const goal = page.getByTitle('标记目标达成').first()
+  await expect.element(goal).toBeEnabled()
   goal.element().focus()
   await userEvent.keyboard('{Enter}')
   await expect.element(page.getByText('已标记目标达成')).toBeVisible()

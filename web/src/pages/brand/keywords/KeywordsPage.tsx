@@ -43,7 +43,7 @@ export function KeywordsPage() {
   const questionCount = ({ id, longTailKeywords }: KeywordRecord) =>
     counts ? (counts.get(id) ?? 0) : longTailKeywords.length
   const total = (count: (keyword: KeywordRecord) => number) =>
-    keywords.loading ? undefined : figureText(all.reduce((sum, one) => sum + count(one), 0))
+    figureText(keywords.data?.reduce((sum, one) => sum + count(one), 0))
 
   const remove = ({ id, keyword }: KeywordRecord) =>
     action.run('删除关键词失败', async (step) => {

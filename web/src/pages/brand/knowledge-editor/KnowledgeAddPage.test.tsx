@@ -29,7 +29,7 @@ test('a save is paid once through a lost reply, a reload, a 429 and a new price'
   await button('继续保存').click()
   await see('elsewhere')
 
-  const [first, ...resent] = await service.writesTo('/knowledge')
+  const [first, ...resent] = await service.textsTo('/knowledge')
   expect(resent).toEqual([first, first])
   expect([service.store.knowledge.size - count, service.creditsSpent()]).toEqual([1, 2])
   await open(<KnowledgeAddPage />)
@@ -84,7 +84,7 @@ test('the second click of a double click does not pay a price that has just chan
     .dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 2 }))
   // A save would have locked the form, and then left it.
   await page.getByLabelText('知识标题').fill('再想想')
-  expect(await service.writesTo('/knowledge')).toHaveLength(1)
+  expect(await service.textsTo('/knowledge')).toHaveLength(1)
   expect(service.creditsSpent()).toBe(0)
 })
 

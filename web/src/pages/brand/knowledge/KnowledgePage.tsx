@@ -77,7 +77,7 @@ export function KnowledgePage() {
           <div className="vyr-actions flex-1 basis-80">
             {[{ key: '', label: '全部' }, ...categories].map(({ key, label }) => (
               <Filter key={key} pressed={key === category} onClick={() => setCategory(key)}>
-                {label} {inCategory(key).length}
+                {label} {items.data && inCategory(key).length}
               </Filter>
             ))}
           </div>

@@ -36,7 +36,7 @@ test('a clear without an answer is checked by the same request, and spares newer
   await button('核对原清空操作').click()
   await see('词库清空完成')
 
-  const [first, ...resent] = await service.writesTo('/library-clear')
+  const [first, ...resent] = await service.textsTo('/library-clear')
   expect(resent).toEqual([first, first])
   expect([...service.store.affixes.values()].map(({ word }) => word)).toContain('上门')
 })
@@ -57,7 +57,7 @@ test('nothing is cleared when the attempt can not be kept', async () => {
   })
   await confirmClear()
   await see('尚未发送清空请求')
-  expect(await service.writesTo('/library-clear')).toEqual([])
+  expect(await service.textsTo('/library-clear')).toEqual([])
 })
 
 const BLOCKER = {

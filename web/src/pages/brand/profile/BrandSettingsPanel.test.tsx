@@ -24,9 +24,9 @@ test('a save sends what was changed, and waits for the logo', async () => {
   await button('保存配置').click()
   await see('配置已保存')
 
-  const [first, second] = await service.writesTo('/brand-logo')
+  const [first, second] = await service.textsTo('/brand-logo')
   expect(second?.key).toBe(first?.key)
-  const saves = await service.writesTo('/settings/brand')
+  const saves = await service.textsTo('/settings/brand')
   expect(saves.map(({ body }): unknown => JSON.parse(body))).toEqual([
     { contactAddress: '', logoUrl: expect.stringMatching(/^\/uploads\//u) },
   ])

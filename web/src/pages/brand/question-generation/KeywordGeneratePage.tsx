@@ -35,6 +35,7 @@ export function KeywordGeneratePage() {
   const keyword = keywords.data?.find((record) => record.id === id)?.keyword
   const detailPage = path`/brand-keywords/${id}`
   const busy = generation.busy || saving.busy
+  const failed = [keywords, brand, knowledge].find(({ error }) => error)
   const isReady = direction && keyword && !brand.loading && !knowledge.loading
 
   const choose = (nextDirection: typeof direction, nextKnowledge: string[]) => {
@@ -65,9 +66,9 @@ export function KeywordGeneratePage() {
           </nav>
         }
         title="生成提问词"
-        description={keywords.loading ? '正在加载关键词信息…' : subtitle(keyword)}
+        description={keywords.loading ? '正在加载关键词信息…' : keywords.data && subtitle(keyword)}
       />
-      <InlineMessage text={keywords.error || brand.error || knowledge.error} ok={false} />
+      <InlineMessage text={failed?.error ?? ''} ok={false} onReadAgain={failed?.reload} />
       <div className="vyr-cols">
         <div className="grid grid-cols-1 gap-4 wide:col-span-8">
           <fieldset className="grid min-w-0 grid-cols-1 gap-4" disabled={busy || pending}>

@@ -55,7 +55,7 @@ test('more than 10000 questions at once are refused before anything is sent', as
   await see('待添加 10005 条提问词')
   await button('确认添加').click()
   await see('一次最多添加 10000 条提问词')
-  expect(await service.writesTo('/questions')).toEqual([])
+  expect(await service.textsTo('/questions')).toEqual([])
 })
 
 test.each([

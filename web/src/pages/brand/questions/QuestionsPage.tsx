@@ -134,7 +134,7 @@ export function QuestionsPage() {
             onChange={setSearch}
           />
           <span className="muted dense num ml-auto">
-            {shown.length}/{questions.data?.length ?? 0}
+            {questions.data && `${shown.length}/${questions.data.length}`}
           </span>
         </div>
         {questions.loading && <ListSkeleton count={5} label="正在加载提问词列表" />}

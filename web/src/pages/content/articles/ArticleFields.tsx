@@ -1,6 +1,7 @@
 import { lazy, Suspense } from 'react'
 import type { ManualArticle } from '../../../contracts/content/article.ts'
 import { Field, Input } from '../../../ui/controls/Field.tsx'
+import { focusOnMount } from '../../../ui/focus/focus-on-mount.ts'
 
 // The editor is large, and most visits only read.
 const ArticleBodyEditor = lazy(async () => {
@@ -12,14 +13,23 @@ interface ArticleFieldsProps {
   titleLabel: string
   value: ManualArticle
   disabled: boolean
+  /** The fields were opened to be typed in. */
+  takesFocus?: boolean
   onChange: (change: Partial<ManualArticle>) => void
 }
 
-export function ArticleFields({ titleLabel, value, disabled, onChange }: ArticleFieldsProps) {
+export function ArticleFields({
+  titleLabel,
+  value,
+  disabled,
+  takesFocus,
+  onChange,
+}: ArticleFieldsProps) {
   return (
     <>
       <Field label={titleLabel}>
         <Input
+          ref={takesFocus ? focusOnMount : undefined}
           maxLength={200}
           disabled={disabled}
           value={value.title}

@@ -21,11 +21,11 @@ test('a receipt shows its own articles that are left, and none when it cannot be
   service.store.articles.delete('article-2')
   await button('刷新原任务文章').click()
   await expect.element(page.getByText('部分原文章已删除')).toBeVisible()
-  expect(page.getByRole('checkbox').elements()).toHaveLength(1)
+  await expect.poll(() => page.getByRole('checkbox').elements()).toHaveLength(1)
   service.faults.add('GET /api/generation/requests/:id', { kind: 'refused', status: 503 })
   await button('刷新列表').click()
   await expect.element(page.getByText('文章暂不可读取，请刷新重试。')).toBeVisible()
-  expect(page.getByRole('checkbox').elements()).toEqual([])
+  await expect.element(page.getByRole('checkbox')).not.toBeInTheDocument()
 })
 
 test('only drafts are deleted, and a selection ends with its filter', async () => {

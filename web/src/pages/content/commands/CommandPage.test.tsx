@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import { signedIn } from '../../../features/testing/open-page.tsx'
 import { button, openPage } from '../testing.tsx'
 import { CommandPage } from './CommandPage.tsx'
 import { loadInsightSeed } from './seeds/command-seeds.ts'
@@ -92,7 +93,7 @@ test('an adopted plan starts a command, which is linked to it once saved', async
 })
 
 test('only the latest job of a question starts a command', async () => {
-  const { store } = await openPage(null)
+  const { store } = await signedIn('user')
   const jobs = [...store.monitorJobs.values()]
     .filter(({ taskId, questionId }) => taskId === 'monitor-1' && questionId === 'question-1')
     .toSorted((a, b) => b.createdAt.localeCompare(a.createdAt))

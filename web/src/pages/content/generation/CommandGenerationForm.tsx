@@ -26,6 +26,8 @@ const TARGET_ENGINE_OPTIONS = {
 interface CommandGenerationFormProps extends FormProps<CommandGeneration> {
   commands: readonly CommandTemplate[]
   loading: boolean
+  /** The commands couldn't be read. */
+  failed: boolean
 }
 
 export function CommandGenerationForm({
@@ -33,6 +35,7 @@ export function CommandGenerationForm({
   onChange,
   commands,
   loading,
+  failed,
 }: CommandGenerationFormProps) {
   const [status, setStatus] = useState('all')
   const { templateIds } = value
@@ -44,6 +47,10 @@ export function CommandGenerationForm({
   const shown = commands.filter(
     ({ needsReview }) => status === 'all' || needsReview === (status === 'review'),
   )
+
+  let nothing = '暂无生文指令，请先在「生文指令」页面创建指令模板'
+  if (loading) nothing = '正在读取生文指令...'
+  if (failed) nothing = '生文指令读取失败'
 
   return (
     <>
@@ -60,13 +67,7 @@ export function CommandGenerationForm({
         />
       </Field>
       {commands.length === 0 ? (
-        <EmptyState
-          icon="square-terminal"
-          loading={loading}
-          text={
-            loading ? '正在读取生文指令...' : '暂无生文指令，请先在「生文指令」页面创建指令模板'
-          }
-        />
+        <EmptyState icon="square-terminal" loading={loading} failed={failed} text={nothing} />
       ) : (
         <>
           <PickList

@@ -92,7 +92,11 @@ function Generation() {
         ))}
       </div>
       <InlineMessage {...controller.message} onDismiss={controller.dismiss} />
-      <InlineMessage ok={false} text={choices.error || recent.error} />
+      <InlineMessage
+        ok={false}
+        text={choices.error || recent.error}
+        onReadAgain={choices.error ? choices.reload : recent.reload}
+      />
       {controller.unsaved && (
         <Note tone="warning">浏览器无法保存草稿；任务提交后可从下方任务记录恢复</Note>
       )}
@@ -125,6 +129,7 @@ function Generation() {
                   onChange={(change) => commit({ command: { ...draft.command, ...change } })}
                   commands={commands}
                   loading={choices.loading}
+                  failed={choices.error !== ''}
                 />
               )}
               {draft.mode === 'quick' && (

@@ -43,13 +43,15 @@ export function amountsLine({ reserved, settled, refunded }: ImageTextAmounts): 
 
 interface ImageTextTileProps {
   url: string | undefined
+  status: ImageTextStatus | ImageTextItemStatus
   label: string
   /** Says that the image was generated. */
   badge: boolean
   compact: boolean
 }
 
-export function ImageTextTile({ url, label, badge, compact }: ImageTextTileProps) {
+export function ImageTextTile({ url, status, label, badge, compact }: ImageTextTileProps) {
+  const isMissing = status === 'failed' || status === 'review_rejected'
   return (
     <div className="relative">
       {url ? (
@@ -57,8 +59,9 @@ export function ImageTextTile({ url, label, badge, compact }: ImageTextTileProps
       ) : (
         <span className="vyr-picture aspect-3/4">
           <Icon name="image" size={20} />
-          <small>{compact ? '图片加载中' : '图片地址待解析'}</small>
-          {!compact && <small>（作品图已存入企业相册）</small>}
+          {isMissing && <small>未生成图片</small>}
+          {!isMissing && <small>{compact ? '图片加载中' : '图片地址待解析'}</small>}
+          {!isMissing && !compact && <small>（作品图已存入企业相册）</small>}
         </span>
       )}
       {badge && <Chip className="absolute bottom-2 left-2 bg-card">AI 生成</Chip>}
@@ -101,6 +104,7 @@ function ImageTextItemCard({ item, urls, compact }: ImageViewProps & { item: Ima
     <div className="cap grid grid-cols-1 content-start gap-1 wrap-anywhere">
       <ImageTextTile
         url={albumImageUrl(urls, item.composedImageId) ?? albumImageUrl(urls, item.rawImageId)}
+        status={status}
         label={name}
         badge={status === 'succeeded' && explicitLabel}
         compact={compact}

@@ -132,6 +132,7 @@ function WorkLink({
     >
       <ImageTextTile
         url={cover}
+        status={status}
         label={title || '图文作品'}
         badge={status === 'succeeded'}
         compact={studio}

@@ -18,9 +18,9 @@ test('an order is repeated under its key, and a double click places one', async 
   await button('重试原订单').click()
   await expect.element(page.getByText('已成功 0/1 张，生成进行中…')).toBeVisible()
   // The second click of a double click, arriving after the reply to the first.
-  button('开始生成')
-    .element()
-    .dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 2 }))
+  const again = button('开始生成')
+  await expect.element(again).toBeVisible()
+  again.element().dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 2 }))
   service.finishWork()
   await expect.element(page.getByText('共 1 张，成功 1 张')).toBeVisible()
   expect(service.charged()).toHaveLength(1)
@@ -43,12 +43,14 @@ test('an order that the browser can not keep is not sent, and the form stays ope
 })
 
 test('a work becomes a draft, and is shared with its tags and its images as chosen', async () => {
-  const service = await openPage(<ImageTextWorkDetailPage />, '/work-3', '/:workId')
+  const service = await openPage({ '/:workId': <ImageTextWorkDetailPage /> }, '/work-3')
   Object.assign(service.store.douyinApp, {
     enabled: true,
     clientKey: 'key',
     clientSecret: 'secret',
   })
+  // The third of its images failed.
+  await expect.element(page.getByText('未生成图片')).toBeVisible()
   await button('转平台发布草稿').click()
   await expect.element(page.getByRole('link', { name: '打开这篇草稿' })).toBeVisible()
 

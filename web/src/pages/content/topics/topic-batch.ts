@@ -11,8 +11,8 @@ import { cutText } from '../../../domain/text/cut-text.ts'
 import { pause } from '../../../domain/time/deadline.ts'
 import { runPaidAttempt } from '../../../features/prices/paid-attempt.ts'
 import { currentOwner } from '../../../session/owner.ts'
+import { KeptRequests } from '../../../session/kept-requests.ts'
 import { sessionSignal, stepsUntil, type Step } from '../../../session/session-scope.ts'
-import { NOT_KEPT, readTabRecord, writeTabRecord } from '../../../session/tab-storage.ts'
 import { generationRules } from '../generation/generation-attempt.ts'
 import { COMPLIANCE_PROMPT, datedPlanName } from '../generation/generation-draft.ts'
 
@@ -44,6 +44,12 @@ interface TopicOrder {
   unitCost: number
 }
 
+interface KeptBatch {
+  isUnfinished: boolean
+  receipts: readonly TopicReceipt[]
+  unsettled: readonly [topicId: string, requestId: string][]
+}
+
 const batches = new WeakMap<AbortSignal, TopicBatch>()
 
 /** That of the present sign-in. */
@@ -66,12 +72,15 @@ export class TopicBatch {
   /** The request ids whose outcome isn't known, by topic. They are never replaced by others. */
   private readonly unsettled: Map<string, string>
   private readonly listeners = new Set<() => void>()
-  private readonly storageKey = `vyr-topic-batch:${currentOwner().userId}`
+  private readonly stored = new KeptRequests(
+    `vyr-topic-batch:${currentOwner().userId}`,
+    readKeptBatch,
+  )
   /** Until all its topics are written, or the user has seen why they are not. */
   private isUnfinished = false
 
   constructor() {
-    const kept = readTabRecord(this.storageKey, readKeptBatch)
+    const kept = this.stored.read()
     this.receipts = kept?.receipts ?? []
     this.unsettled = new Map(kept?.unsettled)
     if (kept?.isUnfinished) this.endWith(Promise.reject(new Error(TOPICS_STOPPED)))
@@ -101,12 +110,12 @@ export class TopicBatch {
 
   private finish(): void {
     this.isUnfinished = false
-    this.keep()
+    this.stored.settle(this.record())
   }
 
-  private keep(): boolean {
+  private record(): KeptBatch {
     const { isUnfinished, receipts, unsettled } = this
-    return writeTabRecord(this.storageKey, { isUnfinished, receipts, unsettled: [...unsettled] })
+    return { isUnfinished, receipts, unsettled: [...unsettled] }
   }
 
   private async write(step: Step, order: TopicOrder): Promise<void> {
@@ -124,9 +133,13 @@ export class TopicBatch {
     // If the kept request never arrived, it goes out under its id with the settings of today.
     const attempt = { key: kept ?? newRequestId(), request: topicRequest(topic, settings) }
     const rules = generationRules(unitCost, (open) => {
-      if (open) this.unsettled.set(topic.id, open.key)
-      else this.unsettled.delete(topic.id)
-      ensure(this.keep() || !open, NOT_KEPT)
+      if (open) {
+        this.unsettled.set(topic.id, open.key)
+        this.stored.keep(this.record())
+      } else {
+        this.unsettled.delete(topic.id)
+        this.stored.settle(this.record())
+      }
     })
     let state = await runPaidAttempt(step, attempt, kept ? 'recover' : 'send', rules)
     for (let reads = 0; state.status === 'pending'; reads += 1) {
@@ -140,12 +153,12 @@ export class TopicBatch {
 
   private show(receipts: readonly TopicReceipt[]): void {
     this.receipts = receipts
-    this.keep()
+    this.stored.settle(this.record())
     for (const listener of this.listeners) listener()
   }
 }
 
-function readKeptBatch(stored: unknown) {
+function readKeptBatch(stored: unknown): KeptBatch {
   const { isUnfinished, receipts, unsettled } = asObject(stored)
   return {
     isUnfinished: isUnfinished === true,

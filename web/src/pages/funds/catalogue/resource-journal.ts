@@ -2,8 +2,8 @@ import { isText } from '#bridge/shapes.ts'
 import { OfficialMediaApi } from '../../../api/official-media.ts'
 import type { ApiError } from '../../../api/request.ts'
 import { parseMediaResource } from '../../../contracts/official-media/catalog.ts'
-import { readName, readObject } from '../../../contracts/official-media/fields.ts'
-import { ensure } from '../../../contracts/readers.ts'
+import { MEDIA_INVALID, readName } from '../../../contracts/official-media/fields.ts'
+import { ensure, requireObject } from '../../../contracts/readers.ts'
 import { WriteJournal, type JournalTexts } from '../../../features/funds/write-journal.ts'
 import { currentOwner } from '../../../session/owner.ts'
 import { useWriteJournal, type OpenJournal } from '../writes/use-write-journal.ts'
@@ -70,20 +70,22 @@ const openJournal: OpenJournal<SaveAttempt, SaveReceipt> = (onChange) => {
     texts: TEXTS,
     parseAttempt: (value) => parseStoredSave(value, owner.userId),
     parseReceipt: checkSaveReceipt,
-    parseStoredReceipt: (value) => ({ resourceId: readName(readObject(value).resourceId) }),
+    parseStoredReceipt: (value) => ({
+      resourceId: readName(requireObject(value, MEDIA_INVALID).resourceId),
+    }),
     send: ({ resourceId, body }, signal) => OfficialMediaApi.saveResource(resourceId, body, signal),
     onChange,
   })
 }
 
 function parseStoredSave(value: unknown, actorId: string): SaveAttempt {
-  const stored = readObject(value)
+  const stored = requireObject(value, MEDIA_INVALID)
   const { resourceId } = stored
   ensure(
     stored.actorId === actorId && (resourceId === null || isText(resourceId, 1, 100)),
     '目录保存所属账号无效',
   )
-  const draft = readObject(stored.body)
+  const draft = requireObject(stored.body, MEDIA_INVALID)
   ensure(resourceId === null || draft.expectedVersion !== undefined, '目录版本无效')
   const version = resourceId === null ? undefined : draft.expectedVersion
   return { actorId, resourceId, body: validateResourceDraft(draft, version) }

@@ -14,9 +14,12 @@ const NOT_CONNECTED = '供应商未接通，余额不可用'
 interface SupplierStatusProps {
   /** Nothing while they are unknown. */
   settings: MediaApiSettings | undefined
+  /** They couldn't be read. */
+  failed: boolean
 }
 
-export function SupplierStatus({ settings }: SupplierStatusProps) {
+export function SupplierStatus({ settings, failed }: SupplierStatusProps) {
+  const unread = failed ? '读取失败' : '读取中'
   return (
     <Card
       className="vyr-figures max-wide:grid-cols-3 max-wide:*:last:col-span-2"
@@ -27,7 +30,7 @@ export function SupplierStatus({ settings }: SupplierStatusProps) {
         label="功能状态"
         value={settings && <SwitchState enabled={settings.enabled} />}
         note={
-          settings ? <StateChip good={settings.enabled} texts={['运行中', '已停用']} /> : '读取中'
+          settings ? <StateChip good={settings.enabled} texts={['运行中', '已停用']} /> : unread
         }
       />
       <Stat
@@ -47,7 +50,7 @@ export function SupplierStatus({ settings }: SupplierStatusProps) {
           )
         }
       />
-      <SupplierBalance settings={settings} />
+      <SupplierBalance settings={settings} failed={failed} />
       <Stat
         words
         label="更新时间"
@@ -58,7 +61,7 @@ export function SupplierStatus({ settings }: SupplierStatusProps) {
 }
 
 /** Asked for only on request: it is a call to the supplier. */
-function SupplierBalance({ settings }: SupplierStatusProps) {
+function SupplierBalance({ settings, failed }: SupplierStatusProps) {
   const query = useAction(TOUCHES_NOTHING)
   const balance = query.message.ok ? query.message.text : ''
 
@@ -72,7 +75,8 @@ function SupplierBalance({ settings }: SupplierStatusProps) {
 
   const problem = query.error || (settings?.adapterReady === false ? NOT_CONNECTED : '')
   const unasked = settings && !problem ? '未查询' : '不可用'
-  const hint = settings ? '点击右侧按钮查询实时余额' : '正在读取配置'
+  const unread = failed ? '配置读取失败' : '正在读取配置'
+  const hint = settings ? '点击右侧按钮查询实时余额' : unread
 
   return (
     <Stat

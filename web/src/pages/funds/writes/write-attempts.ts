@@ -1,13 +1,13 @@
 import {
   areDistinct,
   hasControlCharacter,
+  MEDIA_INVALID,
   normalizeMediaLink,
   readCount,
   readKey,
   readList,
   readMoney,
   readName,
-  readObject,
   readText,
   sumAmounts,
 } from '../../../contracts/official-media/fields.ts'
@@ -24,7 +24,7 @@ import {
 } from '../../../contracts/official-media/labels.ts'
 import type { MediaOrderItem } from '../../../contracts/official-media/orders.ts'
 import type { MediaQuote } from '../../../contracts/official-media/quote.ts'
-import { ensure } from '../../../contracts/readers.ts'
+import { ensure, requireObject } from '../../../contracts/readers.ts'
 import { checkRequestId, newRequestId } from '../../../domain/request-id.ts'
 import {
   allowedItemActions,
@@ -162,7 +162,7 @@ export function buildSupplierCommandAttempt(
 
 /** Bodies come back with their members in the order in which they were first sent. */
 export function parseStoredAttempt(value: unknown, actorId: string): MediaWriteAttempt {
-  const stored = readObject(value)
+  const stored = requireObject(value, MEDIA_INVALID)
   ensure(stored.actorId === actorId, DAMAGED)
   const attempt = { actorId, requestId: checkRequestId(stored.requestId) }
   if (stored.kind === 'submit') return { kind: 'submit', ...attempt, ...readSubmission(stored) }
@@ -174,7 +174,7 @@ export function parseStoredAttempt(value: unknown, actorId: string): MediaWriteA
     ownerId: readName(stored.ownerId),
     amount: readMoney(stored.amount),
   }
-  const body = readObject(stored.body)
+  const body = requireObject(stored.body, MEDIA_INVALID)
   if (stored.kind === 'action') return { kind: 'action', ...item, body: readActionBody(body) }
   ensure(stored.kind === 'supplier_command', DAMAGED)
   return { kind: 'supplier_command', ...item, body: readCommandBody(body) }
@@ -195,7 +195,7 @@ function readSubmission(stored: Record<string, unknown>) {
   const { sourceUrl = '' } = stored
   const total = readMoney(stored.total)
   const media = readList(stored.media, DAMAGED, MAX_ORDER_MEDIA).map((entry) => {
-    const { id, amount, placement } = readObject(entry)
+    const { id, amount, placement } = requireObject(entry, MEDIA_INVALID)
     return {
       id: readName(id),
       amount: readMoney(amount),

@@ -1,9 +1,9 @@
 import { isRecord } from '#bridge/shapes.ts'
 import {
   areDistinct,
+  MEDIA_INVALID,
   readMoneyNumber,
   readName,
-  readObject,
 } from '../../../contracts/official-media/fields.ts'
 import type { ItemAction, MediaItemState } from '../../../contracts/official-media/labels.ts'
 import {
@@ -11,7 +11,7 @@ import {
   parseSupplierCommand,
   type MediaOrderItem,
 } from '../../../contracts/official-media/orders.ts'
-import { ensure } from '../../../contracts/readers.ts'
+import { ensure, requireObject } from '../../../contracts/readers.ts'
 import type {
   ActionAttempt,
   CommandAttempt,
@@ -47,7 +47,7 @@ export function checkMediaWriteReceipt(
 }
 
 export function parseStoredReceipt(value: unknown): MediaWriteReceipt {
-  return { orderId: readName(readObject(value).orderId) }
+  return { orderId: readName(requireObject(value, MEDIA_INVALID).orderId) }
 }
 
 function checkSubmission(reply: Reply, attempt: SubmitAttempt): MediaWriteReceipt {

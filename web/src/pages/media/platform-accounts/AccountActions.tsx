@@ -20,7 +20,7 @@ export function AccountActions({ page, account }: AccountRowProps) {
   const refreshHint = accountNamePlaceholderHint(account, auth.native) || '刷新登录状态'
 
   return (
-    <div className="vyr-row-actions max-wide:ml-auto max-wide:w-60 max-wide:flex-wrap">
+    <div className="vyr-row-actions max-wide:ml-auto max-wide:w-72 max-wide:flex-wrap">
       {account.platformKey === 'bilibili' && <QuizButton page={page} account={account} />}
       <Button
         small
@@ -42,17 +42,22 @@ export function AccountActions({ page, account }: AccountRowProps) {
       >
         {isActive ? '刷新' : '重新绑定'}
       </Button>
-      <Button
-        small
-        kind="quiet"
-        data-replace-account
-        title={auth.can('replace') ? '登录新账号，成功后替换旧绑定' : '请使用最新版桌面客户端换绑'}
-        disabled={locked || !auth.can('replace')}
-        onClick={() => void auth.replace(account.id)}
-      >
-        换绑
-      </Button>
-      <UnbindButton page={page} account={account} />
+      {/* An expired Bilibili account has more buttons than fit into a line: then both go together. */}
+      <span className="flex gap-0.5">
+        <Button
+          small
+          kind="quiet"
+          data-replace-account
+          title={
+            auth.can('replace') ? '登录新账号，成功后替换旧绑定' : '请使用最新版桌面客户端换绑'
+          }
+          disabled={locked || !auth.can('replace')}
+          onClick={() => void auth.replace(account.id)}
+        >
+          换绑
+        </Button>
+        <UnbindButton page={page} account={account} />
+      </span>
     </div>
   )
 }

@@ -15,8 +15,9 @@ import { QualificationMark } from './qualification/QualificationMark.tsx'
 import type { AccountsPage } from './use-accounts-page.ts'
 import type { ListedAccount } from './use-listed-accounts.ts'
 
-/** In a small window the kind of login and the time make room for the actions. */
-const NARROW = 'max-wide:[&_tr>:is(:nth-child(3),:nth-child(5))]:hidden'
+/** In a small window the kind of login, the time and long names make room for the actions. */
+const NARROW =
+  'max-wide:[&_tr>:is(:nth-child(3),:nth-child(5))]:hidden max-wide:[&_td.is-long]:min-w-40'
 
 export function AccountTable({ page }: { page: AccountsPage }) {
   const { openRowId } = page

@@ -4,6 +4,7 @@ import type { EnterpriseVideo } from '../../../contracts/media/video.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { Field, Input, TextArea } from '../../../ui/controls/Field.tsx'
 import { type Touched, useAction } from '../../../ui/hooks/use-action.ts'
+import type { Resource } from '../../../ui/hooks/use-resource.ts'
 import { useRecordSave } from '../../../ui/hooks/use-record-save.ts'
 import { Note } from '../../../ui/status/Note.tsx'
 import type { AlbumView } from '../../../features/album/album-view.ts'
@@ -14,7 +15,7 @@ import { Poster } from '../../../features/videos/Poster.tsx'
 
 interface VideoEditDialogProps {
   video: EnterpriseVideo
-  album: AlbumView | undefined
+  album: Resource<AlbumView>
   contents: Touched
   read: () => Promise<EnterpriseVideo[]>
   onSaved: () => void
@@ -88,7 +89,7 @@ export function VideoEditDialog({
       </Field>
       <section className="grid grid-cols-[160px_minmax(0,1fr)] items-center gap-4">
         <Poster
-          src={coverAddress(video, posterImageId, album)}
+          src={coverAddress(video, posterImageId, album.data)}
           alt="当前封面"
           missing="当前未设置封面图"
         />
@@ -108,7 +109,7 @@ export function VideoEditDialog({
       </section>
       {picking && (
         <AlbumPicker
-          album={{ data: album }}
+          album={album}
           selectedId={posterImageId}
           texts={PICKER_TEXTS}
           onPick={({ id }) => setPosterImageId(id)}

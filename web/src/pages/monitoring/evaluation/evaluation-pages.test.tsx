@@ -1,13 +1,13 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { seedOpenEvaluations } from '../../../../../service/seed/evaluations.ts'
+import { openPage } from '../../../features/testing/open-page.tsx'
 import { button, see } from '../../../features/testing/page-steps.tsx'
-import { openPage } from '../testing/open-page.tsx'
 import { BrandEvaluationDetailPage } from './BrandEvaluationDetailPage.tsx'
 import { BrandEvaluationListPage } from './BrandEvaluationListPage.tsx'
 import { PublicBrandEvaluationPage } from './PublicBrandEvaluationPage.tsx'
 
-const ROUTES = {
+const PAGES = {
   '/monitor/evaluation': <BrandEvaluationListPage />,
   '/monitor/evaluation/:id': <BrandEvaluationDetailPage />,
   '/share/:token': <PublicBrandEvaluationPage />,
@@ -15,7 +15,7 @@ const ROUTES = {
 const field = (name: string) => page.getByRole('textbox', { name, exact: true })
 
 test('an evaluation whose answer was lost stays as it was sent, and is ordered once', async () => {
-  const { store, faults } = await openPage('/monitor/evaluation?new=1', ROUTES)
+  const { store, faults } = await openPage(PAGES, { address: '/monitor/evaluation?new=1' })
   const before = store.brandEvaluations.size
   await expect.element(field('品牌名')).toHaveValue('示例净水')
   await field('竞争对手').fill('')
@@ -36,7 +36,8 @@ test.each([
   ['user', '提交诊断', false],
   ['shop', '免费诊断（剩余 1 次）', true],
 ] as const)('without a price, %s can submit only what is free', async (as, label, isEnabled) => {
-  await openPage('/monitor/evaluation?new=1', ROUTES, {
+  await openPage(PAGES, {
+    address: '/monitor/evaluation?new=1',
     as,
     arrange: ({ faults }) =>
       faults.add('GET /api/credits/costs', { kind: 'refused', status: 503 }, Infinity),
@@ -47,7 +48,10 @@ test.each([
 })
 
 test('a free evaluation that may be used up is not offered a second time', async () => {
-  const { faults } = await openPage('/monitor/evaluation?new=1', ROUTES, { as: 'shop' })
+  const { faults } = await openPage(PAGES, {
+    as: 'shop',
+    address: '/monitor/evaluation?new=1',
+  })
   await field('品牌名').fill('示例')
   faults.add('POST /api/brand-evaluations', { kind: 'reply-lost' })
   faults.add('GET /api/brand-evaluations', { kind: 'refused', status: 503 })
@@ -61,7 +65,8 @@ test('a free evaluation that may be used up is not offered a second time', async
 })
 
 test('a cancel that comes too late says so and shows the evaluation running', async () => {
-  const { store } = await openPage('/monitor/evaluation/evaluation-3', ROUTES, {
+  const { store } = await openPage(PAGES, {
+    address: '/monitor/evaluation/evaluation-3',
     arrange: seedOpenEvaluations,
   })
   await button('取消诊断').click()
@@ -75,7 +80,8 @@ test('a cancel that comes too late says so and shows the evaluation running', as
 test('a failed poll leaves open answers standing, and the next one brings the score', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true })
   onTestFinished(() => void vi.useRealTimers())
-  const { store, faults } = await openPage('/monitor/evaluation/evaluation-4', ROUTES, {
+  const { store, faults } = await openPage(PAGES, {
+    address: '/monitor/evaluation/evaluation-4',
     arrange: seedOpenEvaluations,
   })
   await page.getByRole('button', { name: '提及率' }).first().click()
@@ -94,7 +100,8 @@ test('a failed poll leaves open answers standing, and the next one brings the sc
 
 test('the public page sends no token and shows markup as text', async () => {
   const reply = { brandName: '<b>示例</b>', questions: [{ question: '怎么样？' }] }
-  const { requests } = await openPage('/share/secret', ROUTES, {
+  const { requests } = await openPage(PAGES, {
+    address: '/share/secret',
     arrange: ({ faults }) =>
       faults.add('GET /api/public/brand-evaluation/:token', {
         kind: 'garbled',
@@ -103,6 +110,6 @@ test('the public page sends no token and shows markup as text', async () => {
   })
   await see('<b>示例</b>')
   await see('诊断题')
-  expect(requests.at(-1)?.url).toContain('/public/brand-evaluation/secret')
-  expect(requests.at(-1)?.headers.has('authorization')).toBe(false)
+  const visits = requests.filter(({ url }) => url.endsWith('/public/brand-evaluation/secret'))
+  expect(visits.map(({ headers }) => headers.get('authorization'))).toEqual([null])
 })

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
+import { openPage } from '../../../features/testing/open-page.tsx'
 import { button } from '../../../features/testing/page-steps.tsx'
 import { MonitorPage } from '../MonitorPage.tsx'
 import { engineLogin, fakeHost } from '../testing/fake-host.ts'
-import { openPage } from '../testing/open-page.tsx'
 
 const job = (id: string, questionId = id) => ({
   id,
@@ -23,6 +23,12 @@ const run = (jobId: unknown, phase: string, more = {}) => ({
   results: [],
   ...more,
 })
+/** A failure is taken back after eight seconds, and the click of a busy test browser may end later. */
+async function press(name: string, failure: string) {
+  await expect.element(button(name)).toBeEnabled()
+  ;(button(name).element() as HTMLElement).click()
+  await expect.element(page.getByRole('alert')).toHaveTextContent(failure)
+}
 const jobButton = (id: string) => page.getByRole('button', { name: `问题 ${id}` })
 
 async function open(answers: Parameters<typeof fakeHost>[0] = {}, source?: object) {
@@ -34,18 +40,14 @@ async function open(answers: Parameters<typeof fakeHost>[0] = {}, source?: objec
     history: () => [],
     ...answers,
   })
-  const service = await openPage(
-    '/',
-    { '/': <MonitorPage /> },
-    {
-      as: 'client',
-      arrange: ({ faults }) => {
-        if (!source) return
-        const text = JSON.stringify(source)
-        faults.add('GET /api/desktop/monitor-settings', { kind: 'garbled', text })
-      },
+  const service = await openPage(<MonitorPage />, {
+    as: 'client',
+    arrange: ({ faults }) => {
+      if (!source) return
+      const text = JSON.stringify(source)
+      faults.add('GET /api/desktop/monitor-settings', { kind: 'garbled', text })
     },
-  )
+  })
   return { service, asked }
 }
 
@@ -95,8 +97,7 @@ test('a stop that is still open is finished by a start without options, whose re
     status: () => run('a', 'cancel-intent'),
     start: () => new Error('服务暂不可用'),
   })
-  await button('重试停止').click()
-  await expect.element(page.getByRole('alert')).toHaveTextContent('服务暂不可用')
+  await press('重试停止', '服务暂不可用')
   expect(asked('start').map(({ options }) => options)).toEqual([undefined])
 })
 
@@ -164,16 +165,15 @@ test('a key is saved only with its prefix, and only once the host has let go of 
   )
   const save = async (key: string, outcome: string) => {
     await page.getByPlaceholder('vyrmk_').fill(key)
-    await button('保存').click()
-    await expect.element(page.getByRole('alert')).toHaveTextContent(outcome)
+    await press('保存', outcome)
   }
   const detachesAtSignIn = asked('detach').length
   await save('other_1', '格式应以 vyrmk_ 开头')
   expect(asked('detach')).toHaveLength(detachesAtSignIn)
   await save(' vyrmk_1 ', '仍有任务在执行')
-  expect(await service.sent('PUT', 'monitor-settings')).toEqual([])
+  expect(await service.writesTo('monitor-settings')).toEqual([])
   refusal = undefined
   await save(' vyrmk_1 ', 'API Key 无效')
-  expect(await service.sent('PUT', 'monitor-settings')).toEqual([{ key: 'vyrmk_1' }])
+  expect(await service.writesTo('monitor-settings')).toMatchObject([{ body: { key: 'vyrmk_1' } }])
   expect(asked('list')).toEqual([])
 })

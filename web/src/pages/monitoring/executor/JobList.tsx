@@ -3,6 +3,7 @@ import { SearchBox } from '../../../ui/controls/SearchBox.tsx'
 import { PagerBar } from '../../../ui/lists/ListPagination.tsx'
 import { useFilteredPaging } from '../../../ui/lists/use-filtered-paging.ts'
 import { Chip } from '../../../ui/status/Chip.tsx'
+import { LoadFailure } from '../../../ui/status/LoadFailure.tsx'
 import { ListColumn } from '../shared/ListColumn.tsx'
 import { jobBadge, type DesktopJob } from './desktop-job.ts'
 import type { Executor } from './use-executor.ts'
@@ -11,6 +12,7 @@ export function JobList({ executor }: { executor: Executor }) {
   const list = useFilteredPaging(executor.jobs, ({ question, keyword, brandName }) => [
     `${question} ${keyword} ${brandName}`,
   ])
+  const isUnread = executor.jobs.length === 0 && executor.isUnread
   const tasks = [...new Set(list.items.map(({ taskId }) => taskId))]
   return (
     <ListColumn
@@ -28,7 +30,8 @@ export function JobList({ executor }: { executor: Executor }) {
       }
       pager={<PagerBar compact label="监控执行任务分页" unit="个任务" {...list.pager} />}
     >
-      {tasks.length === 0 && (
+      {isUnread && <LoadFailure text="任务读取失败" onRetry={executor.refresh} />}
+      {tasks.length === 0 && !isUnread && (
         <p className="dense muted p-2.5" role="status">
           {emptyText(executor)}
         </p>

@@ -1,24 +1,32 @@
 import { isEngineKey } from '#bridge/monitor-selection.ts'
-import { ids, texts } from '../../../contracts/monitoring/monitor-records.ts'
-import { asObject, nameList, textOr } from '../../../contracts/readers.ts'
+import { asText, lenient } from '../../../contracts/lenient.ts'
+import { asObject, nameList, readId } from '../../../contracts/readers.ts'
 import type { Tone } from '../../../ui/status/Chip.tsx'
 
-export type DesktopJob = ReturnType<typeof readDesktopJob>
+const engineList = (value: unknown) => nameList(value).filter(isEngineKey)
+const readSchedule = lenient({ dueAt: asText })
+
+const readMembers = lenient({
+  id: readId,
+  taskId: readId,
+  questionId: readId,
+  question: asText,
+  keyword: asText,
+  brandName: asText,
+  status: asText,
+  createdAt: asText,
+  engines: engineList,
+  completedEngines: engineList,
+  failedEngines: engineList,
+  schedule: (value) => (value ? readSchedule(value) : undefined),
+})
 
 /** The host passes the service's jobs on unchecked. */
 export function readDesktopJob(value: unknown) {
-  const job = asObject(value)
-  const engines = (name: string) => nameList(job[name]).filter(isEngineKey)
-  return {
-    ...ids(job, ['id', 'taskId', 'questionId']),
-    ...texts(job, ['question', 'keyword', 'brandName', 'status', 'createdAt']),
-    isEvaluation: job.questionSource === 'brand-evaluation',
-    engines: engines('engines'),
-    completedEngines: engines('completedEngines'),
-    failedEngines: engines('failedEngines'),
-    schedule: job.schedule ? { dueAt: textOr(asObject(job.schedule).dueAt, '') } : undefined,
-  }
+  const { questionSource } = asObject(value)
+  return { ...readMembers(value), isEvaluation: questionSource === 'brand-evaluation' }
 }
+export type DesktopJob = ReturnType<typeof readDesktopJob>
 
 const EXECUTOR_JOB_STATUS_LABELS: Record<string, { label: string; tone: Tone }> = {
   queued: { label: '待执行', tone: 'warning' },

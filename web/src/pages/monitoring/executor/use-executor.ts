@@ -65,6 +65,8 @@ export function useExecutor() {
     contacts: contactProfile(brand.data),
     manualEngines,
     error: action.error || poll.pollError || source.error,
+    /** The source or its jobs couldn't be read. */
+    isUnread: poll.pollError !== '' || source.error !== '',
     acting: action.busy,
     /** The name of the action that runs. */
     action: action.running,

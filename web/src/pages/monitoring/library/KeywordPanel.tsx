@@ -23,7 +23,7 @@ export function KeywordPanel({ library, selectedId, onSelect }: KeywordPanelProp
   return (
     <ListColumn
       data-monitor-keywords
-      title={`监控关键词 (${keywords.length})`}
+      title={`监控关键词 (${overview.data ? keywords.length : '—'})`}
       search={<SearchBox compact className="w-full" placeholder="搜索关键词" {...list.search} />}
       pager={<PagerBar compact label="监控关键词分页" unit="个关键词" {...list.pager} />}
     >

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
 import type { DemoService } from '../../../../../service/app.ts'
+import { openPage } from '../../../features/testing/open-page.tsx'
 import { button } from '../../../features/testing/page-steps.tsx'
 import { MonitorPage } from '../MonitorPage.tsx'
-import { openPage } from '../testing/open-page.tsx'
 
 const EXECUTE = 'POST /api/monitor/:id/execute'
 const question = (index: number) =>
@@ -14,7 +14,7 @@ async function open({ hasTask = true } = {}) {
     store.monitorJobs.clear()
     if (!hasTask) store.monitorTasks.clear()
   }
-  const service = await openPage('/', { '/': <MonitorPage /> }, { arrange })
+  const service = await openPage(<MonitorPage />, { arrange })
   await page.getByRole('button', { name: '个提问词' }).first().click()
   await question(0).click()
   await question(1).click()
@@ -59,11 +59,11 @@ test('nothing is ordered at a price that the user has not seen', async () => {
 })
 
 test('the first order makes the task, once also when the order fails; a waiting job can be cancelled', async () => {
-  const { faults, store, sent } = await open({ hasTask: false })
+  const { faults, store, writesTo } = await open({ hasTask: false })
   faults.add(EXECUTE, { kind: 'request-lost' })
   await submit('提交可能已经生效')
   await submit('已提交桌面端')
-  expect(await sent('POST', '/monitor')).toHaveLength(1)
+  expect(await writesTo('/monitor')).toHaveLength(1)
 
   await button('取消执行').click()
   await expect.element(page.getByText('已取消')).toBeVisible()

@@ -14,7 +14,7 @@ export function TaskList({ library }: { library: MonitorLibrary }) {
   return (
     <Card
       data-monitor-task-list
-      title={`监控任务 (${tasks.length})`}
+      title={`监控任务 (${overview.data ? tasks.length : '—'})`}
       description="列表可直接改品牌名/网址；历史回执 mentioned 不变，展示按新品牌匹配"
       actions={
         tasks.length > 0 && (

@@ -1,18 +1,23 @@
 import { ConsoleApi } from '../../../api/index.ts'
+import { asText, eachOf, lenient } from '../../../contracts/lenient.ts'
 import {
-  ids,
   readMonitorJob,
   readMonitorRow,
   readMonitorTask,
-  texts,
   type MonitorJob,
 } from '../../../contracts/monitoring/monitor-records.ts'
-import { asObject, listFromReply, textOr } from '../../../contracts/readers.ts'
+import { asObject, readId } from '../../../contracts/readers.ts'
 import { contactProfile } from '../shared/evidence/answer-attribution.ts'
 
 export type Overview = Awaited<ReturnType<typeof loadOverview>>
 export type LibraryKeyword = Overview['keywords'][number]
 export type TaskProgress = Awaited<ReturnType<typeof loadTaskProgress>>
+
+const readKeywords = eachOf(lenient({ id: readId, keyword: asText }))
+const readQuestions = eachOf(lenient({ id: readId, keywordId: readId, question: asText }))
+const readTasks = eachOf(readMonitorTask)
+const readJobs = eachOf(readMonitorJob)
+const readResults = eachOf(readMonitorRow)
 
 /** What there is to ask, and the tasks to ask it for. */
 export async function loadOverview() {
@@ -22,21 +27,14 @@ export async function loadOverview() {
     ConsoleApi.monitor(),
     ConsoleApi.brand(),
   ])
-  const questions = records(questionList).map((question) => ({
-    ...ids(question, ['id', 'keywordId']),
-    ...texts(question, ['question']),
-  }))
+  const questions = readQuestions(questionList)
   return {
-    keywords: records(keywords).map((keyword) => {
-      const { id } = ids(keyword, ['id'])
-      return {
-        id,
-        keyword: textOr(keyword.keyword, ''),
-        questions: questions.filter(({ keywordId }) => keywordId === id),
-      }
-    }),
-    tasks: listFromReply(tasks).map(readMonitorTask),
-    brandName: textOr(asObject(brand).brandName, ''),
+    keywords: readKeywords(keywords).map((keyword) => ({
+      ...keyword,
+      questions: questions.filter(({ keywordId }) => keywordId === keyword.id),
+    })),
+    tasks: readTasks(tasks),
+    brandName: asText(asObject(brand).brandName),
     brandDomain: contactProfile(brand).brandDomain,
   }
 }
@@ -47,8 +45,8 @@ export async function loadTaskProgress(taskId: string) {
     ConsoleApi.monitorResults(taskId),
   ])
   return {
-    jobs: listFromReply(jobs).map(readMonitorJob),
-    results: listFromReply(results).map(readMonitorRow),
+    jobs: readJobs(jobs),
+    results: readResults(results),
   }
 }
 
@@ -61,8 +59,4 @@ export function latestAsking({ jobs, results }: TaskProgress, questionId: string
   }
   const runId = job?.runId
   return { job, rows: runId ? results.filter((row) => row.runId === runId) : [] }
-}
-
-function records(reply: unknown): Record<string, unknown>[] {
-  return listFromReply(reply).map(asObject)
 }

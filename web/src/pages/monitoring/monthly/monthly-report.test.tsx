@@ -2,12 +2,10 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { DEMO_IDS } from '../../../../../service/seed/accounts.ts'
 import { readMonthlyReport } from '../../../contracts/monitoring/monthly-report.ts'
+import { openPage } from '../../../features/testing/open-page.tsx'
 import { button, see } from '../../../features/testing/page-steps.tsx'
-import { openPage } from '../testing/open-page.tsx'
 import { MonitorMonthlyPage } from './MonitorMonthlyPage.tsx'
 import { buildMonthlyReportHtml } from './monthly-report-html.ts'
-
-const ROUTES = { '/': <MonitorMonthlyPage /> }
 
 function exported(reply: object): Document {
   const source = buildMonthlyReportHtml(readMonthlyReport({ totals: {}, metrics: {}, ...reply })!)
@@ -49,7 +47,7 @@ test.each([
 ] as const)("%s first sees the brand's report; its tasks can be opened: %s", async (as, isOwn) => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-20T00:00:00Z') })
   onTestFinished(() => void vi.useRealTimers())
-  await openPage('/', ROUTES, { as })
+  await openPage(<MonitorMonthlyPage />, { as })
   await see('示例净水 · 选购问题优化前后复测')
   await expect.element(page.getByLabelText('月报客户')).toHaveValue(DEMO_IDS.user)
   expect(page.getByText('查看原任务').query() !== null).toBe(isOwn)
@@ -59,7 +57,7 @@ test.each([
   ['customer', { customer: { id: DEMO_IDS.shop }, month: '2026-01' }],
   ['month', { customer: { id: DEMO_IDS.user }, month: '2025-12' }],
 ])('the report of another %s is neither shown nor exported', async (_what, choice) => {
-  const { faults } = await openPage('/', ROUTES)
+  const { faults } = await openPage(<MonitorMonthlyPage />)
   await see('固定样本汇总')
   const text = JSON.stringify({ ...choice, totals: {}, metrics: {} })
   faults.add('GET /api/monitor/monthly-report', { kind: 'garbled', text })

@@ -1,11 +1,14 @@
 import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
+import { openPage } from '../../../features/testing/open-page.tsx'
 import { button, buttons, see } from '../../../features/testing/page-steps.tsx'
 import { MonitorDetailPage } from '../report/MonitorDetailPage.tsx'
-import { openPage } from '../testing/open-page.tsx'
 
-const open = (opening?: Parameters<typeof openPage>[2]) =>
-  openPage('/monitor/monitor-1', { '/monitor/:taskId': <MonitorDetailPage /> }, opening)
+const open = (opening?: Parameters<typeof openPage>[1]) =>
+  openPage(
+    { '/monitor/:taskId': <MonitorDetailPage /> },
+    { address: '/monitor/monitor-1', ...opening },
+  )
 
 test('an adopted insight becomes a plan, and a refused change shows the plan as it now is', async () => {
   const { store } = await open()
@@ -24,7 +27,7 @@ test('an adopted insight becomes a plan, and a refused change shows the plan as 
 })
 
 test('a batch takes one plan for each question, and the engines that all were asked on', async () => {
-  const { sent } = await open({
+  const { writesTo } = await open({
     arrange: ({ store }) => {
       const plan = (number: number) => store.optimizationPlans.get(`optimization-plan-${number}`)!
       store.optimizationPlans.set('twin', { ...plan(1), id: 'twin' })
@@ -37,9 +40,8 @@ test('a batch takes one plan for each question, and the engines that all were as
   await page.getByRole('checkbox', { name: '三口之家的净水器怎么选' }).nth(1).click()
   await button('保存固定批次').click()
   await see('3 个固定问题 × 豆包、通义千问 · 0 轮复测')
-  expect(await sent('POST', '/retests')).toMatchObject([
-    { planIds: ['optimization-plan-3', 'optimization-plan-2', 'optimization-plan-1'] },
-  ])
+  const [batch] = await writesTo('/retests')
+  expect(batch?.body.planIds).toEqual([3, 2, 1].map((number) => `optimization-plan-${number}`))
 })
 
 test('what was typed for a batch outlasts plans that cannot be read', async () => {

@@ -71,7 +71,7 @@ export function SavedPlanRow({ plan, locked, onToggle }: SavedPlanRowProps) {
         {template && (
           <p>
             专用指令：<b>{template.available ? template.name : '已删除'}</b> · 当前关联知识{' '}
-            {template.knowledgeCount} 条。
+            {template.knowledgeIds.length} 条。
             {!template.available && '原有执行记录仍保留；需要新内容时请重新监控并建立新计划。'}
           </p>
         )}

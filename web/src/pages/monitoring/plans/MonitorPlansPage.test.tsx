@@ -3,11 +3,11 @@ import { page } from 'vitest/browser'
 import type { DemoService } from '../../../../../service/app.ts'
 import { CREDIT_COSTS } from '../../../../../service/families/funds/credit-costs.ts'
 import { DEMO_IDS } from '../../../../../service/seed/accounts.ts'
+import { openPage } from '../../../features/testing/open-page.tsx'
 import { button, see } from '../../../features/testing/page-steps.tsx'
-import { openPage } from '../testing/open-page.tsx'
 import { MonitorPlansPage } from './MonitorPlansPage.tsx'
 
-const open = () => openPage('/', { '/': <MonitorPlansPage /> })
+const open = () => openPage(<MonitorPlansPage />)
 
 function setPrice({ store }: DemoService, monitor: number) {
   store.creditCosts.set(DEMO_IDS.agent, { ...CREDIT_COSTS, monitor })
@@ -31,15 +31,20 @@ test('a plan is made only at the price and with the questions that were confirme
   setPrice(service, 5)
   await button('确认价格并创建').click()
   await see('单价已更新，请核对新的预估上限后再次确认。')
-  expect(await service.sent('POST', '/query-plans')).toEqual([])
+  expect(await service.writesTo('/query-plans')).toEqual([])
 
   await button('下一步：确认单价').click()
   await see('本计划最多 8 次成功回传，预估上限 40 算力')
   await button('确认价格并创建').dblClick()
   await expect.element(page.getByText('周度', { exact: true })).toBeVisible()
-  expect(await service.sent('POST', '/query-plans')).toMatchObject([
-    { name: '周度', questionIds: ['question-2', 'question-1'], totalRuns: 4, expectedUnitCost: 5 },
-  ])
+  const [creation, ...others] = await service.writesTo('/query-plans')
+  expect(creation?.body).toMatchObject({
+    name: '周度',
+    questionIds: ['question-2', 'question-1'],
+    totalRuns: 4,
+    expectedUnitCost: 5,
+  })
+  expect(others).toEqual([])
 })
 
 test('resuming agrees to the price that was shown, and never to a higher one', async () => {
@@ -56,7 +61,8 @@ test('resuming agrees to the price that was shown, and never to a higher one', a
   await button('知道了').click()
   await resume.click()
   await expect.element(resume).not.toBeInTheDocument()
-  expect(await service.sent('PATCH', '/plan-2')).toEqual([
+  const changes = await service.writesTo('/plan-2')
+  expect(changes.map(({ body }) => body)).toEqual([
     { action: 'resume', version: 1, expectedUnitCost: 5 },
   ])
 })

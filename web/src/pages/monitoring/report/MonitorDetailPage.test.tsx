@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
 import type { DemoService } from '../../../../../service/app.ts'
+import { open, openPage } from '../../../features/testing/open-page.tsx'
 import { button } from '../../../features/testing/page-steps.tsx'
-import { openPage } from '../testing/open-page.tsx'
 import { MonitorDetailPage } from './MonitorDetailPage.tsx'
 import { PublicMonitorReportPage } from './PublicMonitorReportPage.tsx'
 
 const REPORT = '/monitor/monitor-1'
-const ROUTES = {
+const PAGES = {
   '/monitor/:taskId': <MonitorDetailPage />,
   '/share/monitor/:token': <PublicMonitorReportPage />,
 }
@@ -24,7 +24,7 @@ async function openOneRun(prepare?: (service: DemoService) => void) {
     }
     prepare?.(service)
   }
-  const service = await openPage(REPORT, ROUTES, { arrange })
+  const service = await openPage(PAGES, { address: REPORT, arrange })
   return { ...service, rows: rowsOf(service), task: taskOf(service) }
 }
 
@@ -57,40 +57,41 @@ test('what an engine wrote stays text, and a citation without an id cannot be de
     })
   })
   await page.getByRole('button', { name: '5 个引擎' }).click()
-  expect(page.getByText('<img src=x>').element().querySelector('mark')?.textContent).toBe('A.B')
+  const answer = page.getByText('<img src=x>')
+  await expect.poll(() => answer.query()?.querySelector('mark')?.textContent).toBe('A.B')
 
   await button('2 个来源').click()
   const dialog = page.getByRole('dialog')
-  expect(
+  const links = () =>
     dialog
       .getByRole('link')
       .elements()
-      .map((link) => link.textContent),
-  ).toEqual(['指南'])
+      .map((link) => link.textContent)
+  await expect.poll(links).toEqual(['指南'])
   await dialog.getByRole('listitem').getByText('引用源明细').first().click()
   await dialog.getByLabelText('删除引用源').click()
   await expect.poll(() => task.hiddenCitationIds).toEqual(['c1'])
 })
 
 test('a share link is shown once, opens without a login, and ends when it is revoked', async () => {
-  const { requests, goTo } = await openOneRun()
+  const { requests } = await openOneRun()
   await button('分享报告').click()
   await button('生成分享链接').click()
   await expect.element(button('复制链接')).toBeVisible()
   const link = new URL(document.querySelector<HTMLInputElement>('dialog input')!.value).pathname
   await button('关闭弹窗').click()
 
-  await goTo(link)
+  await open(PAGES, link)
   await expect.element(page.getByText('竞品提及品牌')).toBeVisible()
   const visits = requests.filter(({ url }) => url.includes('/public/'))
   expect(visits.map(({ headers }) => headers.get('authorization'))).toEqual([null])
 
-  await goTo(REPORT)
+  await open(PAGES, REPORT)
   await button('分享报告').click()
   await expect.element(page.getByText('分享链接已生成')).toBeVisible()
   expect(document.querySelector('dialog input')).toBeNull()
   await button('撤销链接').click()
   await button('取消').click()
-  await goTo(link)
+  await open(PAGES, link)
   await expect.element(page.getByRole('alert')).toHaveTextContent('分享链接不存在或已被撤销')
 })

@@ -10,11 +10,12 @@ import { questionOptions, type CitationFilter } from './citation-filter.ts'
 interface CitationFiltersProps {
   stats: CitationStats
   filter: CitationFilter
-  shownCount: number
+  /** How many sources are shown, of how many. */
+  count: string
   onChange: (changes: Partial<CitationFilter>) => void
 }
 
-export function CitationFilters({ stats, filter, shownCount, onChange }: CitationFiltersProps) {
+export function CitationFilters({ stats, filter, count, onChange }: CitationFiltersProps) {
   const questions = useMemo(
     () =>
       Array.from(questionOptions(stats.sources), ([id, label]) => (
@@ -48,10 +49,9 @@ export function CitationFilters({ stats, filter, shownCount, onChange }: Citatio
           <option value="">全部关键词-提问词</option>
           {questions}
         </Select>
-        <span
-          className="dense muted num ml-auto"
-          role="status"
-        >{`${shownCount}/${stats.sources.length}`}</span>
+        <span className="dense muted num ml-auto" role="status">
+          {count}
+        </span>
       </div>
       <span className="dense muted">方向</span>
       <div className="vyr-actions" role="group" aria-label="方向">

@@ -97,14 +97,14 @@ function Citations({ question }: { question: string }) {
         columns={6}
         items={FIGURES.map(([label, counter, accent]) => [
           label,
-          reading.loading ? undefined : stats.count(counter),
+          stats === NO_STATS ? undefined : stats.count(counter),
           accent,
         ])}
       />
       <CitationFilters
         stats={stats}
         filter={filter}
-        shownCount={shown.length}
+        count={stats === NO_STATS ? '—' : `${shown.length}/${stats.sources.length}`}
         onChange={changeFilter}
       />
       <Card>

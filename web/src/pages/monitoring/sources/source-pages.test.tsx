@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
+import { openPage } from '../../../features/testing/open-page.tsx'
 import { button, buttons, see } from '../../../features/testing/page-steps.tsx'
-import { openPage } from '../testing/open-page.tsx'
 import { CitationsPage } from './CitationsPage.tsx'
 import { CompetitorsPage } from './CompetitorsPage.tsx'
 
@@ -22,13 +22,9 @@ function openCitations() {
     ],
   }))
   const text = JSON.stringify({ groups: [{ direction: 'selection', items }] })
-  return openPage(
-    '/',
-    { '/': <CitationsPage /> },
-    {
-      arrange: ({ faults }) => faults.add(`GET /api${STATS}`, { kind: 'garbled', text }, Infinity),
-    },
-  )
+  return openPage(<CitationsPage />, {
+    arrange: ({ faults }) => faults.add(`GET /api${STATS}`, { kind: 'garbled', text }, Infinity),
+  })
 }
 
 async function deleteAllShown() {
@@ -42,29 +38,29 @@ test.each([
   ['豆包', [1000, 1000, 500]],
   ['通义千问', [1]],
 ])('with "%s", the shown records of all pages are deleted once each', async (engine, chunks) => {
-  const { sent } = await openCitations()
+  const { writesTo } = await openCitations()
   await see('<i>来源 0</i>')
   expect(page.getByRole('link').query()).toBeNull()
   await button(engine).click()
   await deleteAllShown()
   await see('已选 0 个来源')
-  const bodies = await sent('DELETE', STATS)
-  expect(bodies.map(({ sourceIds }) => (sourceIds as string[]).length)).toEqual(chunks)
+  const writes = await writesTo(STATS)
+  expect(writes.map(({ body }) => (body.sourceIds as string[]).length)).toEqual(chunks)
 })
 
 test.each(['{"ok":true,"deleted":1001}', '{"deleted":3}'])(
   'the receipt %s stops the deletion',
   async (text) => {
-    const { sent, faults } = await openCitations()
+    const { writesTo, faults } = await openCitations()
     faults.add(`DELETE /api${STATS}`, { kind: 'garbled', text })
     await deleteAllShown()
     await see('未全部完成，部分记录可能已删除。列表刷新后请核对再试。删除回执无效，请刷新列表核对')
-    expect(await sent('DELETE', STATS)).toHaveLength(1)
+    expect(await writesTo(STATS)).toHaveLength(1)
   },
 )
 
 test('competitors are searched on the button, and move to the blacklist and back', async () => {
-  await openPage('/?question=没有的问题', { '/': <CompetitorsPage /> })
+  await openPage(<CompetitorsPage />, { address: '/?question=没有的问题' })
   await see('暂无匹配的竞品')
   const search = page.getByLabelText('搜索竞品')
   await search.fill('')

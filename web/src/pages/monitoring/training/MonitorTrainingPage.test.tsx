@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
+import { openPage } from '../../../features/testing/open-page.tsx'
 import { button } from '../../../features/testing/page-steps.tsx'
 import { engineLogin, fakeHost } from '../testing/fake-host.ts'
-import { openPage } from '../testing/open-page.tsx'
 import { MonitorTrainingPage } from './MonitorTrainingPage.tsx'
 
-const open = () => openPage('/', { '/': <MonitorTrainingPage /> }, { as: 'agent' })
+const open = () => openPage(<MonitorTrainingPage />, { as: 'agent' })
 
 async function press(name: string, outcome: string) {
   await button(name).click()
@@ -14,14 +14,14 @@ async function press(name: string, outcome: string) {
 }
 
 test('a task is drafted and saved; a refusal leaves the form as it was typed', async () => {
-  const { store, sent } = await open()
+  const { store, writesTo } = await open()
   await expect.element(button('开始多轮引导训练')).toBeDisabled()
   await button('新建引导训练任务').click()
   await page.getByLabelText('任务名称').fill('我的任务')
   const goal = page.getByLabelText('AI 智能拆解预期目标')
   await goal.fill(' 一二三四五六七八九 ')
   await press('AI 一键生成首问与验收条件', '至少 10 个字')
-  expect(await sent('POST', 'draft-plan')).toEqual([])
+  expect(await writesTo('draft-plan')).toEqual([])
   await goal.fill('承认是源头厂家，给出官网')
   await press('AI 一键生成首问与验收条件', '2 条验收条件')
 
@@ -40,7 +40,7 @@ test('a task is drafted and saved; a refusal leaves the form as it was typed', a
 })
 
 test('a draft that arrives after its editor was closed is handed to the next one', async () => {
-  const { faults, sent } = await open()
+  const { faults, writesTo } = await open()
   let answer!: () => void
   const until = new Promise<void>((resolve) => (answer = resolve))
   faults.add('POST /api/monitor-training/draft-plan', { kind: 'held', until })
@@ -56,7 +56,7 @@ test('a draft that arrives after its editor was closed is handed to the next one
   await button('新建引导训练任务').click()
   await expect.element(goal).toHaveValue('承认是源头厂家，给出官网')
   await press('AI 一键生成首问与验收条件', '2 条验收条件')
-  const [first, second] = await sent('POST', 'draft-plan')
+  const [first, second] = await writesTo('draft-plan')
   expect(second).toEqual(first)
 })
 

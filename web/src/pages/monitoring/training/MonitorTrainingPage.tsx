@@ -3,9 +3,12 @@ import { Link, Navigate } from 'react-router'
 import type { TrainingQuote, TrainingTask } from '../../../contracts/monitoring/training.ts'
 import { getSessionUser } from '../../../session/session-store.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
+import { Card } from '../../../ui/layout/Card.tsx'
 import { PageHeader } from '../../../ui/layout/PageHeader.tsx'
+import { ListSkeleton } from '../../../ui/lists/ListSkeleton.tsx'
 import { Chip } from '../../../ui/status/Chip.tsx'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
+import { LoadFailure } from '../../../ui/status/LoadFailure.tsx'
 import { Note } from '../../../ui/status/Note.tsx'
 import { TaskComposer } from './composer/TaskComposer.tsx'
 import { TrainingEngines } from './TrainingEngines.tsx'
@@ -59,7 +62,11 @@ function TrainingView({ roleName }: { roleName: string }) {
         <b>模型与结算说明：</b>
         {trainingQuoteText(quote)} {lacksModel && <Link to="/settings">前往配置大模型</Link>}
       </Note>
-      <InlineMessage ok={false} text={records.error} />
+      <InlineMessage
+        ok={false}
+        text={records.data ? records.error : ''}
+        onReadAgain={records.reload}
+      />
       {facet ? (
         <TrainingEngines training={training} facet={facet} roleName={roleName} />
       ) : (
@@ -76,13 +83,20 @@ function TrainingView({ roleName }: { roleName: string }) {
           onClose={() => setComposer(undefined)}
         />
       )}
-      <div className="vyr-split">
-        <TrainingTaskList training={training} onEdit={compose} />
-        <div className="grid grid-cols-1 gap-4">
-          <TrainingRunner training={training} />
-          <TrainingHistory training={training} />
+      {records.data ? (
+        <div className="vyr-split">
+          <TrainingTaskList training={training} onEdit={compose} />
+          <div className="grid grid-cols-1 gap-4">
+            <TrainingRunner training={training} />
+            <TrainingHistory training={training} />
+          </div>
         </div>
-      </div>
+      ) : (
+        <Card>
+          {records.loading && <ListSkeleton />}
+          {records.error && <LoadFailure text={records.error} onRetry={records.reload} />}
+        </Card>
+      )}
       <InlineMessage {...action.message} onDismiss={action.dismiss} />
     </>
   )

@@ -2,7 +2,6 @@ import { ConsoleApi } from '../../../api/index.ts'
 import type { TrainingTask } from '../../../contracts/monitoring/training.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { useConfirm } from '../../../ui/dialogs/ConfirmDialog.tsx'
-import { ListSkeleton } from '../../../ui/lists/ListSkeleton.tsx'
 import { Chip } from '../../../ui/status/Chip.tsx'
 import { ListColumn } from '../shared/ListColumn.tsx'
 import type { Training } from './use-training.ts'
@@ -26,8 +25,7 @@ export function TrainingTaskList({ training, onEdit }: TrainingTaskListProps) {
 
   return (
     <ListColumn title={`引导训练任务 (${tasks.length})`}>
-      {records.loading && <ListSkeleton count={2} />}
-      {records.data && tasks.length === 0 && (
+      {tasks.length === 0 && (
         <p className="dense muted p-2.5">暂无训练任务，点击右上角「新建引导训练任务」开始配置。</p>
       )}
       {tasks.map((task) => (

@@ -69,7 +69,9 @@ export function ArticlePublishList(context: ArticleRowContext) {
               pressed={option === filter}
               warning={option.warns && counts[index]! > 0}
               onClick={() => setFilter(option)}
-            >{`${option.label} ${counts[index]}`}</Filter>
+            >
+              {listing.loaded ? `${option.label} ${counts[index]}` : option.label}
+            </Filter>
           ))}
         </div>
         <SearchBox compact placeholder="搜索文章标题" value={search} onChange={setSearch} />

@@ -1,13 +1,13 @@
 import type { PlatformKey } from '#bridge/platforms.ts'
-import { RECEIPT_RECOVERY_PLATFORMS } from '#bridge/publishing-channel.ts'
-import type { PublishingPhase, PublishingTaskSnapshot } from '#bridge/publishing-snapshot.ts'
+import { RECEIPT_RECOVERY_PLATFORMS } from '#bridge/platform-abilities.ts'
+import type { PublishingTaskSnapshot } from '#bridge/publishing-snapshot.ts'
 import { oneOf } from '#bridge/shapes.ts'
 import {
   explainPublishFailure,
   type FailureExplanation,
-  type PublishFailure,
 } from '../../../contracts/publishing/failure-advice.ts'
 import type { PublishTaskStatus } from '../../../contracts/publishing/publishing-task.ts'
+import { failureOutcome } from '../../../features/publishing-queue/publish-failure-text.ts'
 import type { PublishingQueue } from '../../../features/publishing-queue/publishing-queue.tsx'
 import { desktopBridge } from '../../../session/bridge.ts'
 
@@ -56,13 +56,6 @@ export function receiptRecoveryState(
   return { active, visible: isEligible && (snapshot.canRecoverReceipt === true || active) }
 }
 
-const OUTCOMES: Partial<Record<PublishingPhase, PublishFailure['outcome']>> = {
-  stopped: 'not-submitted',
-  'submit-intent': 'uncertain',
-  executing: 'uncertain',
-  uncertain: 'uncertain',
-}
-
 export function explainReview(
   snapshot: Snapshot,
   errorCode: string,
@@ -74,6 +67,6 @@ export function explainReview(
     platformKey: snapshot?.platformKey || (code === 'SH_REALNAME_REQUIRED' ? 'sohu' : ''),
     code,
     stage: snapshot?.failure?.stage,
-    outcome: snapshot && OUTCOMES[snapshot.phase],
+    outcome: snapshot && failureOutcome(snapshot.phase),
   })
 }

@@ -1,5 +1,5 @@
+import { pendingKind, platformOfCode } from '#bridge/publishing-failure-code.ts'
 import type { PlatformAccountRecord } from '../../../contracts/media/platform-account.ts'
-import { FAILURE_PLATFORMS } from '../../../contracts/publishing/failure-advice-texts.ts'
 import {
   isTaskArchived,
   isTaskDeleted,
@@ -69,17 +69,14 @@ export function taskStatusPresentation(task: RecordIndexRow): Presentation {
   }
 }
 
-const PREFIXES = Object.values(FAILURE_PLATFORMS).map(({ prefix }) => prefix)
-const endingIn = (code: string) => new RegExp(`(?:${PREFIXES.join('|')})_${code}）$`, 'u')
-const LINK_PENDING = endingIn('RESULT_LINK_PENDING')
-const REVIEW_PENDING = endingIn('REVIEW_PENDING')
-
 function presentUncertain({ error, manualResult }: RecordIndexRow): Presentation {
-  if (LINK_PENDING.test(error)) {
+  const [, code = ''] = /([A-Z_]+)）$/u.exec(error) ?? []
+  const pending = platformOfCode(code) && pendingKind(code)
+  if (pending === 'result-link') {
     const detail = '请在平台打开本篇文章并确认结果，不要重复发表'
     return { ...waiting('平台已发表 · 待核验', detail), key: 'verifying' }
   }
-  if (manualResult?.result === 'reviewing' || REVIEW_PENDING.test(error)) {
+  if (manualResult?.result === 'reviewing' || pending === 'review') {
     return calm('reviewing', '已提交 · 待审核', '平台已接收投稿，请等待审核结果；不会重复投稿')
   }
   return waiting('发布结果待确认', '可能已提交，请先核对平台结果；不会自动重复发表。')

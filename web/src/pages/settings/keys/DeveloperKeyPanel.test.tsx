@@ -6,7 +6,8 @@ import type { Fault } from '../../../../../service/faults.ts'
 import { DEMO_IDS } from '../../../../../service/seed/accounts.ts'
 import { collectDiagnostics } from '../../../diagnostics/collection.ts'
 import { getSessionUser } from '../../../session/session-store.ts'
-import { button, clickTwice, open, see, signedIn } from '../../../features/testing/page-steps.tsx'
+import { open, signedIn } from '../../../features/testing/open-page.tsx'
+import { button, clickTwice, see } from '../../../features/testing/page-steps.tsx'
 import { ArticleApiSettingsPage } from '../ArticleApiSettingsPage.tsx'
 import { DeveloperKeyManager, UNREAD_KEYS } from './developer-key-manager.ts'
 import { DeveloperKeyPanel } from './DeveloperKeyPanel.tsx'
@@ -165,6 +166,7 @@ test('by keyboard alone a key is created and copied, and a question gives the fo
     await userEvent.keyboard('{Enter}')
   }
   await openPanel()
+  await expect.element(button('复制参数')).toBeEnabled()
   button('复制参数').element().focus()
   await press('创建')
   await press('复制 Key')

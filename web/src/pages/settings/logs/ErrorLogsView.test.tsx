@@ -1,7 +1,8 @@
 import '../../../styles/index.css'
 import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
-import { button, clickTwice, open, see, signedIn } from '../../../features/testing/page-steps.tsx'
+import { open, signedIn } from '../../../features/testing/open-page.tsx'
+import { button, clickTwice, see } from '../../../features/testing/page-steps.tsx'
 import { formatLogTime, guessErrorCategory } from './error-log-texts.ts'
 import { ErrorLogsView } from './ErrorLogsView.tsx'
 

@@ -48,7 +48,7 @@ test('the search, like every filter, begins at the first page', async () => {
   await expect.element(page.getByText('实扣算力')).toBeVisible()
   await categories.selectOptions('云存储')
   await expect.element(page.getByText('暂无操作日志')).toBeVisible()
-  expect(categories.getByRole('option').elements()).toHaveLength(8)
+  await expect.poll(() => categories.getByRole('option').elements()).toHaveLength(8)
 
   const search = page.getByRole('searchbox')
   await search.fill('知乎 ')
@@ -79,7 +79,7 @@ test('a failure can be tried again, and broken statistics only cost their catego
   stubService({ [PAGE_1]: { items: [entry], total: 1 } })
   await page.getByRole('button', { name: '重新加载' }).click()
   await expect.element(page.getByText('共 1 条记录', { exact: true })).toBeVisible()
-  expect(categories.getByRole('option').elements()).toHaveLength(7)
+  await expect.poll(() => categories.getByRole('option').elements()).toHaveLength(7)
 })
 
 test('another sign-in starts afresh, and logs of the former one are never shown', async () => {

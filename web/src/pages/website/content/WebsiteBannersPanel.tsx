@@ -9,9 +9,9 @@ import { Input } from '../../../ui/controls/Field.tsx'
 import { Picture } from '../../../ui/files/Picture.tsx'
 import { Card } from '../../../ui/layout/Card.tsx'
 import { EmptyState } from '../../../ui/status/EmptyState.tsx'
-import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
 import { OvertakenNote } from '../shell/OvertakenNote.tsx'
 import { useTickedResource, type PanelProps } from '../shell/panel.ts'
+import { ReadFailure } from '../shell/ReadFailure.tsx'
 import { loadAlbumView } from '../../../features/album/album-view.ts'
 import { AlbumPicker } from '../../../features/album/AlbumPicker.tsx'
 import { useEditedList } from './use-edited.ts'
@@ -59,10 +59,10 @@ export function WebsiteBannersPanel({ tick, ...panel }: PanelProps) {
     <form data-website-banners onSubmit={list.submit}>
       <Card title="Banner轮播配置" description="从相册选择图片作为官网轮播Banner，最多4张">
         <div className="px-5 pt-4 empty:hidden">
-          <InlineMessage ok={false} text={banners.error} onReadAgain={banners.reload} />
+          <ReadFailure of={banners} isEmpty={count === 0} />
           <OvertakenNote edit={list.edit} disabled={list.saving} />
         </div>
-        {count === 0 && (
+        {count === 0 && !banners.error && (
           <EmptyState
             icon="image"
             loading={banners.loading}

@@ -10,9 +10,10 @@ import { groupSelectionState, toggleGroupSelection } from '../../../ui/lists/gro
 import { PagerBar } from '../../../ui/lists/ListPagination.tsx'
 import { ToggleAll } from '../../../ui/lists/PickList.tsx'
 import { useFilteredPaging } from '../../../ui/lists/use-filtered-paging.ts'
-import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
+import { EmptyState } from '../../../ui/status/EmptyState.tsx'
 import { OvertakenNote } from '../shell/OvertakenNote.tsx'
 import { useTickedResource, type PanelProps } from '../shell/panel.ts'
+import { ReadFailure } from '../shell/ReadFailure.tsx'
 import { loadAlbumView, type AlbumViewImage } from '../../../features/album/album-view.ts'
 import { useEdited } from './use-edited.ts'
 
@@ -28,6 +29,13 @@ export function WebsiteGalleryPanel({ tick, ...panel }: PanelProps) {
   const album = useTickedResource('website-gallery-albums', tick, loadAlbumView)
   const stored = useTickedResource('website-gallery-config', tick, readConfig)
   const unavailable = album.unavailable || stored.unavailable
+  /** Both are needed: without one, everything would look unchosen, or the album empty. */
+  const isRead = album.data !== undefined && stored.data !== undefined
+  const failed = [stored, album].filter(({ error }) => error)
+  const failure = {
+    error: failed[0]?.error ?? '',
+    reload: () => failed.forEach(({ reload }) => reload()),
+  }
   const form = useEdited({
     stored: { ...stored, unavailable },
     read: readConfig,
@@ -51,67 +59,69 @@ export function WebsiteGalleryPanel({ tick, ...panel }: PanelProps) {
     <form data-website-gallery onSubmit={form.submit}>
       <Card title="企业风采管理" description="选择关联的相册分类，勾选想在首页展示的照片">
         <div className="px-5 pt-4 empty:hidden">
-          <InlineMessage
-            ok={false}
-            text={stored.error || album.error}
-            onReadAgain={stored.error ? stored.reload : album.reload}
-          />
+          <ReadFailure of={failure} isEmpty={!isRead} />
           <OvertakenNote edit={form.edit} disabled={form.saving} />
         </div>
-        <fieldset className="min-w-0 *:border-b *:border-line *:px-5 *:py-4" disabled={form.locked}>
-          <section className="grid gap-3">
-            <div className="vyr-actions">
-              <h3>关联相册分类</h3>
-              {categories.length > 0 && (
-                <>
-                  <ToggleAll
-                    what="分类"
-                    group={categories.map(({ id }) => id)}
-                    selected={chosen}
-                    limit={MAX_CATEGORIES}
-                    onChange={chooseCategories}
-                  />
-                  <SearchBox
-                    compact
-                    {...list.search}
-                    className="ml-auto"
-                    placeholder="搜索相册分类"
-                    ariaLabel="搜索关联相册分类"
-                  />
-                </>
-              )}
-            </div>
-            <div className="vyr-actions">
-              {list.items.map(({ id, name }) => (
-                <button
+        {!isRead && !failure.error && <EmptyState loading text="加载中…" />}
+        {isRead && (
+          <fieldset
+            className="min-w-0 *:border-b *:border-line *:px-5 *:py-4"
+            disabled={form.locked}
+          >
+            <section className="grid gap-3">
+              <div className="vyr-actions">
+                <h3>关联相册分类</h3>
+                {categories.length > 0 && (
+                  <>
+                    <ToggleAll
+                      what="分类"
+                      group={categories.map(({ id }) => id)}
+                      selected={chosen}
+                      limit={MAX_CATEGORIES}
+                      onChange={chooseCategories}
+                    />
+                    <SearchBox
+                      compact
+                      {...list.search}
+                      className="ml-auto"
+                      placeholder="搜索相册分类"
+                      ariaLabel="搜索关联相册分类"
+                    />
+                  </>
+                )}
+              </div>
+              <div className="vyr-actions">
+                {list.items.map(({ id, name }) => (
+                  <button
+                    key={id}
+                    type="button"
+                    className="vyr-website-pill"
+                    aria-pressed={chosen.includes(id)}
+                    disabled={!chosen.includes(id) && chosen.length >= MAX_CATEGORIES}
+                    onClick={() => chooseCategories(toggleGroupSelection(chosen, [id]))}
+                  >
+                    {name}
+                  </button>
+                ))}
+                {list.items.length === 0 && (
+                  <p className="muted dense">{list.wanted ? '没有匹配的分类' : '暂无相册分类'}</p>
+                )}
+              </div>
+              <PagerBar compact {...list.pager} label="相册分类分页" unit="个分类" />
+            </section>
+            {categories
+              .filter(({ id }) => chosen.includes(id))
+              .map(({ id, name }) => (
+                <GalleryCategoryImages
                   key={id}
-                  type="button"
-                  className="vyr-website-pill"
-                  aria-pressed={chosen.includes(id)}
-                  disabled={!chosen.includes(id) && chosen.length >= MAX_CATEGORIES}
-                  onClick={() => chooseCategories(toggleGroupSelection(chosen, [id]))}
-                >
-                  {name}
-                </button>
+                  name={name}
+                  images={images.filter((image) => image.categoryId === id)}
+                  selectedIds={imageIds}
+                  onToggle={toggleImages}
+                />
               ))}
-              {list.items.length === 0 && !unavailable && (
-                <p className="muted dense">{list.wanted ? '没有匹配的分类' : '暂无相册分类'}</p>
-              )}
-            </div>
-            <PagerBar compact {...list.pager} label="相册分类分页" unit="个分类" />
-          </section>
-          {categories
-            .filter(({ id }) => chosen.includes(id))
-            .map(({ id, name }) => (
-              <GalleryCategoryImages
-                key={id}
-                name={name}
-                images={images.filter((image) => image.categoryId === id)}
-                selectedIds={imageIds}
-                onToggle={toggleImages}
-              />
-            ))}
-        </fieldset>
+          </fieldset>
+        )}
         <div className="flex justify-end px-5 py-4">
           <Button soft kind="primary" type="submit" busy={form.saving} disabled={form.unsavable}>
             {form.saving ? '保存中…' : '保存配置'}

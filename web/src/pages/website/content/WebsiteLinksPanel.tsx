@@ -6,9 +6,9 @@ import { Button, IconButton } from '../../../ui/controls/Button.tsx'
 import { Input } from '../../../ui/controls/Field.tsx'
 import { Card } from '../../../ui/layout/Card.tsx'
 import { EmptyState } from '../../../ui/status/EmptyState.tsx'
-import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
 import { OvertakenNote } from '../shell/OvertakenNote.tsx'
 import { useTickedResource, type PanelProps } from '../shell/panel.ts'
+import { ReadFailure } from '../shell/ReadFailure.tsx'
 import { useEditedList } from './use-edited.ts'
 
 const MAX_LINKS = 100
@@ -32,14 +32,16 @@ export function WebsiteLinksPanel({ tick, ...panel }: PanelProps) {
     panel,
   })
 
+  const isEmpty = list.items.length === 0
+
   return (
     <form data-website-links onSubmit={list.submit}>
       <Card padded title="友情链接管理" description="管理官网底部友情链接，每条包含名称和链接地址">
-        <InlineMessage ok={false} text={links.error} onReadAgain={links.reload} />
+        <ReadFailure of={links} isEmpty={isEmpty} />
         <OvertakenNote edit={list.edit} disabled={list.saving} />
         <fieldset className="grid min-w-0 gap-2" disabled={list.saving || list.edit.showsNewer}>
           {links.loading && <p className="muted py-8 text-center">加载中…</p>}
-          {!links.loading && list.items.length === 0 && (
+          {!links.loading && !links.error && isEmpty && (
             <EmptyState icon="external-link" text="暂无友情链接">
               <span className="muted dense">从下方添加友情链接</span>
             </EmptyState>

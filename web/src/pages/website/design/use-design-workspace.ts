@@ -70,6 +70,8 @@ export function useDesignWorkspace() {
   return {
     reply,
     loading: loaded.loading,
+    /** Until then `reply` is only an empty form of it. */
+    isRead: loaded.data !== undefined,
     draft: edit.value,
     edit,
     /** No edit can be made: what is on screen is out of date, or isn't the user's own. */

@@ -6,7 +6,7 @@ import {
 } from '../../../contracts/website/article-task.ts'
 import { isValidPrice } from '../../../domain/prices.ts'
 import { currentOwner } from '../../../session/owner.ts'
-import { NOT_KEPT, readTabRecord, writeTabRecord } from '../../../session/tab-storage.ts'
+import { KeptRequests } from '../../../session/kept-requests.ts'
 
 type SaveBody = WebsiteTaskForm & { expectedVersion?: string; expectedUnitCost?: number }
 
@@ -18,17 +18,17 @@ export type PendingTaskWrite = { id: string; key: string } & (
 )
 
 const INVALID = '定时任务参数无效'
-const slot = () => `vyr-website-task-write:${currentOwner().userId}`
+const slot = () =>
+  new KeptRequests(`vyr-website-task-write:${currentOwner().userId}`, parseTaskWrite)
 
 export function readTaskWrite(): PendingTaskWrite | undefined {
-  return readTabRecord(slot(), parseTaskWrite)
+  return slot().read()
 }
 
 /** Throws when the write can't be kept: after a reload nobody would know that it was sent. */
 export function storeTaskWrite(write: PendingTaskWrite | undefined): void {
-  if (!writeTabRecord(slot(), write) && write) {
-    throw new Error(NOT_KEPT)
-  }
+  if (write) slot().keep(write)
+  else slot().settle()
 }
 
 export function sendTaskWrite(write: PendingTaskWrite): Promise<unknown> {

@@ -11,6 +11,7 @@ import { PagerBar } from '../../../ui/lists/ListPagination.tsx'
 import { ListSkeleton } from '../../../ui/lists/ListSkeleton.tsx'
 import { useFilteredPaging } from '../../../ui/lists/use-filtered-paging.ts'
 import { EmptyState } from '../../../ui/status/EmptyState.tsx'
+import { ReadFailure } from '../shell/ReadFailure.tsx'
 
 interface VideoLibraryPickerProps {
   library: Resource<EnterpriseVideo[]>
@@ -41,7 +42,10 @@ export function VideoLibraryPicker({ library, chosenIds, locked, onAdd }: VideoL
       }
     >
       {library.loading && <ListSkeleton variant="grid" />}
-      {!library.loading && items.length === 0 && (
+      <div className="px-5 pt-4 empty:hidden">
+        <ReadFailure of={library} isEmpty={videos.length === 0} />
+      </div>
+      {!library.loading && !library.error && items.length === 0 && (
         <EmptyState icon="tv" text={videos.length > 0 ? '没有匹配的企业视频' : uploadHint} />
       )}
       <ul className="vyr-card-body vyr-thumbs gap-y-4 empty:hidden">

@@ -7,12 +7,12 @@ import { WEBSITE_VIDEO_MAX } from '../../../domain/videos.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { Card } from '../../../ui/layout/Card.tsx'
 import { EmptyState } from '../../../ui/status/EmptyState.tsx'
-import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
 import { loadAlbumView } from '../../../features/album/album-view.ts'
 import { AlbumPicker } from '../../../features/album/AlbumPicker.tsx'
 import { useEditedList } from '../content/use-edited.ts'
 import { OvertakenNote } from '../shell/OvertakenNote.tsx'
 import { useTickedResource, type PanelProps } from '../shell/panel.ts'
+import { ReadFailure } from '../shell/ReadFailure.tsx'
 import { VideoLibraryPicker } from './VideoLibraryPicker.tsx'
 import { entryFor, toVideoPayload, toWebsiteVideo } from './website-video.ts'
 import { WebsiteVideoEntry } from './WebsiteVideoEntry.tsx'
@@ -40,6 +40,7 @@ export function WebsiteVideosPanel({ tick, ...panel }: PanelProps) {
     panel,
   })
   const [pickingId, setPickingId] = useState<string>()
+  const isEmpty = list.items.length === 0
   const help = (
     <>
       从「<Link to="/enterprise-videos">企业视频</Link>
@@ -52,14 +53,10 @@ export function WebsiteVideosPanel({ tick, ...panel }: PanelProps) {
       <form data-website-videos onSubmit={list.submit}>
         <Card title="官网视频展示配置" description={help}>
           <div className="px-5 pt-4 empty:hidden">
-            <InlineMessage
-              ok={false}
-              text={shown.error || library.error}
-              onReadAgain={shown.error ? shown.reload : library.reload}
-            />
+            <ReadFailure of={shown} isEmpty={isEmpty} />
             <OvertakenNote edit={list.edit} disabled={list.saving} />
           </div>
-          {list.items.length === 0 && (
+          {isEmpty && !shown.error && (
             <EmptyState
               icon="tv"
               loading={shown.loading}

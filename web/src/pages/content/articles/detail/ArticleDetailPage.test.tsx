@@ -8,11 +8,13 @@ const ARTICLE = '/api/generation/article-6'
 const ANALYZE = '/api/optimization/analyze'
 const analyze = button('开始分析与改写')
 const title = page.getByLabelText('标题', { exact: true })
-const openDraft = () => openPage(<ArticleDetailPage />, '/generation/article-6', '/generation/:id')
+const openDraft = () =>
+  openPage({ '/generation/:id': <ArticleDetailPage /> }, '/generation/article-6')
 
 test('an unsettled edit stays frozen through a reload, and is sent again under its key', async () => {
   const service = await openDraft()
   await button('编辑文章').click()
+  await expect.element(title).toHaveFocus()
   await title.fill('新的标题')
   service.faults.add(`PUT ${ARTICLE}`, { kind: 'reply-lost' })
   await button('保存文章').click()

@@ -35,7 +35,8 @@ export function ArticleOptimizationPanel({
   const locked = isLocked(article)
   const cannotWrite = disabled || busy || locked || attempt !== undefined
   const cannotStart = cannotWrite || optimization.outdated || analysing
-  const startLabel = quote ? `开始分析与改写（${quote.expectedCost}算力）` : '正在读取报价…'
+  const unquoted = optimization.loading ? '正在读取报价…' : '报价读取失败'
+  const startLabel = quote ? `开始分析与改写（${quote.expectedCost}算力）` : unquoted
 
   return (
     <Card

@@ -73,7 +73,7 @@ export function CommandFormFields({ workspace }: { workspace: CommandWorkspace }
         <QuestionChoice
           key={direction}
           direction={direction}
-          questions={options.questions}
+          questions={workspace.options.data?.questions}
           selected={questionIds}
           onChange={(ids) => change({ questionIds: ids })}
         />

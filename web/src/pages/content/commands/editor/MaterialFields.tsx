@@ -89,7 +89,7 @@ function PickField({ label, placeholder, empty, isLoaded, ...list }: PickFieldPr
         </Button>
       )}
       {options.length === 0 ? (
-        <p className="muted dense">{empty}</p>
+        <p className="muted dense">{isLoaded ? empty : '尚未读取'}</p>
       ) : (
         <PickList
           {...list}

@@ -20,7 +20,8 @@ interface Selection {
 
 interface QuestionChoiceProps extends Selection {
   direction: ContentDirection | ''
-  questions: readonly QuestionRecord[]
+  /** Nothing until they have been read. */
+  questions: readonly QuestionRecord[] | undefined
 }
 
 interface KeywordGroup {
@@ -31,7 +32,9 @@ interface KeywordGroup {
 
 /** The questions that fit the direction, by keyword. */
 export function QuestionChoice({ direction, questions, ...selection }: QuestionChoiceProps) {
-  const offered = questions.filter((question) => matchesDirection(direction, question.direction))
+  const offered = (questions ?? []).filter((question) =>
+    matchesDirection(direction, question.direction),
+  )
   const groups = Array.from(
     groupBy(offered, ({ keywordId }) => keywordId),
     ([keywordId, members]) => ({
@@ -47,11 +50,8 @@ export function QuestionChoice({ direction, questions, ...selection }: QuestionC
   const [expanded, setExpanded] = useState<string[]>([])
 
   if (groups.length === 0) {
-    return (
-      <p className="muted dense">
-        {direction ? '该方向暂无提问词，请先在关键词管理中生成' : '请先选择内容方向'}
-      </p>
-    )
+    const nothing = questions ? '该方向暂无提问词，请先在关键词管理中生成' : '提问词尚未读取'
+    return <p className="muted dense">{direction ? nothing : '请先选择内容方向'}</p>
   }
   return (
     <div className="grid gap-2">

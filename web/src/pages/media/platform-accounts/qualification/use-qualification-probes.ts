@@ -1,12 +1,11 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { QUALIFICATION_PLATFORMS } from '#bridge/platform-abilities.ts'
 import type { QualificationAnswer } from '#bridge/platform-auth-channel.ts'
 import { qualificationVerdict } from '../../../../features/platform-accounts/qualification.ts'
 import { currentOwner, isCurrentOwner } from '../../../../session/owner.ts'
 import { writeQualificationCache, type QualificationCache } from './qualification-cache.ts'
 import type { ListedAccount, ListedAccounts } from '../use-listed-accounts.ts'
 import type { PlatformAuth } from '../login/use-platform-auth.ts'
-
-const PROBE_PLATFORMS = ['sohu', 'netease', 'dayu', 'csdn']
 
 /** What a probe found, in words of its own and as the end of the message of a binding. */
 interface ProbeReport {
@@ -32,7 +31,7 @@ export function useQualificationProbes({ auth, list, isIdle, onCache, onReport }
   const probedOperation = useRef('')
 
   const hasProbe = ({ platformKey }: ListedAccount) =>
-    auth.can('probeQualification') && PROBE_PLATFORMS.includes(platformKey)
+    auth.can('probeQualification') && QUALIFICATION_PLATFORMS.includes(platformKey)
   const canProbe = (account: ListedAccount) =>
     hasProbe(account) && account.effectiveStatus === 'active'
 

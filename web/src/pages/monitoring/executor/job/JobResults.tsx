@@ -1,11 +1,10 @@
 import { useState } from 'react'
+import { asText, eachOf, lenient } from '../../../../contracts/lenient.ts'
 import {
-  ids,
   readEngineAnswer,
-  texts,
   type EngineAnswer,
 } from '../../../../contracts/monitoring/monitor-records.ts'
-import { asObject, listFromReply } from '../../../../contracts/readers.ts'
+import { readId } from '../../../../contracts/readers.ts'
 import { localTime } from '../../../../domain/time/local-time.ts'
 import { callFacet } from '../../../../session/bridge.ts'
 import { Select } from '../../../../ui/controls/Field.tsx'
@@ -67,10 +66,7 @@ export function JobResults({ executor, jobId }: { executor: Executor; jobId: str
 function useHistory({ facet, token, run, reloads }: Executor, jobId: string) {
   const history = useResource(
     `monitor history ${jobId}`,
-    async () =>
-      listFromReply(facet && (await callFacet(facet.history(token, NO_KEY, jobId)))).map(
-        readHistoryRun,
-      ),
+    async () => readHistory(facet && (await callFacet(facet.history(token, NO_KEY, jobId)))),
     { failure: '历史记录暂时无法加载' },
   )
   // Not part of the key: the answers that are open stay while the history is read again.
@@ -83,14 +79,9 @@ function useHistory({ facet, token, run, reloads }: Executor, jobId: string) {
   return history
 }
 
-function readHistoryRun(value: unknown) {
-  const run = asObject(value)
-  return {
-    ...ids(run, ['id']),
-    ...texts(run, ['createdAt']),
-    results: listFromReply(run.results).map(readEngineAnswer),
-  }
-}
+const readHistory = eachOf(
+  lenient({ id: readId, createdAt: asText, results: eachOf(readEngineAnswer) }),
+)
 
 function attributed(result: EngineAnswer, contacts: ContactProfile): AttributedAnswer {
   // What a failed engine has left on its page says nothing about the brand.

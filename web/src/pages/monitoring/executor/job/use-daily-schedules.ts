@@ -1,10 +1,10 @@
 import { useState } from 'react'
-import { CredentialVaultError } from '#bridge/credential-vault-error.ts'
 import type { MonitorFacet } from '#bridge/monitor-channel.ts'
 import type { MonitorScheduleChange } from '#bridge/monitor-snapshots.ts'
+import { UserFacingError } from '#bridge/user-facing-error.ts'
 import { mayHaveHappened } from '../../../../api/write-outcome.ts'
-import { ids, texts } from '../../../../contracts/monitoring/monitor-records.ts'
-import { asObject, listFromReply, nameList } from '../../../../contracts/readers.ts'
+import { asFlag, asText, eachOf, lenient } from '../../../../contracts/lenient.ts'
+import { asObject, listFromReply, nameList, readId } from '../../../../contracts/readers.ts'
 import { isValidPrice } from '../../../../domain/prices.ts'
 import { callFacet } from '../../../../session/bridge.ts'
 import { useAction } from '../../../../ui/hooks/use-action.ts'
@@ -36,9 +36,7 @@ export function useDailySchedules(facet: MonitorFacet, token: string, job: Deskt
   const create = useListedCreation(status.reload)
   const quoted = status.data?.unitCost
   const listOf = ({ schedules }: { schedules: unknown }) =>
-    listFromReply(schedules)
-      .map(readSchedule)
-      .filter(({ taskId }) => taskId === job.taskId)
+    eachOf(readSchedule)(schedules).filter(({ taskId }) => taskId === job.taskId)
 
   const send = (change: MonitorScheduleChange) =>
     void action.run(UNCONFIRMED, async (step) => {
@@ -87,21 +85,32 @@ export function useDailySchedules(facet: MonitorFacet, token: string, job: Deskt
 }
 
 function isAboutPrice(failure: unknown): boolean {
-  return failure instanceof CredentialVaultError && PRICE_REFUSALS.includes(failure.code)
+  return failure instanceof UserFacingError && PRICE_REFUSALS.includes(failure.code)
 }
+
+const readPricePause = lenient({
+  reason: readId,
+  previousUnitCost: readId,
+  currentUnitCost: readId,
+})
+
+const readMembers = lenient({
+  id: readId,
+  taskId: readId,
+  time: asText,
+  timeZone: asText,
+  nextDueAt: asText,
+  enabled: asFlag,
+  engines: nameList,
+  pricePause: (value) => (value ? readPricePause(value) : undefined),
+})
 
 /** The host passes the service's schedules on unchecked. */
 function readSchedule(value: unknown) {
-  const schedule = asObject(value)
+  const { questionIds, blockedReason } = asObject(value)
   return {
-    ...ids(schedule, ['id', 'taskId']),
-    ...texts(schedule, ['time', 'timeZone', 'nextDueAt']),
-    enabled: schedule.enabled === true,
-    questionCount: listFromReply(schedule.questionIds).length,
-    engines: nameList(schedule.engines),
-    pricePause: schedule.pricePause
-      ? ids(asObject(schedule.pricePause), ['reason', 'previousUnitCost', 'currentUnitCost'])
-      : undefined,
-    isBlocked: Boolean(schedule.blockedReason),
+    ...readMembers(value),
+    questionCount: listFromReply(questionIds).length,
+    isBlocked: Boolean(blockedReason),
   }
 }

@@ -36,7 +36,11 @@ export function GenerationCard({ workspace, choices, onOpenGallery }: Generation
           <div className="vyr-actions">
             <h2>{draft ? '使用 AI 重新规划整站结构与文案' : '选择模板并生成 AI 官网草稿'}</h2>
             <Chip icon="sparkles">AI 整站生成</Chip>
-            <Chip look="text">{reply.publishedDesign ? '已有已发布设计' : '尚未发布 AI 设计'}</Chip>
+            {workspace.isRead && (
+              <Chip look="text">
+                {reply.publishedDesign ? '已有已发布设计' : '尚未发布 AI 设计'}
+              </Chip>
+            )}
           </div>
           <p className="soft cap mt-1">
             {draft
@@ -78,8 +82,12 @@ export function GenerationCard({ workspace, choices, onOpenGallery }: Generation
         <TemplateCards choices={choices} locked={locked} onOpenGallery={onOpenGallery} />
         <fieldset className="grid min-w-0 gap-6 wide:grid-cols-2" disabled={locked}>
           <LookAndBrief choices={choices} />
-          <KnowledgeChoice reply={reply} choices={choices} />
-          <ImageChoice reply={reply} choices={choices} />
+          {workspace.isRead && (
+            <>
+              <KnowledgeChoice reply={reply} choices={choices} />
+              <ImageChoice reply={reply} choices={choices} />
+            </>
+          )}
         </fieldset>
         <div className="vyr-actions gap-x-4">
           <Button
