@@ -25,7 +25,10 @@ export function pageCosts({ service, path, request, row, use: work }: PageUse) {
 }
 
 /** Opens the built console in a browser, signed in as the demo's web user, for the time of `work`. */
-async function withConsole<T>(service: DemoService, work: (page: Page) => Promise<T>): Promise<T> {
+export async function withConsole<T>(
+  service: DemoService,
+  work: (page: Page) => Promise<T>,
+): Promise<T> {
   const server = await preview({
     configFile: false,
     build: { outDir: 'web/dist' },
@@ -71,7 +74,7 @@ async function firstRowsMs(
 }
 
 /** The longest wait from a key or a click until the next picture, as the browser measures it. */
-async function slowestAnswerMs(page: Page, work: () => Promise<void>): Promise<number> {
+export async function slowestAnswerMs(page: Page, work: () => Promise<void>): Promise<number> {
   await page.evaluate(`{
     window.slowestAnswer = 0
     new PerformanceObserver((events) => {

@@ -44,12 +44,23 @@ export async function watchMemory(client: Client): Promise<() => Promise<number>
   return () => client.evaluate(() => Number(Reflect.get(globalThis, 'grownBytes')))
 }
 
-/** The host's heaviest work, each with the longest pause that it caused. */
-export async function* hostPauses(): AsyncGenerator<readonly [work: string, pauseMs: number]> {
+/** A client with a service of its own, and a folder for the files that it works with. */
+export async function startClient(service: DemoService) {
   const folder = mkdtempSync(join(tmpdir(), 'vyr-bench-'))
-  const service = createDemoService()
   const { origin: apiBase, close } = await listen(service)
   const client = await Client.start({ api: apiBase })
+  const end = async () => {
+    await client.stop()
+    await close()
+    rmSync(folder, { recursive: true, force: true })
+  }
+  return { client, apiBase, folder, end }
+}
+
+/** The host's heaviest work, each with the longest pause that it caused. */
+export async function* hostPauses(): AsyncGenerator<readonly [work: string, pauseMs: number]> {
+  const service = createDemoService()
+  const { client, apiBase, folder, end } = await startClient(service)
   try {
     const run = await loadWork(client, join(folder, 'work.cjs'))
     yield ['signing in', await longestPause(client, () => signIn(client))]
@@ -69,9 +80,7 @@ export async function* hostPauses(): AsyncGenerator<readonly [work: string, paus
     const fetchUpdate = () => run('fetchUpdate', { apiBase, keys })
     yield ['fetching an update of 200 MB', await longestPause(client, fetchUpdate)]
   } finally {
-    await client.stop()
-    await close()
-    rmSync(folder, { recursive: true, force: true })
+    await end()
   }
 }
 

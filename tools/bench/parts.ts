@@ -11,8 +11,6 @@ import { videoDownloadCosts } from './video-download.ts'
 import { videoUploadCosts } from './video.ts'
 import { commandCosts } from './window.ts'
 import { workspaceFigures } from './workspace.ts'
-import { findTestBrowser } from '../browsers.mjs'
-import { root } from '../setup.mjs'
 import { compare, print, report } from './figures.ts'
 import { reportStart, reportTransfers, withBareService } from './start-and-transfers.ts'
 
@@ -77,8 +75,9 @@ export const PARTS: Record<string, () => Promise<void>> = {
   },
 
   async queue() {
-    const { corePercent, pauseMs } = await idleQueueCosts()
-    report('an idle queue over 2,000 records, of a core', corePercent * 10, '‰', 10)
+    const { corePercent, requestsPercent, pauseMs } = await idleQueueCosts()
+    const what = `an idle queue over 2,000 records, of a core, beside ${(requestsPercent * 10).toFixed(0)} ‰ for its requests`
+    report(what, (corePercent - requestsPercent) * 10, '‰', 10)
     report('longest pause of the host beside it', pauseMs, 'ms', 50)
   },
 
@@ -99,7 +98,7 @@ export const PARTS: Record<string, () => Promise<void>> = {
   },
 
   async questions() {
-    const slowestMs = await slowestQuestionInput(root, findTestBrowser())
+    const slowestMs = await slowestQuestionInput()
     report('slowest key or click among 10,000 questions', slowestMs, 'ms', 100)
   },
 

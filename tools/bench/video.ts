@@ -1,25 +1,20 @@
-import { mkdtempSync, rmSync, truncateSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { truncateSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { VIDEO_MAX_BYTES } from '../../bridge/video-upload-channel.ts'
 import { createDemoService } from '../../service/app.ts'
 import { prepareVideoUpload } from '../../service/families/media/video-uploads.ts'
-import { listen } from '../../service/listen.ts'
-import { Client } from '../../tests/client/client.ts'
 import { uploadVideo } from '../../tests/client/videos.ts'
-import { longestPause, signIn, watchMemory } from './host.ts'
+import { longestPause, signIn, startClient, watchMemory } from './host.ts'
 
 /** What the upload of the largest video costs the host. */
 export async function videoUploadCosts(): Promise<{ pauseMs: number; grownBytes: number }> {
-  const folder = mkdtempSync(join(tmpdir(), 'vyr-bench-'))
-  const path = join(folder, 'video.mp4')
-  writeFileSync(path, '')
-  truncateSync(path, VIDEO_MAX_BYTES)
-
   const service = createDemoService()
-  const { origin, close } = await listen(service)
-  const client = await Client.start({ api: origin })
+  const { client, folder, end } = await startClient(service)
   try {
+    const path = join(folder, 'video.mp4')
+    writeFileSync(path, '')
+    truncateSync(path, VIDEO_MAX_BYTES)
+
     await signIn(client)
     const owner = [...service.store.accounts.values()].find(({ username }) => username === 'client')
     const session = prepareVideoUpload(service.store, {
@@ -37,8 +32,6 @@ export async function videoUploadCosts(): Promise<{ pauseMs: number; grownBytes:
     const grownBytes = await growth()
     return { pauseMs, grownBytes }
   } finally {
-    await client.stop()
-    await close()
-    rmSync(folder, { recursive: true, force: true })
+    await end()
   }
 }

@@ -72,11 +72,7 @@ export function createServiceRequest(access: ServiceAccess): ServiceRequest {
       onExpired()
       publishFail('SESSION_EXPIRED', '登录已失效，请重新登录客户端')
     }
-    const reply = await readJson(
-      response,
-      REPLY_LIMIT_BYTES,
-      response.ok ? recall : undefined,
-    ).catch(() => undefined)
+    const reply = await readJson(response, REPLY_LIMIT_BYTES, recall).catch(() => undefined)
     assertCurrent()
     if (reply === undefined) publishFail('INVALID_SERVER_RESPONSE', '服务响应无效，本机记录已保留')
     return response.ok ? reply : refuse(response.status, isRecord(reply) ? reply.code : undefined)
