@@ -70,7 +70,7 @@ export class DocumentGuard {
       if (!isBeingLeft && !this.isOpen && isIntentKnown(run)) this.mayHaveSent = false
       return
     }
-    if (run.confirmed && options.updatesPost) return
+    if (run.confirmed && options.updatesPost) return run.page.leaveUnguarded()
     this.isSpent ||= !options.updatesPost && (run.confirmed || this.mayHaveSent)
     this.isOpen = this.mayHaveSent = false
     this.leftAt = -Infinity

@@ -27,6 +27,7 @@ export function scriptedRun(
     callUser: () => {},
     stopCalling: () => {},
     awaitStir: ignore,
+    leaveUnguarded: ignore,
     async command(name: string, input: Record<string, unknown> = {}) {
       if (name === 'guard' && input.allowConfirm) log.push('open')
       const answer = answers[name] ?? (name === 'guard' ? { installed: true } : { ready: false })

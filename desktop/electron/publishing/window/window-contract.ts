@@ -49,7 +49,10 @@ export interface PublishingWindowDefinition {
   pageCommandSlot?: boolean
   /** The page function that reads the editor's model in the page's own world. */
   readPageData?: string
-  /** What that is asked for a command; undefined when the command needs no model. Otherwise all get all. */
+  /**
+   * What that is asked for a command, undefined for one that needs no model. It then stays in the page as
+   * a reader (`publishingModelReadScript`). Without this member it runs anew for each command.
+   */
   modelCommand?: (name: string, input: object) => string | undefined
   /** Makes the `pageModel` of a command's input from what `readPageData` answered, if anything. */
   parsePageData?: (value: unknown) => unknown
@@ -159,6 +162,11 @@ export interface PublishingWindow<Commands extends PageCommands<Commands> = AnyC
    * something or another page has come.
    */
   awaitStir(limitMs: number): Promise<void>
+  /**
+   * A document that comes after a guarded one holds publish clicks back until it has a guard. This one
+   * gets none.
+   */
+  leaveUnguarded(): Promise<void>
 
   // The members below work in every state of the window.
 

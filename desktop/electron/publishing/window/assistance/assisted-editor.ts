@@ -21,7 +21,10 @@ export interface UploadEntry {
   commands: readonly string[]
 }
 
-/** For publish clicks that each do something of their own. Only the last of them is assisted. */
+/**
+ * For publish clicks that each do something of their own. Only the last of them is assisted, once the page
+ * function `wechat-last-step` has found it due, which knows the dialogs of WeChat alone.
+ */
 export interface RecordedSteps {
   names: readonly string[]
   /** What the page's guard would record of a run that has come as far as this step. */

@@ -169,6 +169,13 @@ test("Bilibili's commands get the editor's model from the page's own world", asy
 const XIAOHONGSHU = 'https://creator.xiaohongshu.com/publish/publish'
 const ISOLATED = 'function (name, input) { return { ready: true, isolated: name, input } }'
 
+const MODEL_COMMANDS: Record<string, string> = {
+  imageConfirm: 'read-model',
+  'source-check': 'read-source-model',
+  'source-previews-begin': 'source-previews-begin',
+  'source-previews-state': 'source-previews-state',
+}
+
 function openXiaohongshu(readPageData: string) {
   const names = ['layout-read', 'source-previews-begin', 'source-previews-state', 'fill']
   const isolatedCommands = Object.fromEntries(names.map((name) => [name, ISOLATED]))
@@ -176,6 +183,7 @@ function openXiaohongshu(readPageData: string) {
   return openAt(XIAOHONGSHU, {
     platformKey: 'xiaohongshu',
     readPageData,
+    modelCommand: (name) => MODEL_COMMANDS[name],
     parsePageData,
     isolatedCommands,
   })

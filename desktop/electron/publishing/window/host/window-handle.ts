@@ -77,6 +77,7 @@ export function createWindowHandle(opened: OpenedWindow): PublishingWindow {
     callUser: () => controlled.callUser(),
     stopCalling: () => controlled.stopCalling(),
     awaitStir: (limitMs) => person.awaitStir(limitMs),
+    leaveUnguarded: () => runner.arrivals.end(),
     hasBeenShown: () => controlled.hasBeenShown,
     onResourceFailure: (listener) => diagnostics.onResourceFailure(listener),
     diagnostic: () => diagnostics.report(),

@@ -46,6 +46,11 @@ export class ArrivalGuard {
     await this.waitFor(removal, RELEASE_LIMIT_MS)
   }
 
+  /** Lets clicks pass in the document on screen, which gets no guard. */
+  async end(): Promise<void> {
+    if (this.script) await this.waitFor(this.endInPage(), RELEASE_LIMIT_MS)
+  }
+
   private async install(source: string): Promise<unknown> {
     await this.send('Page.enable')
     const script = { source, worldName: WORLD }
@@ -55,7 +60,12 @@ export class ArrivalGuard {
 
   private async remove(identifier: unknown): Promise<void> {
     await this.send('Page.removeScriptToEvaluateOnNewDocument', { identifier })
-    await this.send('Runtime.evaluate', { expression: callScript(endArrival) })
+    await this.endInPage()
+  }
+
+  /** Not by a command, which a page that loads wouldn't get. */
+  private endInPage(): Promise<unknown> {
+    return this.send('Runtime.evaluate', { expression: callScript(endArrival) })
   }
 
   private async send(method: string, parameters?: object): Promise<unknown> {

@@ -9,8 +9,8 @@ const PUBLISHES = /发布|发表|群发|投稿|提交|确认|确定|publish|subm
 const FIELDS = 'input, textarea, [contenteditable]'
 const LOADING_NOTICE = '正在准备或核对最终发布授权，请等待完成。'
 const MARK_LENGTH = 12
-/** A host that hasn't put its guard up by then wants none. */
-const PATIENCE_MS = 15_000
+/** While other tasks hold the host up, a guard may be late. One that hasn't come by then never will. */
+const PATIENCE_MS = 10 * 60_000
 
 /**
  * Runs before a new document's own scripts. Its editor may show the draft again long before the host can
