@@ -6,6 +6,7 @@ import { render } from 'vitest-browser-react'
 import { page } from 'vitest/browser'
 import { stubService } from '../api/testing/stub-service.ts'
 import type { UserRecord } from '../contracts/accounts/user-record.ts'
+import { recordedStandIn } from '../features/testing/recorded-stand-in.ts'
 import { getSessionToken, setSession } from '../session/session-store.ts'
 import { AppRoutes } from './AppRoutes.tsx'
 import { createDemoBridge } from './demo-bridge/demo-bridge.ts'
@@ -62,6 +63,27 @@ test('nothing that was begun for one keyword lives on at the next', async () => 
   goOn()
   await expect.element(page.getByRole('heading', { name: '滤芯' })).toBeVisible()
   expect(field.elements()).toEqual([])
+})
+
+test('who signs in over an open page finds nothing of the account before, least of all a paid order', async () => {
+  const service = recordedStandIn()
+  await service.signIn('user')
+  await open('/generation/image-text')
+  const topic = page.getByLabelText('选题（画面主题）')
+  await topic.fill('秋天护嗓')
+  await page.getByLabelText('成品标题').fill('三件事')
+  await page.getByRole('textbox', { name: '要点 2' }).fill('多喝温水')
+  service.faults.add('POST /api/image-text/generations', { kind: 'reply-lost' })
+  await page.getByRole('button', { name: '开始生成' }).click()
+  const retry = page.getByRole('button', { name: '重试原订单' })
+  await expect.element(retry).toBeVisible()
+
+  await service.signIn('shop')
+  await expect.element(topic).toHaveValue('')
+  await expect.element(retry).not.toBeInTheDocument()
+  await service.signIn('user')
+  await expect.element(topic).toHaveValue('秋天护嗓')
+  await expect.element(retry).toBeVisible()
 })
 
 test.each([

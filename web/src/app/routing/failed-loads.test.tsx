@@ -12,14 +12,14 @@ const main = page.getByRole('main')
 const NOTHING = /暂无|尚未|没有符合/u
 
 test.each([
-  ['user', '/website?tab=links', '/api/website/links', '保存配置'],
+  ['user', '/website?tab=links', '/api/website/links', /\d\+ 添加新链接/u],
   ['user', '/website?tab=banners', '/api/website/banners', '/4'],
   ['user', '/website?tab=gallery', '/api/website/gallery-config', '关联相册分类'],
   ['user', '/website?tab=gallery', '/api/website/gallery-albums', '关联相册分类'],
   ['user', '/website?tab=videos', '/api/website/videos', '原视频：'],
   ['user', '/website?tab=videos', '/api/videos', '已添加'],
   ['user', '/website?tab=design', '/api/website/design', '已有已发布设计'],
-  ['user', '/brand-keywords', '/api/brand-keywords', '优化中'],
+  ['user', '/brand-keywords', '/api/brand-keywords', '内容数'],
   ['user', '/citation-sources', '/api/monitor/citation-source-stats', '条引用记录'],
   ['platform', '/account-management', '/api/auth/accounts', '有效期'],
   ['agent', '/monitor/training', '/api/monitor-training/tasks', '引导训练任务 ('],
@@ -43,6 +43,7 @@ test.each([
   await expect.element(main).toHaveTextContent(/暂时不可用|读取失败/u)
   await expect.element(retry).toBeEnabled()
   await expect.element(main).not.toHaveTextContent(NOTHING)
+  await expect.element(main).not.toHaveTextContent(content)
   const figures = [...document.querySelectorAll('main .vyr-stat b')].map((one) => one.textContent)
   expect(figures.filter((figure) => figure !== '—')).toEqual([])
 

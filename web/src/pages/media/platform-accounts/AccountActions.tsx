@@ -20,7 +20,7 @@ export function AccountActions({ page, account }: AccountRowProps) {
   const refreshHint = accountNamePlaceholderHint(account, auth.native) || '刷新登录状态'
 
   return (
-    <div className="vyr-row-actions max-wide:ml-auto max-wide:w-72 max-wide:flex-wrap">
+    <div className="vyr-row-actions @max-[1105px]:ml-auto @max-[1105px]:w-72 @max-[1105px]:flex-wrap">
       {account.platformKey === 'bilibili' && <QuizButton page={page} account={account} />}
       <Button
         small

@@ -15,9 +15,11 @@ import { QualificationMark } from './qualification/QualificationMark.tsx'
 import type { AccountsPage } from './use-accounts-page.ts'
 import type { ListedAccount } from './use-listed-accounts.ts'
 
-/** In a small window the kind of login, the time and long names make room for the actions. */
-const NARROW =
-  'max-wide:[&_tr>:is(:nth-child(3),:nth-child(5))]:hidden max-wide:[&_td.is-long]:min-w-40'
+/** Where the table doesn't fit, the kind of login, the time and long names make room for the actions. */
+const NARROW = classNames(
+  '@max-[1105px]:[&_tr>:nth-child(3)]:hidden',
+  '@max-[960px]:[&_tr>:nth-child(5)]:hidden @max-[960px]:[&_td.is-long]:min-w-40',
+)
 
 export function AccountTable({ page }: { page: AccountsPage }) {
   const { openRowId } = page
@@ -50,7 +52,7 @@ export function AccountTable({ page }: { page: AccountsPage }) {
     {
       title: '状态 / 实名资格',
       render: (account) => (
-        <div className="flex items-center gap-x-2 max-wide:flex-col max-wide:items-start">
+        <div className="flex items-center gap-x-2 @max-[1105px]:flex-col @max-[1105px]:items-start">
           <AccountStatusBadge status={account.effectiveStatus} />
           <QualificationMark page={page} account={account} />
         </div>
@@ -98,22 +100,24 @@ export function AccountTable({ page }: { page: AccountsPage }) {
       {list.items.length === 0 ? (
         <EmptyState icon="search" text="没有匹配的平台账号" />
       ) : (
-        <div className={NARROW}>
-          <DataTable
-            label="平台账号"
-            columns={columns}
-            rows={list.items}
-            rowKey={({ id }) => id}
-            rowProps={({ id }) => ({
-              'data-platform-row': id,
-              className: classNames('cursor-pointer', id === openRowId && 'is-selected'),
-              onClick: ({ target }) => {
-                const isOnControl = target instanceof Element && target.closest('button, dialog')
-                if (!isOnControl) page.toggleRow(id)
-              },
-            })}
-            below={detail}
-          />
+        <div className="@container">
+          <div className={NARROW}>
+            <DataTable
+              label="平台账号"
+              columns={columns}
+              rows={list.items}
+              rowKey={({ id }) => id}
+              rowProps={({ id }) => ({
+                'data-platform-row': id,
+                className: classNames('cursor-pointer', id === openRowId && 'is-selected'),
+                onClick: ({ target }) => {
+                  const isOnControl = target instanceof Element && target.closest('button, dialog')
+                  if (!isOnControl) page.toggleRow(id)
+                },
+              })}
+              below={detail}
+            />
+          </div>
         </div>
       )}
       <PagerBar {...list.pager} label="平台账号分页" unit="个账号" />

@@ -1,9 +1,10 @@
 import { localTime } from '../../../domain/time/local-time.ts'
+import { Button } from '../../../ui/controls/Button.tsx'
 import { SearchBox } from '../../../ui/controls/SearchBox.tsx'
 import { PagerBar } from '../../../ui/lists/ListPagination.tsx'
 import { useFilteredPaging } from '../../../ui/lists/use-filtered-paging.ts'
 import { Chip } from '../../../ui/status/Chip.tsx'
-import { LoadFailure } from '../../../ui/status/LoadFailure.tsx'
+import { EmptyState } from '../../../ui/status/EmptyState.tsx'
 import { ListColumn } from '../shared/ListColumn.tsx'
 import { jobBadge, type DesktopJob } from './desktop-job.ts'
 import type { Executor } from './use-executor.ts'
@@ -30,7 +31,14 @@ export function JobList({ executor }: { executor: Executor }) {
       }
       pager={<PagerBar compact label="监控执行任务分页" unit="个任务" {...list.pager} />}
     >
-      {isUnread && <LoadFailure text="任务读取失败" onRetry={executor.refresh} />}
+      {/* The line above the list tells the reason, and is the one that is announced. */}
+      {isUnread && (
+        <EmptyState failed text="任务读取失败">
+          <Button icon="refresh-cw" onClick={executor.refresh}>
+            重新加载
+          </Button>
+        </EmptyState>
+      )}
       {tasks.length === 0 && !isUnread && (
         <p className="dense muted p-2.5" role="status">
           {emptyText(executor)}
