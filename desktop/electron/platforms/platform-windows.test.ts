@@ -16,8 +16,10 @@ import {
 import { BILIBILI_PAGES } from './bilibili/bilibili-window.ts'
 import { DAYU_PAGES } from './dayu/dayu-window.ts'
 import { NETEASE_PAGES } from './netease/netease-window.ts'
+import { SOHU_PAGES } from './sohu/sohu-window.ts'
 import { TOUTIAO_PAGES } from './toutiao/toutiao-window.ts'
 import { WECHAT_MP_PAGES } from './wechat_mp/wechat-mp-window.ts'
+import { XIAOHONGSHU_PAGES } from './xiaohongshu/xiaohongshu-pages.ts'
 import { ZHIHU_PAGES } from './zhihu/zhihu-window.ts'
 
 /** What single platforms ask of the window that they share with all others. */
@@ -91,10 +93,23 @@ test("Zhihu's article opens in the window that the user was handed, where it is 
 })
 
 test.each([
-  [WECHAT_MP_PAGES, 'https://mp.weixin.qq.com/cgi-bin/appmsgpublish?sub=list', true],
-  [WECHAT_MP_PAGES, 'https://mp.weixin.qq.com/cgi-bin/appmsgpublish?sub=preview', false],
-  [DAYU_PAGES, 'https://mp.dayu.com/dashboard/article/write', true],
-  [DAYU_PAGES, 'https://mp.dayu.com/dashboard/article/write?id=1', false],
-])('$name may reload %s while it waits: %s', ({ isReloadable }, address, isAllowed) => {
-  expect(isReloadable(address)).toBe(isAllowed)
+  { pages: SOHU_PAGES, code: 'SH_REALNAME_REQUIRED', text: '搜狐账号尚未完成实名认证' },
+  { pages: XIAOHONGSHU_PAGES, code: 'XHS_PUBLICATION_UNCONFIRMED', text: '请确认发布结果：' },
+])(
+  'a window of $pages.name that is handed over for $code says so',
+  async ({ pages, code, text }) => {
+    const browser = await openAt(EDITOR, { name: pages.name, handoffTexts: pages.handoffTexts })
+    await browser.retain('失败', { code })
+    const notice = `document.querySelector('aside#vyr-publishing-error')?.textContent`
+    await expect.poll(() => inPage(browser, notice)).toContain(text)
+  },
+)
+
+test.each([
+  { pages: WECHAT_MP_PAGES, path: '/cgi-bin/appmsgpublish?sub=list', isAllowed: true },
+  { pages: WECHAT_MP_PAGES, path: '/cgi-bin/appmsgpublish?sub=preview', isAllowed: false },
+  { pages: DAYU_PAGES, path: '/dashboard/article/write', isAllowed: true },
+  { pages: DAYU_PAGES, path: '/dashboard/article/write?id=1', isAllowed: false },
+])('$pages.name may reload $path while it waits: $isAllowed', ({ pages, path, isAllowed }) => {
+  expect(pages.isReloadable(`https://${pages.commandHosts[0]}${path}`)).toBe(isAllowed)
 })

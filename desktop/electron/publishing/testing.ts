@@ -118,7 +118,7 @@ export async function publishingScene() {
     const manager = new PublishingManager({
       journal,
       vault,
-      adapters: { zhihu: adapter },
+      adapters: { zhihu: adapter, baijiahao: adapter, dayu: adapter, wechat_mp: adapter },
       claimReaders: [],
       results,
       packStore: BUILTIN_SCRIPTS,

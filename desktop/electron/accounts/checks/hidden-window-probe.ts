@@ -150,7 +150,7 @@ class LiveLogin {
     }
     const transient = isTransient(seen.reason)
     if (allowExpire && !transient && !seen.unproven) return verdict('expired', seen.reason, true)
-    if (seen.unproven && this.renewsAtSignIn) {
+    if (seen.unproven && this.mayRenew) {
       return this.consult(`${this.login.platformKey}_api_unverified`)
     }
     return this.consult(transient ? seen.reason : fallbackReason)
@@ -171,7 +171,7 @@ class LiveLogin {
       seen.reason = telling ? login.reason : PENDING
       // The cookies are those that the window was given, and they stay when a login has ended.
       seen.ready = telling && login.ready && isLiveServerVerified(platformKey, verification)
-      const staysUnproven = seen.unproven && this.renewsAtSignIn
+      const staysUnproven = seen.unproven && this.mayRenew
       seen.unproven = staysUnproven || (login.ready && !seen.ready)
       if (seen.ready || this.loadError() || now() >= endMs) break
       await sleep(POLL_MS, signal)
@@ -179,8 +179,8 @@ class LiveLogin {
     return seen
   }
 
-  private get renewsAtSignIn(): boolean {
-    return PLATFORM_AUTH_TARGETS[this.login.platformKey].renewsAtSignIn === true
+  private get mayRenew(): boolean {
+    return PLATFORM_AUTH_TARGETS[this.login.platformKey].signInPage === 'may-renew'
   }
 
   /** The assistance may help to find a login. That there is none, it can't decide. */

@@ -17,7 +17,10 @@ export interface AccountCookies {
   credentials?: readonly string[]
 }
 
-/** Null for platforms on which nobody is expected to sign in to another account during a run. */
+/**
+ * Null for platforms on which nobody is expected to sign in to another account during a run: nothing
+ * would notice it there, and the article would go out in that account.
+ */
 export const ACCOUNT_COOKIES: Readonly<Record<PlatformKey, AccountCookies | null>> = {
   bilibili: {
     considered: unexpiredOn(BILIBILI.loginDomains[0], BILIBILI.creatorHost, BILIBILI.articleHost),

@@ -68,10 +68,11 @@ export function inspectPlatformLogin(
     return notReady('unsupported_page')
   }
   const page = new URL(address)
-  const { backend, keepsLoginAddress } = PLATFORM_AUTH_TARGETS[platform]
+  const { backend, signInPage } = PLATFORM_AUTH_TARGETS[platform]
   const verified =
     verification?.ready === true && verification.reason === `${platform}_creator_verified`
-  const signingIn = SIGN_IN_PAGE.test(page.pathname + page.hash) && !(keepsLoginAddress && verified)
+  const hasPassed = verified && signInPage === 'may-keep-address'
+  const signingIn = SIGN_IN_PAGE.test(page.pathname + page.hash) && !hasPassed
   if (page.hostname !== backend || signingIn) return notReady('login_required')
 
   const login = platformCookies(platform, cookies, nowMs)

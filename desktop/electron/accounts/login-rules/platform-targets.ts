@@ -40,12 +40,13 @@ interface LoginTraits {
   readonly namesAccount: boolean
   /** It renews a login while that is used, and what is stored must follow. */
   readonly renewsLogin: boolean
-  /** It passes through its sign-in page to renew a login. Elsewhere that page means that there is none. */
-  readonly renewsAtSignIn?: boolean
+  /**
+   * What its sign-in page says of a login. Where it wrongly counts as "ended", good logins get lost: some
+   * platforms pass through it to renew one, or keep its address after the creator home has appeared.
+   */
+  readonly signInPage: 'ended' | 'may-renew' | 'may-keep-address'
   /** Its back office opens to nobody who isn't signed in. */
   readonly admitsOnlyMembers?: boolean
-  /** It may keep the address of its login page after the creator home has appeared. */
-  readonly keepsLoginAddress?: boolean
   /** Its secure home page sends visitors on over plain http. */
   readonly leavesHttps?: boolean
   /** How long a person may take to sign in, if not as long as elsewhere. */
@@ -91,14 +92,20 @@ export const PLATFORM_AUTH_TARGETS: Readonly<Record<PlatformKey, PlatformAuthTar
       cookiesProveLogin: true,
       namesAccount: true,
       renewsLogin: true,
-      renewsAtSignIn: true,
+      signInPage: 'may-renew',
       leavesHttps: true,
     }),
-    toutiao: target(TOUTIAO, { cookiesProveLogin: true, namesAccount: true, renewsLogin: false }),
+    toutiao: target(TOUTIAO, {
+      cookiesProveLogin: true,
+      namesAccount: true,
+      renewsLogin: false,
+      signInPage: 'ended',
+    }),
     dayu: target(DAYU, {
       cookiesProveLogin: false,
       namesAccount: true,
       renewsLogin: true,
+      signInPage: 'ended',
       loginWindow: { width: 1100, height: 760, minWidth: 900, minHeight: 620 },
     }),
     sohu: target(SOHU, {
@@ -106,12 +113,14 @@ export const PLATFORM_AUTH_TARGETS: Readonly<Record<PlatformKey, PlatformAuthTar
       cookiesProveLogin: false,
       namesAccount: false,
       renewsLogin: false,
+      signInPage: 'ended',
     }),
     wechat_mp: target(WECHAT_MP, {
       home: '/cgi-bin/home',
       cookiesProveLogin: false,
       namesAccount: false,
       renewsLogin: true,
+      signInPage: 'ended',
       admitsOnlyMembers: true,
     }),
     zhihu: target(ZHIHU, {
@@ -119,11 +128,13 @@ export const PLATFORM_AUTH_TARGETS: Readonly<Record<PlatformKey, PlatformAuthTar
       cookiesProveLogin: true,
       namesAccount: true,
       renewsLogin: true,
+      signInPage: 'ended',
     }),
     xiaohongshu: target(XIAOHONGSHU, {
       cookiesProveLogin: true,
       namesAccount: true,
       renewsLogin: false,
+      signInPage: 'ended',
       loginLimitMs: 60 * 60_000,
     }),
     ctrip: target(CTRIP, {
@@ -133,19 +144,31 @@ export const PLATFORM_AUTH_TARGETS: Readonly<Record<PlatformKey, PlatformAuthTar
       cookiesProveLogin: true,
       namesAccount: false,
       renewsLogin: false,
+      signInPage: 'ended',
     }),
     bilibili: target(BILIBILI, {
       cookiesProveLogin: true,
       namesAccount: false,
       renewsLogin: false,
+      signInPage: 'ended',
     }),
     netease: target(NETEASE, {
       login: '/#/',
       cookiesProveLogin: true,
       namesAccount: false,
       renewsLogin: false,
-      keepsLoginAddress: true,
+      signInPage: 'may-keep-address',
     }),
-    csdn: target(CSDN, { cookiesProveLogin: true, namesAccount: false, renewsLogin: false }),
-    douyin: target(DOUYIN, { cookiesProveLogin: false, namesAccount: false, renewsLogin: false }),
+    csdn: target(CSDN, {
+      cookiesProveLogin: true,
+      namesAccount: false,
+      renewsLogin: false,
+      signInPage: 'ended',
+    }),
+    douyin: target(DOUYIN, {
+      cookiesProveLogin: false,
+      namesAccount: false,
+      renewsLogin: false,
+      signInPage: 'ended',
+    }),
   })

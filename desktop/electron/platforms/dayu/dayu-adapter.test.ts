@@ -146,7 +146,7 @@ test('a person who stays after all is permitted again, as on a page that was loa
   let input: PlatformWindowInput | undefined
   let intent = {}
   const ended = new AbortController()
-  const turns = [
+  const turns: (() => unknown)[] = [
     () => {},
     () => {},
     async () => {

@@ -1,10 +1,10 @@
-import { isRecord } from '#bridge/shapes.ts'
 /** Which page function answers which command. A signed pack may replace each under its name. */
+import { isRecord } from '#bridge/shapes.ts'
 import { XIAOHONGSHU } from '../../core/settings/platforms.ts'
+import { isSourcePreview } from '../../publishing/window/commands/xiaohongshu-commands.ts'
 import { FINAL_FORM_ISOLATED_COMMANDS } from './final-form/final-form-commands.ts'
 import { LAYOUT_ISOLATED_COMMANDS } from './layout/layout-commands.ts'
 import { RECEIPT_ISOLATED_COMMANDS } from './receipt/receipt-pages.ts'
-import { isSourcePreview } from '../../publishing/window/commands/xiaohongshu-commands.ts'
 import { XIAOHONGSHU_TRAITS } from './xiaohongshu-commands.ts'
 import { sanitizeXiaohongshuImageModel } from './source/image-model.ts'
 import readXiaohongshuImageModel from './source/page/image-model.page.ts?page'

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import type { PlatformKey } from '#bridge/platforms.ts'
 import { storedLogin } from '../../../accounts/testing.ts'
 import { publishError, publishFail, type FailureMarks } from '../../publishing-error.ts'
 import {
@@ -16,9 +17,12 @@ import {
 } from '../../testing.ts'
 import type { PublishingManagerOptions } from '../manager-contract.ts'
 
-async function inReview(options: Partial<PublishingManagerOptions> = {}) {
+async function inReview(
+  options: Partial<PublishingManagerOptions> = {},
+  platformKey: PlatformKey = 'zhihu',
+) {
   const scene = await publishingScene()
-  const task = await scene.addTask()
+  const task = await scene.addTask({ platformKey })
   const host = scene.startHost({ results: lenientResults(), ...options })
   await host.manager.prepare(host.context, task.id)
   return {
@@ -318,12 +322,15 @@ test('the first candidate is kept, also beside a further confirmation, and no ot
   expect((await record(task.id))?.receiptCheckpoint?.url).toBe(POST_URL)
 })
 
-test('cookies that the platform renews are kept without ending the execution', async () => {
-  const { adapter, approve, vault, task } = await inReview()
-  const renewed = [
-    ...storedLogin('zhihu'),
-    { name: 'new', value: '1', domain: '.zhihu.com', path: '/' },
-  ]
+// Without it the stored login of such a platform would end some day.
+test.each([
+  ['zhihu', '.zhihu.com'],
+  ['baijiahao', '.baidu.com'],
+  ['dayu', '.dayu.com'],
+  ['wechat_mp', '.weixin.qq.com'],
+] as const)('cookies that %s renews are kept without ending the execution', async (key, domain) => {
+  const { adapter, approve, vault, task } = await inReview({}, key)
+  const renewed = [...storedLogin(key), { name: 'new', value: '1', domain, path: '/' }]
   adapter.script = async (execution) => {
     await execution.onSessionCookies?.([...renewed, ...storedLogin('sohu')])
     return adapter.publish(execution)

@@ -92,10 +92,14 @@ function TrainingView({ roleName }: { roleName: string }) {
           </div>
         </div>
       ) : (
-        <Card>
-          {records.loading && <ListSkeleton />}
-          {records.error && <LoadFailure text={records.error} onRetry={records.reload} />}
-        </Card>
+        <>
+          <Card>
+            {records.loading && <ListSkeleton />}
+            {records.error && <LoadFailure text={records.error} onRetry={records.reload} />}
+          </Card>
+          {/* What this computer is doing it knows without the service. */}
+          {training.live && <TrainingHistory training={training} />}
+        </>
       )}
       <InlineMessage {...action.message} onDismiss={action.dismiss} />
     </>
