@@ -192,8 +192,8 @@ export class PublishingJournal<
       .map((name) => name.slice(0, -'.bin'.length))
     const scope = digests.toSorted().slice(0, MAX_SCOPE_HASHES)
     const listing = { writesBegun, changedAt, names, scope }
-    // A record that lands meanwhile may be missing.
-    if (wasQuiet && this.writesBegun === writesBegun) this.listings.set(ownerId, listing)
+    // What a write under way will bring may be missing. One that begins meanwhile outdates the listing.
+    if (wasQuiet) this.listings.set(ownerId, listing)
     return listing
   }
 

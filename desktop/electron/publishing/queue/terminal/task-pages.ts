@@ -10,7 +10,7 @@ interface TaskPage {
   nextCursor: unknown
 }
 
-/** All of the owner's tasks, asked for anew at every pass. Rows that haven't changed stay the same objects. */
+/** All of the owner's tasks, asked for at every pass. An unchanged page keeps the same rows. */
 export class TaskPages {
   private readonly context: PublishingContext
   private readonly requests: RepeatedRequest<TaskPage>[] = []

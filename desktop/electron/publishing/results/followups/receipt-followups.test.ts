@@ -1,5 +1,5 @@
 import { writeFile } from 'node:fs/promises'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { publishFail } from '../../publishing-error.ts'
 import { jobOf, OWNER, POST_URL, publishingScene, receiptOf, untilStopped } from '../../testing.ts'
 import type { ResultRules } from '../../manager/manager-contract.ts'
@@ -112,6 +112,32 @@ test('a settled record is read again only once it changes', async () => {
   const receiptFollowup = { ...(await followup()), state: 'waiting' as const }
   await journal.write(OWNER, task.id, { ...(await record(task.id))!, receiptFollowup })
   expect(await looksAfter(0)).toBe(1)
+})
+
+test('a refused look is asked for again, also where no follow-up names its time', async () => {
+  const { addTask, startHost } = await publishingScene()
+  const { journal, context } = startHost()
+  const { id: taskId } = await addTask({ status: 'uncertain' })
+  const record = { deviceId: 'device', requestId: 'request', updatedAt: '' }
+  await journal.write(OWNER, taskId, { ...record, phase: 'uncertain' })
+  const beginRecheck = vi.fn(async () => true)
+  beginRecheck.mockRejectedValueOnce(new Error('three others are being looked at'))
+  const followups = new PublishingReceiptFollowups({
+    manager: {
+      updateBlocked: false,
+      hasActive: () => false,
+      accountBusy: () => false,
+      save: vi.fn(),
+      beginRecheck,
+    },
+    journal,
+    results: { canFollowReceipt: () => true },
+    startAllowed: () => true,
+    pollMs: 2,
+  })
+  onTestFinished(() => followups.dispose())
+  followups.attach(context)
+  await vi.waitFor(() => expect(beginRecheck.mock.calls.length).toBeGreaterThan(1))
 })
 
 test('a receipt whose answer was lost is settled without another look', async () => {
