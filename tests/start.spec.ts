@@ -28,7 +28,7 @@ async function start(folder: string, environment: NodeJS.ProcessEnv, ...switches
 
 test('without a service named, the client is sealed in the demo', async ({ profile }) => {
   const { said, given } = await start(profile, {}, '--host-resolver-rules=EXCLUDE *')
-  expect(said).toMatch(/DEMO[^]*client.*vyr-demo[^]*no display[^]*http:\/\/127\.0\.0\.1/u)
+  expect(said).toMatch(/DEMO[^]*no display[^]*http:\/\/127\.0\.0\.1[^]*name user.*vyr-demo/u)
   expect(given[0]).toMatch(/^http:\/\/127\.0\.0\.1:\d+$/u)
   expect(given).toContain(`--user-data-dir=${join(profile, 'vyr-demo')}`)
   const rules = given.find((line) => line.startsWith('--host-resolver-rules'))

@@ -12,9 +12,10 @@ const WITNESS = `{
     for (const { type, target, attributeName, addedNodes, removedNodes } of changes) {
       // An editor saves what the person has changed and says so, and a preview shows it.
       if (['saved', 'phone'].includes(target.id)) continue
-      // The page takes its own notices away after a while.
+      // The page takes its own notices away after a while, and may show its preview late.
       const nodes = [...addedNodes, ...removedNodes]
-      if (nodes.length > 0 && nodes.every(({ className }) => /toast/.test(className))) continue
+      const isPagesOwn = ({ id, className }) => id === 'phone' || /toast/.test(className)
+      if (nodes.length > 0 && nodes.every(isPagesOwn)) continue
       const names = nodes.map(({ nodeName, id, className }) => nodeName + '.' + (id || className))
       note([type, target.nodeName, target.id, attributeName, ...names].filter(Boolean).join(' '))
     }
