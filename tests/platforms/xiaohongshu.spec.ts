@@ -17,9 +17,11 @@ import {
   type TestTask,
 } from '../client/publishing.ts'
 import { waitFor } from '../client/wait.ts'
+import type { ClientWindow } from '../client/window.ts'
 import { clickNotePublish } from './platform-rows.ts'
 
 const PATIENCE = { timeout: 150_000 }
+const PUBLICATION = 'POST */web_api/sns/v2/note'
 const EDIT_PAGE = /\/publish\/update/u
 
 /** Runs a note on a platform with only these troubles, and tells how it ended and what was reported. */
@@ -187,7 +189,7 @@ test('a whole note is laid out, generated and published once, and one by hand ho
   const events = () => ({
     layouts: sites.requests.list(`GET *${TEMPLATES_PATH}`).length,
     generations: sites.requests.list('POST */long_text/article/images').length,
-    publications: sites.requests.list('POST */web_api/sns/v2/note').length,
+    publications: sites.requests.list(PUBLICATION).length,
     clicks: content.publishClicks,
   })
 
@@ -223,6 +225,49 @@ test('a whole note is laid out, generated and published once, and one by hand ho
   await clickNotePublish(window)
   await waiting.until({ phase: 'done' })
   await expect.poll(events).toEqual({ layouts: 2, generations: 2, publications: 2, clicks: 2 })
+})
+
+test('whoever loads the final form anew can publish what it brings back, but not beside a run', async ({
+  signedIn: client,
+  service,
+  sites,
+}) => {
+  const { content } = sites.platforms.xiaohongshu
+  const account = await bindAccount(client, 'xiaohongshu')
+  content.keepsDraft = true
+  const begin = async () => {
+    const execution = await Execution.start(
+      client,
+      addTask(service, account, { images: 1 }),
+      'review',
+    )
+    return { execution, window: await execution.permittedWindow() }
+  }
+  const loadAnew = async (window: ClientWindow) => {
+    await window.page('void setTimeout(() => location.reload()); window.isOld = true')
+    await expect.poll(() => window.page('window.isOld').catch(() => true)).toBeUndefined()
+    await window.see('xhs-publish-btn')
+  }
+  const failure = { code: 'XHS_PUBLICATION_UNCONFIRMED' }
+
+  const unsent = await begin()
+  await loadAnew(unsent.window)
+  expect(await unsent.execution.ended()).toMatchObject({ phase: 'uncertain', failure })
+  await unsent.window.see({ text: '请确认发布结果' })
+  expect(content.posts).toEqual([])
+  await clickNotePublish(unsent.window)
+  await expect.poll(() => content.posts).toHaveLength(1)
+  await closePlatformWindows(client)
+
+  const sent = await begin()
+  sites.faults.add(PUBLICATION, { kind: 'held', until: new Promise(() => {}) })
+  await clickNotePublish(sent.window)
+  await expect.poll(() => content.posts).toHaveLength(2)
+  await loadAnew(sent.window)
+  await clickNotePublish(sent.window)
+  await sent.window.see('#vyr-publishing-review-notice')
+  expect(await sent.execution.ended()).toMatchObject({ phase: 'uncertain', failure })
+  expect([content.posts.length, content.publishClicks]).toEqual([2, 2])
 })
 
 test('a note that is out but not proved is uncertain, says so, and is safe in the kept window', async ({

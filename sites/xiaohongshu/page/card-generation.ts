@@ -4,6 +4,7 @@ import { send } from './requests.ts'
 
 export interface Card {
   fileId: string
+  address: string
   /** The address under which the page shows it. */
   shown: string
 }
@@ -15,11 +16,12 @@ export async function generateCards(article: CardArticle): Promise<Card[]> {
   if (hasVariant('generates-twice')) await generate()
   const { data } = (await generate()) as { data: { article_images: string[] } }
   const [first] = data.article_images
-  if (first && hasVariant('card-fetched-twice')) await download(first)
-  return Promise.all(data.article_images.map(download))
+  if (first && hasVariant('card-fetched-twice')) await downloadCard(first)
+  return Promise.all(data.article_images.map(downloadCard))
 }
 
-async function download(address: string): Promise<Card> {
+export async function downloadCard(address: string): Promise<Card> {
   const picture = await (await fetch(address)).blob()
-  return { fileId: new URL(address).pathname.slice(1), shown: URL.createObjectURL(picture) }
+  const fileId = new URL(address).pathname.slice(1)
+  return { fileId, address, shown: URL.createObjectURL(picture) }
 }

@@ -1,8 +1,9 @@
 /** One document and one address, from the source editor over the layout to the final form. */
-import { hasVariant, openEditor } from '../../kit/page/editor-kit.ts'
+import type { Writing } from '../../kit/editor-contract.ts'
+import { editorData, hasVariant, openEditor } from '../../kit/page/editor-kit.ts'
 import { onTrusted } from '../../kit/page/page-kit.ts'
 import { make, part, showToast } from '../../kit/page/widgets.ts'
-import { generateCards } from './card-generation.ts'
+import { downloadCard, generateCards } from './card-generation.ts'
 import { showFinalForm } from './final-form.ts'
 import { showLayout } from './layout.ts'
 import { showSourceEditor } from './source-editor.ts'
@@ -11,6 +12,9 @@ import './editor.css'
 const view = make('<main></main>')
 
 function startNote(): void {
+  const { draft } = editorData()
+  const addresses = draft.fields?.addresses as string[] | undefined
+  if (addresses) return void restoreForm(draft, addresses)
   showSourceEditor(view, (source) =>
     showLayout(view, source, (article) =>
       generateCards(article).then(
@@ -19,6 +23,11 @@ function startNote(): void {
       ),
     ),
   )
+}
+
+/** The final form of a document that was left, as its draft holds it. */
+async function restoreForm(draft: Writing, addresses: string[]): Promise<void> {
+  showFinalForm(view, await Promise.all(addresses.map(downloadCard)), draft)
 }
 
 openEditor(() => {

@@ -1,6 +1,6 @@
-import { EDITOR_PATHS } from '../../kit/editor-contract.ts'
+import { EDITOR_PATHS, type Writing } from '../../kit/editor-contract.ts'
 import { challengeDialog } from '../../kit/page/challenge-dialog.ts'
-import { changesBeforeClick, hasVariant } from '../../kit/page/editor-kit.ts'
+import { changesBeforeClick, hasVariant, keepDraft } from '../../kit/page/editor-kit.ts'
 import { onTrusted } from '../../kit/page/page-kit.ts'
 import { make, openDialog, part, showToast } from '../../kit/page/widgets.ts'
 import { CaptionEditor } from './caption-editor.ts'
@@ -38,22 +38,32 @@ const GUIDE = `<div class="feature-guide feature-guide--with-arrow" role="dialog
   <button type="button" class="feature-guide__btn" data-cancel>我知道了</button>
 </div>`
 
-export function showFinalForm(view: HTMLElement, cards: Card[]): void {
+export function showFinalForm(view: HTMLElement, cards: Card[], kept?: Writing): void {
   view.replaceChildren(make(PAGE))
   showGallery(part(view, '.img-list'), cards)
   const titleField = part<HTMLInputElement>(view, 'input')
   const caption = new CaptionEditor(part(view, '#caption'))
   const declaresAI = addDeclaration(part(view, '.declaration-wrapper'))
   const button = publishButton()
+  if (kept) {
+    titleField.value = kept.title
+    caption.append(kept.body)
+  }
   let title = titleField.value
+  let isPublished = false
+  const published = () => (isPublished = true)
 
   titleField.addEventListener('input', () => (title = titleField.value))
   part(view, '.action-bar').append(button)
   button.addEventListener('publish', () => {
     navigator.sendBeacon('/witness/publish-click')
     const note = toRequest(cards, title, caption.read(), declaresAI())
-    void publish(view, note)
-    if (hasVariant('posts-twice')) void publish(view, note)
+    void publish(view, note, published)
+    if (hasVariant('posts-twice')) void publish(view, note, published)
+  })
+  keepDraft(() => {
+    const addresses = cards.map(({ address }) => address)
+    return isPublished ? undefined : { title, body: caption.read().text, fields: { addresses } }
   })
   changesBeforeClick(button, (text) => caption.append(text))
 
@@ -134,13 +144,15 @@ function toRequest(
   }
 }
 
-async function publish(view: HTMLElement, note: NoteRequest): Promise<void> {
+async function publish(view: HTMLElement, note: NoteRequest, published: () => void): Promise<void> {
   try {
     const { result } = (await send('POST', ADDRESSES.publication, note)) as { result: number }
     if (result === CHALLENGED) {
       await challengeDialog(EDITOR_PATHS.challengePassed)
-      await publish(view, note)
-    } else if (hasVariant('leaves-at-once')) {
+      return await publish(view, note, published)
+    }
+    published()
+    if (hasVariant('leaves-at-once')) {
       location.assign('/publish/success')
     } else {
       history.pushState(null, '', '/publish/success')

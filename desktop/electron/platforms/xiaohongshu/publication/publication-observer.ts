@@ -18,6 +18,9 @@ const OBSERVATION_TIMEOUT_MS = 30_000
 /** A person may take their time over the click. */
 const MAX_OBSERVATION_TIMEOUT_MS = PUBLISHING_EXTERNAL_WAIT_MS + 1_800_000
 
+/** Somebody may have loaded the form anew before the answer came, and then it never will. */
+const LATE_NEWS_MS = 10_000
+
 const WAITING_FOR = {
   'request-seen': 'waiting-response',
   'response-seen': 'waiting-finish',
@@ -226,6 +229,8 @@ class NotePublicationObserver implements PublicationObserver {
     } else if (state.awaitsOnlyAnswer) {
       state.isRetiring = true
       state.status = 'navigation-closed'
+      this.stopTimer?.()
+      this.stopTimer = after(LATE_NEWS_MS, () => this.fail('navigation'))
     } else {
       this.fail('navigation')
     }

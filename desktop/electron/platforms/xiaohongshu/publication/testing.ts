@@ -15,7 +15,8 @@ export interface PostChanges {
   ids?: string[]
   traceIds?: string[]
   origin?: number
-  answer?: object
+  /** Null for none. */
+  answer?: object | null
   event?: object
   response?: object
 }

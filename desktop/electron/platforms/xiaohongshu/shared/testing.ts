@@ -52,13 +52,14 @@ export class FakePage extends EventEmitter {
   /** The three events of one request. */
   exchange(
     request: { url: string; method: string; postData?: string },
-    body: object,
+    body: object | null,
     { event = {}, response = {} }: { event?: object; response?: object } = {},
   ): void {
     const requestId = String((this.requests += 1))
     const common = { requestId, frameId: 'main', loaderId: 'loader', type: 'Fetch', ...event }
     this.bodies.set(requestId, { body: JSON.stringify(body), base64Encoded: false })
     this.tell('Network.requestWillBeSent', { documentURL: this.address, ...common, request })
+    if (!body) return
     this.tell('Network.responseReceived', {
       ...common,
       response: { url: request.url, status: 200, ...response },

@@ -1,6 +1,7 @@
 import type { Receipt } from '../../../publishing/adapter-contract.ts'
 import { contentMatches, noteDeclaring } from '../../kit/draft-steps.ts'
 import { DocumentGuard } from '../../kit/document-guard.ts'
+import { PersonPermission } from '../../kit/person-permission.ts'
 import { confirmIntent, readPublicPage, waitForReceipt } from '../../kit/result-steps.ts'
 import { clickSubmitTarget, crossSubmitBoundary, permitPublishClick } from '../../kit/submission.ts'
 import { publicXiaohongshuUrl } from '../xiaohongshu-addresses.ts'
@@ -18,8 +19,8 @@ export class SourcePublication {
   private readonly run: XiaohongshuRun
   private readonly onContentChanged: () => void
   private readonly document: DocumentGuard
+  private readonly person: PersonPermission
   private readonly clickedSteps: string[] = []
-  private isPersonPermitted = false
   private declarationTried = false
   private undeclaredSince: number | undefined
   private resultOpened = false
@@ -28,6 +29,11 @@ export class SourcePublication {
     this.run = run
     this.onContentChanged = onContentChanged
     this.document = new DocumentGuard(run)
+    this.person = new PersonPermission({
+      document: this.document,
+      crossBoundary: () => crossSubmitBoundary(run),
+      openGuard: () => run.guard({ allowConfirm: true, singleUse: false }),
+    })
   }
 
   publish(): Promise<Receipt> {
@@ -47,7 +53,7 @@ export class SourcePublication {
       await this.clickNextStep()
       await this.openResult()
     } else if (matches && declared) {
-      await this.permitPerson()
+      await this.person.give()
     }
 
     if (run.confirmed) {
@@ -89,16 +95,6 @@ export class SourcePublication {
     const isMissing = run.now() - this.undeclaredSince >= CONTROL_LIMIT_MS
     if (run.options.automatic && isMissing) run.fail(FAILURES.noDeclaration)
     return false
-  }
-
-  private async permitPerson(): Promise<void> {
-    const { document, run } = this
-    if (!this.isPersonPermitted) {
-      await crossSubmitBoundary(run)
-      this.isPersonPermitted = true
-    }
-    if (document.awaitsPermission)
-      await document.open(() => run.guard({ allowConfirm: true, singleUse: false }))
   }
 
   /** "发布" and "确认发布" are each clicked once at most, and each under a permission of its own. */
