@@ -2,6 +2,7 @@ import type { PublishingStage } from '#bridge/publishing-snapshot.ts'
 import { publishFail } from '../../publishing/publishing-error.ts'
 import type { AnyRun } from './adapter-run.ts'
 import { DocumentGuard, type DocumentGuardOptions } from './document-guard.ts'
+import { PersonPermission } from './person-permission.ts'
 import { confirmIntent } from './result-steps.ts'
 
 const MAX_STEPS = 3
@@ -29,13 +30,18 @@ export class Submission {
 
   private readonly run: AnyRun
   private readonly options: SubmissionOptions
+  private readonly person: PersonPermission
   private readonly clickedSteps = new Set<string>()
-  private manualAuthorized = false
 
   constructor(run: AnyRun, options: SubmissionOptions = {}) {
     this.run = run
     this.options = options
     this.document = new DocumentGuard(run, options)
+    this.person = new PersonPermission({
+      document: this.document,
+      crossBoundary: () => this.crossBoundary(),
+      openGuard: () => this.openGuard({}),
+    })
   }
 
   /**
@@ -59,7 +65,8 @@ export class Submission {
     if (typeof options.beforeSubmit !== 'function') {
       this.run.fail(['SUBMISSION_AUTH_REQUIRED', texts.submissionAuthRequired])
     }
-    await (options.automatic ? this.clickNextStep(onlyStep) : this.permitPerson())
+    if (options.automatic) await this.clickNextStep(onlyStep)
+    else if (!this.run.confirmed) await this.person.give()
   }
 
   /** Only for a platform that has said that it refused the click: every step may be taken again. */
@@ -74,16 +81,6 @@ export class Submission {
     if (!(await clickSubmitTarget(this.run, input))) {
       this.run.fail(['SUBMIT_TARGET_UNAVAILABLE', unavailable])
     }
-  }
-
-  private async permitPerson(): Promise<void> {
-    const { document } = this
-    if (!this.manualAuthorized) {
-      await this.crossBoundary()
-      this.manualAuthorized = true
-    }
-    if (this.run.confirmed || !document.awaitsPermission) return
-    await document.open(() => this.openGuard({}))
   }
 
   private async clickNextStep(onlyStep: string | undefined): Promise<void> {
@@ -108,8 +105,7 @@ export class Submission {
   }
 
   private async crossBoundary(): Promise<void> {
-    await this.run.options.beforeSubmit()
-    this.run.signal.throwIfAborted()
+    await crossSubmitBoundary(this.run)
     this.options.onGranted?.()
   }
 
@@ -145,6 +141,7 @@ export async function permitPublishClick(run: AnyRun, flags: object = {}): Promi
   if (!(await run.guard(permission))) run.fail(['REVIEW_UNAVAILABLE', run.texts.finalGuard])
 }
 
+/** Some roads have a code of their own for a run that can't ask, and test that before. */
 export async function crossSubmitBoundary({ options, texts, signal }: AnyRun): Promise<void> {
   if (typeof options.beforeSubmit !== 'function') {
     publishFail('SUBMISSION_PERMISSION_REQUIRED', texts.submissionAuthRequired)

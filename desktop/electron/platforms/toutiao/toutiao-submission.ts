@@ -1,4 +1,5 @@
 import { DocumentGuard } from '../kit/document-guard.ts'
+import { PersonPermission } from '../kit/person-permission.ts'
 import { clickSubmitTarget, crossSubmitBoundary, permitPublishClick } from '../kit/submission.ts'
 import type { ToutiaoRun } from './toutiao-run.ts'
 
@@ -8,11 +9,10 @@ import type { ToutiaoRun } from './toutiao-run.ts'
  * is due; each is clicked once at most, and each but the preview behind a submit boundary of its own.
  */
 export class ToutiaoSubmission {
-  /** A person publishes. From then on the page is only looked at. */
-  isPersonPermitted = false
   readonly document: DocumentGuard
 
   private readonly run: ToutiaoRun
+  private readonly person: PersonPermission
   private readonly clickedSteps = new Set<string>()
   private previewClicked = false
 
@@ -21,6 +21,20 @@ export class ToutiaoSubmission {
     const { automatic } = run.options
     const expectations = { allowPreview: automatic, singleUse: automatic }
     this.document = new DocumentGuard(run, { expectations })
+    this.person = new PersonPermission({
+      document: this.document,
+      crossBoundary: () => crossSubmitBoundary(run),
+      openGuard: () => run.guard({ allowConfirm: true, allowPreview: true, singleUse: false }),
+    })
+  }
+
+  /** A person publishes. From then on the page is only looked at. */
+  get isPersonPermitted(): boolean {
+    return this.person.isGranted
+  }
+
+  permitPerson(): Promise<void> {
+    return this.person.give()
   }
 
   async clickNextStep(): Promise<void> {
@@ -40,18 +54,5 @@ export class ToutiaoSubmission {
     if ((await browser.command('preview-target', input)).ready) {
       this.previewClicked = (await browser.clickCommand('preview-target', input)).clicked
     }
-  }
-
-  /** Once for all that a person clicks on their way to the post, in whichever document. */
-  async permitPerson(): Promise<void> {
-    const { document, run } = this
-    if (!this.isPersonPermitted) {
-      await crossSubmitBoundary(run)
-      this.isPersonPermitted = true
-    }
-    if (!document.awaitsPermission) return
-    await document.open(() =>
-      run.guard({ allowConfirm: true, allowPreview: true, singleUse: false }),
-    )
   }
 }

@@ -1,4 +1,5 @@
 import type { PublishingStage } from '#bridge/publishing-snapshot.ts'
+import { crossSubmitBoundary } from '../kit/submission.ts'
 import type { PromptType } from './wechat-mp-commands.ts'
 import type { WechatMpRun } from './wechat-mp-run.ts'
 import { FAILURES } from './wechat-mp-texts.ts'
@@ -66,8 +67,7 @@ export class WechatMpPrompts {
   private async acknowledgeStatement(): Promise<void> {
     const { run } = this
     run.stage('platform-declaration')
-    await run.options.beforeSubmit()
-    run.signal.throwIfAborted()
+    await crossSubmitBoundary(run)
     this.declarationClicked = true
     const { clicked } = await run.browser.clickCommand('confirmation-target', { nonce: run.nonce })
     if (!clicked) run.fail(FAILURES.statementChanged)

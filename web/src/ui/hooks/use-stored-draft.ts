@@ -5,8 +5,8 @@ export interface StoredDraft<T> {
   draft: T
   /** The draft as it is now, for work that has waited since its render. */
   latest: () => T
-  /** Tells whether it now stands in the storage. `undefined` removes the entry. */
-  update: (change: (draft: T) => T) => boolean
+  /** `undefined` removes the entry. */
+  update: (change: (draft: T) => T) => void
   /** The storage refused the last change: the draft lives on, but not through a reload. */
   unsaved: boolean
 }
@@ -28,9 +28,7 @@ export function useStoredDraft<T>(
     const next = change(current.current)
     current.current = next
     setDraft(next)
-    const isSaved = writeTabRecord(storageKey, next)
-    setUnsaved(!isSaved)
-    return isSaved
+    setUnsaved(!writeTabRecord(storageKey, next))
   }
 
   return { draft, latest: () => current.current, update, unsaved }

@@ -1,7 +1,7 @@
 import type { PublishingStage } from '#bridge/publishing-snapshot.ts'
 import type { ListedResult } from '../listed-result.ts'
 import { DocumentGuard } from '../document-guard.ts'
-import { clickSubmitTarget } from '../submission.ts'
+import { clickSubmitTarget, crossSubmitBoundary } from '../submission.ts'
 import { stagedPage, type StagedRules, type StagedRun } from './staged-platform.ts'
 
 /** What the page's reason for offering no publish control means to the user. */
@@ -138,9 +138,8 @@ export class StagedSubmission {
     if (typeof run.options.beforeSubmit !== 'function') {
       run.fail(['SUBMISSION_UNAVAILABLE', run.texts.submissionAuthRequired])
     }
-    await run.options.beforeSubmit()
+    await crossSubmitBoundary(run)
     this.listed.noteGrant()
-    run.signal.throwIfAborted()
     const permission = { allowConfirm: true, ...(step && { allowedStep: step }) }
     await this.document.open(async () => {
       const isGiven = await this.guard(permission)
