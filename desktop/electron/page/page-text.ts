@@ -8,6 +8,10 @@ export function compact(text: string | null | undefined): string {
 /** Drawings have titles, and media and fields have texts for browsers that don't know them. */
 const WORDLESS = 'svg, canvas, audio, video, object, iframe, textarea'
 
+const BLANKS_AND_ICONS = /[\s\p{Co}]/gu
+
+const PLAINLY = { opacityProperty: true, visibilityProperty: true }
+
 const MAX_WALKED_LENGTH = 2000
 
 /**
@@ -23,43 +27,49 @@ export function shownText(element: Element | null | undefined): string {
     : shownTextReader()(element)
 }
 
-/** Reads many elements of a page, and looks at each node only once. `isLeftOut` may drop more. */
+/**
+ * Reads many elements of a page, and looks at each node only once. `isLeftOut` may drop more. A text of
+ * more than `enough` characters is cut somewhere behind them.
+ */
 export function shownTextReader(
   isLeftOut: (element: Element, text: string) => boolean = () => false,
+  enough = Infinity,
 ): (element: Element) => string {
   const known = new Map<Element, string>()
-  const read = (element: Element): string => {
+  const read = (element: Element, isLegible?: true): string => {
     const before = known.get(element)
     if (before !== undefined) return before
-    const text = readAnew(element)
+    const text = readAnew(element, isLegible)
     const own = text && isLeftOut(element, text) ? '' : text
     known.set(element, own)
     return own
   }
-  const readAnew = (element: Element): string => {
+  const readAnew = (element: Element, isLegible?: boolean): string => {
     let text = ''
     for (let child = element.firstChild; child; child = child.nextSibling) {
+      if (text.length > enough) break
       // A frame has classes of its own, so that no node in it is an instance of ours.
       if (child.nodeType === Node.ELEMENT_NODE) {
-        if (mayShow(child as Element)) text += read(child as Element)
+        text += readInside(child as Element)
       } else if (child.nodeType === Node.TEXT_NODE) {
-        const words = compact(child.nodeValue)
-        if (words && isLegible(element)) text += withoutIcons(words)
+        const words = (child as Text).data.replace(BLANKS_AND_ICONS, '')
+        if (words && (isLegible ??= showsWords(element))) text += words
       }
     }
     return text
   }
-  return read
-}
-
-function mayShow(element: Element): boolean {
-  if (element.childNodes.length === 0 || element.matches(WORDLESS)) return false
-  const { display, opacity } = getComputedStyle(element)
-  return display !== 'none' && opacity !== '0'
+  const readInside = (element: Element): string => {
+    if (!element.firstChild || element.matches(WORDLESS)) return ''
+    // Nearly all elements answer this one question, which costs less than their styles.
+    if (element.checkVisibility(PLAINLY)) return read(element, true)
+    const { display, opacity } = getComputedStyle(element)
+    return display === 'none' || opacity === '0' ? '' : read(element)
+  }
+  return (element) => read(element)
 }
 
 /** An element outside any page has no styles, and hides nothing. */
-function isLegible(element: Element): boolean {
+function showsWords(element: Element): boolean {
   return getComputedStyle(element).visibility !== 'hidden'
 }
 

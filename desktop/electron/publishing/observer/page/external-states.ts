@@ -1,7 +1,7 @@
 import { parseSecureAddress } from '../../../core/outside-address.ts'
 import { CHALLENGE_FRAME_HOST } from '../../../core/settings/outside-services.ts'
 import { addressIn } from '../../../page/elements.ts'
-import { compact } from '../../../page/page-text.ts'
+import { compact, shownText } from '../../../page/page-text.ts'
 import { allVisible } from '../../../page/visibility.ts'
 import type { RuntimeStateResult } from '../observer-contract.ts'
 import { EDITORS, PLATFORMS_OWN, type ObservedPage } from './observed-page.ts'
@@ -53,7 +53,9 @@ function showsChallenge(page: ObservedPage, reader: PlatformReader): boolean {
   const panels = page.path === undefined ? undefined : reader.challengePanels
   return (
     page.says(isChallengeInstruction, MAX_INSTRUCTION_LENGTH) ||
-    own(TOASTS).map(page.wordsIn).some(isChallengeToast) ||
+    own(TOASTS).some(
+      (toast) => mentions(toast, CHALLENGE_TOAST) && isChallengeToast(page.wordsIn(toast)),
+    ) ||
     (panels !== undefined && own(panels).length > 0) ||
     own('iframe').some((frame) => isChallengeFrame(frame, page, reader))
   )
@@ -78,8 +80,16 @@ function isChallengeFrame(frame: HTMLElement, page: ObservedPage, reader: Platfo
 
 function showsAdminScan(page: ObservedPage): boolean {
   return own(DIALOGS).some(
-    (dialog) => ADMIN_SCAN.test(page.wordsIn(dialog)) && dialog.querySelector(SCAN_CODES),
+    (dialog) =>
+      mentions(dialog, ADMIN_SCAN) &&
+      ADMIN_SCAN.test(page.wordsIn(dialog)) &&
+      dialog.querySelector(SCAN_CODES),
   )
+}
+
+/** To know whose words they are, the whole article must be read: that is asked only then. */
+function mentions(element: Element, words: RegExp): boolean {
+  return words.test(shownText(element))
 }
 
 function own(selector: string): HTMLElement[] {

@@ -11,6 +11,8 @@ import type { RuntimeStateInput } from '../observer-contract.ts'
 import { platformWordsReader } from './platform-words.ts'
 
 const MAX_MESSAGE_LENGTH = 240
+/** No rule asks for longer texts, and no title is longer. */
+const MAX_READ_LENGTH = 1000
 const READABLE = 'a, h1, h2, h3, p, div, span, section, [role="dialog"], [role="alert"]'
 const ARTICLE_HOLDERS = '[contenteditable="true"], article, [role="textbox"], textarea'
 
@@ -43,14 +45,15 @@ export interface ObservedPage {
 export function observePage(input: RuntimeStateInput, creatorHost?: string): ObservedPage {
   const address = new URL(document.URL)
   const title = compact(input.title)
-  const textIn = shownTextReader((element) => element.matches(CONCEALED))
-  const texts = all(document, READABLE)
-    .filter((element) => !element.closest(OTHERS_PLACES))
+  const textIn = shownTextReader((element) => element.matches(CONCEALED), MAX_READ_LENGTH)
+  const texts = [...(document.children as HTMLCollectionOf<HTMLElement>)]
+    .flatMap(platformsElements)
+    // The first question is the quicker one, but denies what shows in an unusual way.
+    .filter((element) => element.checkVisibility() || isVisible(element))
     .map((element) => ({ element, text: textIn(element) }))
-    .filter(({ text }) => text !== '')
+    .filter(({ text }) => text !== '' && text.length <= MAX_READ_LENGTH)
   // A long page has thousands of texts, of which hardly one is ever in question.
-  const isReadable = (element: Element) =>
-    isVisible(element, PLATFORMS_OWN) && !element.querySelector(ARTICLE_HOLDERS)
+  const isReadable = (element: Element) => isVisible(element, PLATFORMS_OWN)
   let platformWords: ((element: Element) => string) | undefined
   const wordsIn = (element: Element) =>
     (platformWords ??= platformWordsReader(input.title ?? ''))(element)
@@ -74,6 +77,19 @@ export function observePage(input: RuntimeStateInput, creatorHost?: string): Obs
       .map(({ element }) => element)
       .filter(isReadable),
   }
+}
+
+/**
+ * The readable elements that lie neither in others' places nor around an article. The article itself,
+ * which may have some hundred thousand characters, is never listed or read.
+ */
+function platformsElements(root: HTMLElement): HTMLElement[] {
+  if (root.matches(OTHERS_PLACES)) return []
+  const own = root.matches(READABLE) && !root.querySelector(ARTICLE_HOLDERS) ? [root] : []
+  const inner = root.querySelector(OTHERS_PLACES)
+    ? [...(root.children as HTMLCollectionOf<HTMLElement>)].flatMap(platformsElements)
+    : all(root, READABLE)
+  return [...own, ...inner]
 }
 
 /** Whether no child of an element that carries the text carries it too. */

@@ -44,11 +44,13 @@ function writtenLines(title: string): string[] {
   const texts = [document, ...frames]
     .flatMap((page) => all<HTMLInputElement>(page, WRITING_FIELDS))
     .map((field) => field.value ?? field.innerText)
-  return [title, ...texts].join('\n').split('\n').map(lettersOf).filter(Boolean)
+  return lettersOf([title, ...texts].join('\n'))
+    .split('\n')
+    .filter(Boolean)
 }
 
-/** An editor's marks and a preview's quotes differ; the letters don't. */
+/** An editor's marks and a preview's quotes differ; the letters don't. Lines stay apart. */
 function lettersOf(text: string): string {
   const written = text.replaceAll(MARKDOWN_ADDRESS, '').normalize('NFKC')
-  return written.replaceAll(/[^\p{L}\p{N}]/gu, '')
+  return written.replaceAll(/[^\p{L}\p{N}\n]/gu, '')
 }

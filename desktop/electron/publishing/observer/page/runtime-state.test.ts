@@ -128,6 +128,7 @@ describe('what a page waits for', () => {
 describe('what the platform says by itself', () => {
   const WORDS = '买家请先阅读说明书。请先完成实名认证后再使用远程控制。'
   const REQUIREMENT_LINE = '请先完成实名认证后再使用远程控制。'
+  const DEMAND = '请先完成实名认证后发布'
   const editor = (html: string) => `<div contenteditable="true">${html}</div>`
 
   test.each([
@@ -145,6 +146,32 @@ describe('what the platform says by itself', () => {
       '<div role="alert">已保存<b style="display:none">请输入验证码</b></div>',
       'normal',
     ],
+    [
+      'a demand in the frame around an editor',
+      `<div><div>${editor('<p>正文</p>')}</div><section>提示<p>${DEMAND}</p></section></div>`,
+      'account-action',
+    ],
+    [
+      'a demand in pieces, with an icon',
+      '<p>请先<b>完成</b><i aria-hidden="true">图</i>实名认证后发布</p>',
+      'account-action',
+    ],
+    [
+      'a demand behind a long text',
+      `<div>${'字'.repeat(2000)}<p>${DEMAND}</p></div>`,
+      'account-action',
+    ],
+    [
+      'a demand around a long text that waits',
+      `<div>请先完成<b style="display: none">${'藏'.repeat(2000)}</b>实名认证后发布</div>`,
+      'account-action',
+    ],
+    [
+      'a demand that shows in something hidden',
+      `<div style="visibility: hidden">藏<p style="visibility: visible">${DEMAND}</p></div>`,
+      'account-action',
+    ],
+    ['a demand in a closed panel', `<div style="display: none"><p>${DEMAND}</p></div>`, 'normal'],
     [
       'a preview of the article',
       `${editor(`<p>${WORDS}</p><p>${REQUIREMENT_LINE}</p>`)}<aside><p>${WORDS}</p><p>${REQUIREMENT_LINE}</p></aside>`,
