@@ -2,6 +2,7 @@ import { startWebProxy } from '../desktop/electron/core/proxy-testing.ts'
 import { createDemoService, type DemoService } from '../service/app.ts'
 import { listen } from '../service/listen.ts'
 import { DEMO_IDS } from '../service/seed/accounts.ts'
+import type { Client } from './client/client.ts'
 import { expect, test } from './client/fixtures.ts'
 import { announceVideo, uploadVideo } from './client/videos.ts'
 
@@ -45,22 +46,27 @@ test('a signed-in client reports its health and answers every command', async ({
   })
 })
 
-test("what the console's page asks tells the service which client it is", async ({
-  signedIn: client,
-  service,
-}) => {
-  const route = '/api/operation-logs'
-  const ask = `fetch('${route}', { headers: {
-    Authorization: 'Bearer ' + localStorage.getItem('vyr_token') } }).then(() => true)`
-  // A heartbeat may be the next that the service sees.
-  await expect
-    .poll(async () => {
-      await client.page(ask)
-      const traces = [...service.store.devices.values()].map(({ trace }) => trace)
-      return traces.find((trace) => trace?.route === route)
-    })
-    .toMatchObject({ metadata: 'reported' })
-})
+const pageFetch = `fetch('/api/operation-logs', { headers: {
+  Authorization: 'Bearer ' + localStorage.getItem('vyr_token') } }).then(() => true)`
+
+for (const [who, route, ask] of [
+  ["the console's page", '/api/operation-logs', (client) => client.page(pageFetch)],
+  ['the host', '/api/desktop/monitor-tasks/list', (client) => client.ask('monitor', 'list', '')],
+] satisfies [string, string, (client: Client) => Promise<unknown>][]) {
+  test(`what ${who} asks tells the service which client it is`, async ({
+    signedIn: client,
+    service,
+  }) => {
+    // A heartbeat may be the next that the service sees.
+    await expect
+      .poll(async () => {
+        await ask(client)
+        const traces = [...service.store.devices.values()].map(({ trace }) => trace)
+        return traces.find((trace) => trace?.route === route)
+      })
+      .toMatchObject({ metadata: 'reported', connection: { control: {} } })
+  })
+}
 
 test('where a proxy is the way out, commands and videos take it too', async ({
   client,

@@ -363,9 +363,6 @@ describe('the hooks', () => {
       const line = told && `publishing.start: ${told} /api/desktop/publish-queue/:id/claim`
       expect(await log()).toEqual([line ?? ''])
       expect(reports).toHaveLength(told ? 1 : 0)
-      expect(JSON.parse(asked.at(-1)!)).toMatchObject({
-        connection: { control: { attempt: WINDOW } },
-      })
     },
   )
 

@@ -109,7 +109,7 @@ export function registerDiagnosticsBridge(options: DiagnosticsBridgeOptions) {
     executionFailure: hooks.executionFailure,
     capturePlatformPageFailure: hooks.capturePlatformPageFailure,
     lifecycle: hooks.lifecycle,
-    observedFetch: createObservedFetch({ ...options, sessions, reporter }),
+    observedFetch: createObservedFetch({ fetch: options.fetch, reporter }),
     observedIpc: createObservedIpc({ ipc, sessions, reporter, hooks }),
     collectScenes: work.collectScenes,
     runPublishingControl: work.runPublishingControl,

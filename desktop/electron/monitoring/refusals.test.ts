@@ -16,7 +16,7 @@ test('neither the console nor a command gets an engine asked again unless it say
   ] as const) {
     expect(await host.monitor.start(token, '', id, { engines: [engine] })).toMatchObject({ code })
     expect(await host.command('start-monitoring', { jobId: id, engines: [engine] })).toBe(false)
-    expect(host.commands()[0]).toMatchObject({ status: 'failed', code })
+    expect((await host.commands())[0]).toMatchObject({ status: 'failed', code })
   }
   expect(asked()).toEqual(['deepseek'])
 })
@@ -30,7 +30,7 @@ test('an open run keeps its engines, whoever wants others', async () => {
   expect(await host.monitor.start(token, '', id, { engines: ['qwen'] })).toMatchObject(locked)
   expect(await host.monitor.queueStart(token, '', { engines: ['qwen'] })).toMatchObject(locked)
   await host.command('start-monitoring', { jobId: id, engines: ['qwen'] })
-  expect(host.commands()).toMatchObject([locked])
+  expect(await host.commands()).toMatchObject([locked])
 })
 
 test('a command starts no job whose run this computer has no record of', async () => {
@@ -39,7 +39,7 @@ test('a command starts no job whose run this computer has no record of', async (
   store.monitorRuns.set('elsewhere', { status: 'returned' } as never)
   const host = startHost()
   await host.command('start-monitoring', { jobId: job.id, engines: job.engines })
-  expect(host.commands()).toMatchObject([{ code: 'MONITOR_RECOVERY_REQUIRED' }])
+  expect(await host.commands()).toMatchObject([{ code: 'MONITOR_RECOVERY_REQUIRED' }])
 })
 
 test.each([

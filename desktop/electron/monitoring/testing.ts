@@ -175,7 +175,7 @@ export async function monitoringScene(username: 'client' | 'agent' | 'partner' =
         return area.control(kind, sender.id, context)
       },
       /** The latest commands as the heartbeat shows them, newest first. */
-      commands: () => area.controlHealth(sender.id, ownerId)?.commands ?? [],
+      commands: async () => (await area.controlHealth(sender.id, ownerId))?.commands ?? [],
     }
     hosts.push(host)
     return host

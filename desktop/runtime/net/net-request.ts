@@ -208,7 +208,9 @@ export class ClientRequestStandIn extends Writable implements ClientRequestInter
   private conclude(error?: Error, event?: 'error' | 'abort'): void {
     if (this.over) return
     this.over = true
-    this.controller.abort()
+    // Aborting what has ended by itself would make every request dearer by a third.
+    const isFinished = !error && !this.step.body && this.response?.readableEnded
+    if (!isFinished) this.controller.abort()
     this.upload?.destroy()
     if (error) {
       const details = { ...this.details(), fromCache: false, error: error.message }

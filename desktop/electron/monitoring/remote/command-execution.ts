@@ -90,7 +90,6 @@ async function checkEngines(
     state.changed()
     if (status !== 'ready') outcome = { status: 'failed', code: code || 'ENGINE_LOGIN_REQUIRED' }
   }
-  await state.readSavedLogins()
   return outcome
 }
 

@@ -1,16 +1,32 @@
 import type { MonitorJob, MonitorScheduleRecord } from '#bridge/monitor-snapshots.ts'
-import { ENGINE_KEYS } from '#bridge/platforms.ts'
+import { ENGINE_KEYS, type EngineKey } from '#bridge/platforms.ts'
+import type { MonitorStore } from '../monitor-store.ts'
 import { publicResult } from './command-record.ts'
 import type { ControlServices, ControlState } from './control-state.ts'
 
+type SavedLogins = Record<EngineKey, 'saved' | 'missing' | 'unknown'>
+
+/** Decrypts them all, which an idle client can afford once a heartbeat and not with every call. */
+export async function readSavedLogins(store: MonitorStore, ownerId: string): Promise<SavedLogins> {
+  const looks = ENGINE_KEYS.map(async (engine) => {
+    const found = await store.read(ownerId, 'engine', engine).catch(() => undefined)
+    return [engine, found === undefined ? 'unknown' : found ? 'saved' : 'missing'] as const
+  })
+  return Object.fromEntries(await Promise.all(looks)) as SavedLogins
+}
+
 /** What the heartbeat tells of monitoring: ids, states and counts, never a question or an answer. */
-export function controlHealth({ manager, engines }: ControlServices, state: ControlState) {
+export function controlHealth(
+  { manager, engines }: ControlServices,
+  state: ControlState,
+  savedLogins: SavedLogins,
+) {
   const { record, upload, context } = state
   const logins = ENGINE_KEYS.map((engine) => {
     const cached = engines.cached(context, engine)
     return {
       engine,
-      status: cached?.status ?? state.savedLogins.get(engine) ?? 'unknown',
+      status: cached?.status ?? savedLogins[engine],
       code: cached?.code || undefined,
       checkedAt: cached?.checkedAt || undefined,
       aiAssisted: cached?.aiAssisted,

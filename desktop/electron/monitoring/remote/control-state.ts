@@ -1,5 +1,4 @@
 import type { MonitorJob, MonitorScheduleRecord } from '#bridge/monitor-snapshots.ts'
-import { ENGINE_KEYS, type EngineKey } from '#bridge/platforms.ts'
 import { engineFail } from '../../engines/engine-failure.ts'
 import type { EngineLogins } from '../../engines/logins/engine-login-types.ts'
 import type { CallContext, MonitorContext } from '../monitor-context.ts'
@@ -35,7 +34,6 @@ export class ControlState {
   context: CallContext
   jobs: MonitorJob[] = []
   plans: MonitorScheduleRecord[] = []
-  readonly savedLogins = new Map<EngineKey, 'saved' | 'missing' | 'unknown'>()
   /** The commands that are executing. */
   readonly flights = new Set<CommandEntry>()
   readonly upload: ResultUpload
@@ -78,17 +76,6 @@ export class ControlState {
 
   changed(): void {
     this.services.onChanged().catch(() => {})
-  }
-
-  async readSavedLogins(): Promise<void> {
-    const { store } = this.services
-    const looks = ENGINE_KEYS.map(async (engine) => {
-      const found = await store.read(this.context.ownerId, 'engine', engine).catch(() => undefined)
-      if (found === undefined) this.savedLogins.set(engine, 'unknown')
-      else this.savedLogins.set(engine, found ? 'saved' : 'missing')
-    })
-    await Promise.all(looks)
-    this.check()
   }
 
   end(): void {

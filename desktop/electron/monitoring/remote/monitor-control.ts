@@ -21,7 +21,7 @@ import {
   type CommandEntry,
   type MonitorOrder,
 } from './command-record.ts'
-import { controlHealth } from './control-health.ts'
+import { controlHealth, readSavedLogins } from './control-health.ts'
 import {
   CONTROL_RECORD_ID,
   ControlState,
@@ -57,7 +57,6 @@ export class MonitorControl {
       const state = this.find(context)
       if (!state) return this.load(context)
       state.context = context
-      await state.readSavedLogins()
       return state
     })
   }
@@ -130,14 +129,15 @@ export class MonitorControl {
     await state.persist()
   }
 
-  health(ownerId: string): ReturnType<typeof controlHealth> | undefined {
+  async health(ownerId: string): Promise<ReturnType<typeof controlHealth> | undefined> {
+    const savedLogins = await readSavedLogins(this.services.store, ownerId)
     const state = this.states.get(ownerId)
     try {
       state?.check()
     } catch {
       return undefined
     }
-    return state && controlHealth(this.services, state)
+    return state && controlHealth(this.services, state, savedLogins)
   }
 
   busy(): boolean {
@@ -168,7 +168,6 @@ export class MonitorControl {
     const state = new ControlState(this.services, context, record)
     this.states.get(ownerId)?.end()
     this.states.set(ownerId, state)
-    await state.readSavedLogins()
     await state.persist()
     return state
   }
