@@ -245,8 +245,8 @@ export const PUBLIC_PAGE_FLAGS = [
   'publicFormatsMatch',
 ]
 
-export const NETWORK_CODES = [
-  'ERR_ABORTED',
+/** Why a resource of a page is missing. Not because it was aborted: pages do that all the time. */
+export const RESOURCE_FAILURES = [
   'ERR_FAILED',
   'ERR_TIMED_OUT',
   'ERR_CONNECTION_TIMED_OUT',
@@ -257,6 +257,11 @@ export const NETWORK_CODES = [
   'ERR_INTERNET_DISCONNECTED',
   'ERR_CERT_AUTHORITY_INVALID',
   'ERR_SSL_PROTOCOL_ERROR',
+]
+
+export const NETWORK_CODES = [
+  ...RESOURCE_FAILURES,
+  'ERR_ABORTED',
   'ERR_PROXY_CONNECTION_FAILED',
   'ERR_HTTP_RESPONSE_CODE_FAILURE',
 ]

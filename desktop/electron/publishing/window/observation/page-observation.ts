@@ -3,24 +3,14 @@ import type { PlatformKey } from '#bridge/platforms.ts'
 import { isWhole } from '#bridge/shapes.ts'
 import { parseSecureAddress } from '../../../core/outside-address.ts'
 import { BAIJIAHAO, ZHIHU } from '../../../core/settings/platforms.ts'
-import { RESOURCE_TYPES, SCRIPT_ERRORS } from '../../../diagnostics/events/diagnostic-words.ts'
+import {
+  RESOURCE_FAILURES,
+  RESOURCE_TYPES,
+  SCRIPT_ERRORS,
+} from '../../../diagnostics/events/diagnostic-words.ts'
 import { publishingPageKind, type PublishingPageKind } from './page-kind.ts'
 
 const MAX_COUNT = 256
-
-/** Not an aborted request: pages abort theirs all the time. */
-const COUNTED_FAILURES = [
-  'ERR_FAILED',
-  'ERR_TIMED_OUT',
-  'ERR_CONNECTION_TIMED_OUT',
-  'ERR_CONNECTION_RESET',
-  'ERR_CONNECTION_CLOSED',
-  'ERR_CONNECTION_REFUSED',
-  'ERR_NAME_NOT_RESOLVED',
-  'ERR_INTERNET_DISCONNECTED',
-  'ERR_CERT_AUTHORITY_INVALID',
-  'ERR_SSL_PROTOCOL_ERROR',
-]
 
 const ERROR_LINE = /^(?:Uncaught(?: \(in promise\))? )?(\w+)(?::|$)/u
 
@@ -83,7 +73,7 @@ export class PublishingPageObservation {
 
   failedResource({ resourceType, error }: { resourceType: string; error: string }): void {
     const networkCode = error.replace(/^net::/u, '')
-    if (!RESOURCE_TYPES.includes(resourceType) || !COUNTED_FAILURES.includes(networkCode)) return
+    if (!RESOURCE_TYPES.includes(resourceType) || !RESOURCE_FAILURES.includes(networkCode)) return
     Object.assign(this.seen, { resourceType, networkCode })
     this.count('resourceFailureCount')
   }
