@@ -145,6 +145,18 @@ describe('loading', () => {
     })
   }
 
+  test('of the address on screen brings a new document, unless that has a fragment', async (t) => {
+    const { webContents } = await openPage(t)
+    const told = listen(webContents, ['did-navigate', 'did-navigate-in-page'])
+    await webContents.loadURL(`${origin}/first`)
+    await webContents.loadURL(`${origin}/first#place`)
+    await webContents.loadURL(`${origin}/first#place`)
+    webContents.reload()
+    await until(() => told.length > 3)
+    const inPage = 'did-navigate-in-page'
+    assert.deepEqual(told, ['did-navigate', inPage, inPage, 'did-navigate'])
+  })
+
   test('sends the headers that the host adds', async (t) => {
     const { webContents } = open(t)
     const options = { extraHeaders: 'X-One: 1\nX-Two: 2', httpReferrer: `${origin}/from` }

@@ -1,6 +1,8 @@
+import type { AnyRun } from './adapter-run.ts'
 import type { DocumentGuard } from './document-guard.ts'
 
 export interface PersonPermissionOptions {
+  run: Pick<AnyRun, 'confirmed'>
   document: Pick<DocumentGuard, 'awaitsPermission' | 'open'>
   crossBoundary: () => Promise<void>
   /** Lets the clicks of a person pass in the document on screen. */
@@ -19,9 +21,10 @@ export class PersonPermission {
     this.options = options
   }
 
-  /** Called on every poll at which they may publish. */
+  /** Called on every poll at which the draft may be published. Once a click has passed, it may be out. */
   async give(): Promise<void> {
-    const { document, crossBoundary, openGuard } = this.options
+    const { run, document, crossBoundary, openGuard } = this.options
+    if (run.confirmed) return
     if (!this.isGranted) {
       await crossBoundary()
       this.isGranted = true

@@ -38,6 +38,7 @@ export class Submission {
     this.options = options
     this.document = new DocumentGuard(run, options)
     this.person = new PersonPermission({
+      run,
       document: this.document,
       crossBoundary: () => this.crossBoundary(),
       openGuard: () => this.openGuard({}),
@@ -65,8 +66,7 @@ export class Submission {
     if (typeof options.beforeSubmit !== 'function') {
       this.run.fail(['SUBMISSION_AUTH_REQUIRED', texts.submissionAuthRequired])
     }
-    if (options.automatic) await this.clickNextStep(onlyStep)
-    else if (!this.run.confirmed) await this.person.give()
+    await (options.automatic ? this.clickNextStep(onlyStep) : this.person.give())
   }
 
   /** Only for a platform that has said that it refused the click: every step may be taken again. */

@@ -44,7 +44,7 @@ export async function createNeteasePublishingWindow(
       const { blank, ready } = await browser.command('inspect')
       if (!blank || ready) return false
       input.signal.throwIfAborted()
-      // Loading the editor's address again would only move within the failed document.
+      // The cache may hold what has failed.
       browser.window.webContents.reloadIgnoringCache()
       return true
     },

@@ -22,6 +22,7 @@ export class ToutiaoSubmission {
     const expectations = { allowPreview: automatic, singleUse: automatic }
     this.document = new DocumentGuard(run, { expectations })
     this.person = new PersonPermission({
+      run,
       document: this.document,
       crossBoundary: () => crossSubmitBoundary(run),
       openGuard: () => run.guard({ allowConfirm: true, allowPreview: true, singleUse: false }),

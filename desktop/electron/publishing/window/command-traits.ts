@@ -13,6 +13,8 @@ export interface CommandTraits {
   effect: 'look' | 'write' | 'look-unless-write'
   /** It runs whatever the page shows: it reads what was submitted, or opens and closes the guard. */
   onAnyPage?: true
+  /** It only tells our own guard what to let pass, which needs no turn. Clicks take theirs. */
+  guards?: true
   /** Its answer says nothing of a dialog in the way. */
   unwatched?: true
   /** It works in a dialog of its own, which is not in the way. */
@@ -31,7 +33,12 @@ export const WRITES: CommandTraits = { effect: 'write' }
 export const LOOKS_UNLESS_TOLD: CommandTraits = { effect: 'look-unless-write' }
 /** For questions about a submission. */
 export const LOOKS_AT_RESULT: CommandTraits = { effect: 'look', onAnyPage: true, unwatched: true }
-export const GUARDS: CommandTraits = { effect: 'write', onAnyPage: true, unwatched: true }
+export const GUARDS: CommandTraits = {
+  effect: 'write',
+  onAnyPage: true,
+  guards: true,
+  unwatched: true,
+}
 /** In an upload dialog: finds out how far it is, or goes on in it. */
 export const LOOKS_AT_UPLOAD: CommandTraits = { effect: 'look', ownDialog: true }
 export const UPLOADS: CommandTraits = { effect: 'write', ownDialog: true }

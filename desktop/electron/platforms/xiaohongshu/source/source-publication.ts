@@ -30,6 +30,7 @@ export class SourcePublication {
     this.onContentChanged = onContentChanged
     this.document = new DocumentGuard(run)
     this.person = new PersonPermission({
+      run,
       document: this.document,
       crossBoundary: () => crossSubmitBoundary(run),
       openGuard: () => run.guard({ allowConfirm: true, singleUse: false }),

@@ -62,7 +62,9 @@ export class AdapterCall {
       cookies: platformCookies(task.platformKey, plan.cookies, held.core.now()),
       signal: operation.signal,
       beforeSubmit: async () => {
-        await run.beforeCommand({ isLook: false })
+        // A person who comes back to their draft gets their permission back without a turn.
+        const isGivenBack = run.isByHand && held.record.phase === 'executing'
+        await run.beforeCommand({ isLook: isGivenBack })
         await crossSubmitBoundary(run, plan)
       },
       onStage: run.onStage,

@@ -1,5 +1,5 @@
 import { setImmediate as settled } from 'node:timers/promises'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { PublishingStage } from '#bridge/publishing-snapshot.ts'
 import { publishingScene } from '../../testing.ts'
 
@@ -49,4 +49,22 @@ test.each<[PublishingStage, 'by hand' | 'automatic', object]>([
   await manager.approve(context, id, { automatic: mode === 'automatic' })
   expect(seen).toEqual(wanted)
   expect([...pauses]).toEqual(['external'])
+})
+
+test('a person gets their permission back while another task has the input', async () => {
+  const scene = await publishingScene()
+  const { id } = await scene.addTask()
+  const { manager, context, adapter } = scene.startHost()
+  adapter.script = async (execution) => {
+    await execution.beforeSubmit()
+    execution.onStage('platform-review')
+    await manager.executionSlot.acquire('another task', execution.signal)
+    const permitted = vi.fn()
+    void execution.beforeSubmit().then(permitted)
+    await vi.waitUntil(() => permitted.mock.calls.length > 0, 10_000)
+    manager.executionSlot.release('another task')
+    return adapter.publish(execution)
+  }
+  await manager.prepare(context, id)
+  expect(await manager.approve(context, id, { automatic: false })).toMatchObject({ phase: 'done' })
 })

@@ -8,7 +8,7 @@ import type { CrashRecovery } from '../navigation/crash-recovery.ts'
 import type { ControlledWindow } from '../host/controlled-window.ts'
 import type { WindowDiagnostics } from '../observation/window-diagnostics.ts'
 import type { WindowWaits } from '../waits/window-waits.ts'
-import { onlyLooks, traitsOf } from '../command-traits.ts'
+import { onlyLooks, traitsOf, type CommandTraits } from '../command-traits.ts'
 import type { ClickResult, UploadTrigger } from '../window-contract.ts'
 import type { CommandAnswer, CommandRunner } from './command-runner.ts'
 
@@ -24,10 +24,10 @@ export interface TaskCommandsOptions {
   crashes: CrashRecovery
 }
 
-/** That must work at once, whoever is signed in and whichever task has the input slot. */
-function closesGuard(name: string, input: object): boolean {
+/** A permission can be taken back whoever is signed in. */
+function closesGuard({ guards }: CommandTraits, input: object): boolean {
   const { allowConfirm, allowPreview }: { allowConfirm?: unknown; allowPreview?: unknown } = input
-  return name === 'guard' && allowConfirm !== true && allowPreview !== true
+  return guards === true && allowConfirm !== true && allowPreview !== true
 }
 
 /** An adapter's commands and clicks, each behind the task's gates: input slot, page state and account. */
@@ -42,11 +42,11 @@ export class TaskCommands {
     const { controlled, context, runner, waits, sessionGuard, diagnostics, assistance, crashes } =
       this.options
     const traits = traitsOf(controlled.definition.commands, name)
-    const isLook = onlyLooks(traits, input) || closesGuard(name, input)
-    await context?.beforeCommand?.({ isLook })
+    const isLook = onlyLooks(traits, input)
+    await context?.beforeCommand?.({ isLook: isLook || traits.guards === true })
     if (!traits.onAnyPage) await waits.check({ isLook })
     // Last, because the check may have waited for a person who then signed in as somebody else.
-    if (!isLook) await sessionGuard.assert()
+    if (!isLook && !closesGuard(traits, input)) await sessionGuard.assert()
 
     const startedAt = Date.now()
     const isIntent = name === 'intent'

@@ -1,8 +1,9 @@
 import type { WebContents } from 'electron'
 
 /**
- * `loadURL`, but it doesn't end before its own document has arrived. The browser's promise also resolves
- * when the previous document finishes loading, or when one of its frames changes its address.
+ * `loadURL`, but the address on screen is always loaded anew, and it doesn't end before its own document
+ * has arrived. The browser's promise also resolves when the previous document finishes loading, or when one
+ * of its frames changes its address.
  * The signal only makes it let go of the page.
  */
 export function loadDocument(
@@ -37,6 +38,12 @@ export function loadDocument(
       page.off('did-stop-loading', onStop)
     })
 
+    // Asked for the fragment that it shows, the browser stays in its document.
+    if (address === page.getURL() && address.includes('#')) {
+      awaitsStop = true
+      page.reload()
+      return
+    }
     page.loadURL(address).then(() => {
       if (arrived || page.isDestroyed() || !page.isLoadingMainFrame()) resolve()
       else awaitsStop = true

@@ -60,10 +60,13 @@ test('only the published row of this article is clicked, and no other takes the 
 
 const LIST = 'https://mp.toutiao.com/profile_v4/graphic/articles'
 
-test('a list that shows the article under review is reloaded while commands poll it', async () => {
+test.each([
+  ['a list', LIST],
+  ['a list behind a fragment', `${LIST}#latest`],
+])('%s that shows the article under review is reloaded while commands poll it', async (_, list) => {
   const onPendingReview = vi.fn()
   const context = { isAuthorized: () => true, beforeCommand: () => {}, onPendingReview }
-  const browser = await openAt(LIST, {
+  const browser = await openAt(list, {
     platformKey: 'toutiao',
     pageScripts: scriptedState('toutiao', context),
   })

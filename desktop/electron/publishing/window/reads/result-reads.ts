@@ -87,7 +87,7 @@ export class ResultReads {
     return point !== undefined && clickPage(controlled.page, point)
   }
 
-  /** NetEase's list lies behind a fragment, so that loading its address again would load nothing. */
+  /** Past the cache, and only while NetEase's list shows that it has loaded. */
   async refreshNetease(query: ResultQuery): Promise<boolean> {
     const { controlled, waits } = this.options
     controlled.assertLive()
