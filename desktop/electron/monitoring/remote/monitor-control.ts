@@ -130,6 +130,7 @@ export class MonitorControl {
   }
 
   async health(ownerId: string): Promise<ReturnType<typeof controlHealth> | undefined> {
+    if (!this.states.has(ownerId)) return undefined
     const savedLogins = await readSavedLogins(this.services.store, ownerId)
     const state = this.states.get(ownerId)
     try {

@@ -89,7 +89,8 @@ function showsAdminScan(page: ObservedPage): boolean {
 
 /** To know whose words they are, the whole article must be read: that is asked only then. */
 function mentions(element: Element, words: RegExp): boolean {
-  return words.test(shownText(element))
+  // Of a long text `shownText` leaves out what the browser hasn't drawn yet.
+  return words.test(shownText(element)) || words.test(compact(element.textContent))
 }
 
 function own(selector: string): HTMLElement[] {

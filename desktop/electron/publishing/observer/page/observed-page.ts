@@ -46,9 +46,9 @@ export function observePage(input: RuntimeStateInput, creatorHost?: string): Obs
   const address = new URL(document.URL)
   const title = compact(input.title)
   const textIn = shownTextReader((element) => element.matches(CONCEALED), MAX_READ_LENGTH)
-  const texts = [...(document.children as HTMLCollectionOf<HTMLElement>)]
+  const texts = childrenOf(document)
     .flatMap(platformsElements)
-    // The first question is the quicker one, but denies what shows in an unusual way.
+    // The quicker question first. It denies what a closed `details` holds, though that has a box.
     .filter((element) => element.checkVisibility() || isVisible(element))
     .map((element) => ({ element, text: textIn(element) }))
     .filter(({ text }) => text !== '' && text.length <= MAX_READ_LENGTH)
@@ -87,9 +87,18 @@ function platformsElements(root: HTMLElement): HTMLElement[] {
   if (root.matches(OTHERS_PLACES)) return []
   const own = root.matches(READABLE) && !root.querySelector(ARTICLE_HOLDERS) ? [root] : []
   const inner = root.querySelector(OTHERS_PLACES)
-    ? [...(root.children as HTMLCollectionOf<HTMLElement>)].flatMap(platformsElements)
+    ? childrenOf(root).flatMap(platformsElements)
     : all(root, READABLE)
   return [...own, ...inner]
+}
+
+/** Without `children`, for which a form gives its field of that name. */
+function childrenOf(parent: ParentNode): HTMLElement[] {
+  const children: HTMLElement[] = []
+  for (let child = parent.firstElementChild; child; child = child.nextElementSibling) {
+    children.push(child as HTMLElement)
+  }
+  return children
 }
 
 /** Whether no child of an element that carries the text carries it too. */

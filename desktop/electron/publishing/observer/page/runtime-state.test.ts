@@ -152,9 +152,20 @@ describe('what the platform says by itself', () => {
       'account-action',
     ],
     [
+      'a demand in a form that asks for the children',
+      `<form><input name="children">${editor('正文')}<p>${DEMAND}</p></form>`,
+      'account-action',
+    ],
+    ['the words of a published text', `<div><article>${DEMAND}</article></div>`, 'normal'],
+    [
       'a demand in pieces, with an icon',
       '<p>请先<b>完成</b><i aria-hidden="true">图</i>实名认证后发布</p>',
       'account-action',
+    ],
+    [
+      'instructions with many words',
+      `<div>请按顺序点击${'字'.repeat(600)}验证码</div>`,
+      'verification',
     ],
     [
       'a demand behind a long text',
@@ -188,6 +199,22 @@ describe('what the platform says by itself', () => {
       `${editor('<p>小区管理员提醒业主：扫码即可预约。</p>')}
        <div role="dialog">预览<p>小区管理员提醒业主：扫码即可预约。</p><img><button>发布</button></div>`,
       'normal',
+    ],
+    [
+      'a toast that repeats the article',
+      `${editor('<p>登录时请输入验证码，再按确定。</p>')}<div role="alert">登录时请输入验证码，再按确定。</div>`,
+      'normal',
+    ],
+    [
+      'a preview of a short line',
+      `${editor('<p>登录</p><p>请先完成实名认证后</p>')}<p>请先完成实名认证后</p>`,
+      'normal',
+    ],
+    [
+      'a long dialog whose end is still to be drawn',
+      `<div role="dialog"><img width="9" height="9">${'字'.repeat(2000)}
+       <p style="content-visibility: auto">请管理员扫码</p></div>`,
+      'admin-scan',
     ],
     [
       'a demand beside such a preview',
