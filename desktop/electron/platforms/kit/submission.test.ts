@@ -177,6 +177,8 @@ test.each<[string, Doing[][], string]>([
   ['click 发布 while the page is being left', [['leaves', 'clicks', 'returns']], 'open'],
   ['do so when it takes its time', [['leaves'], ['clicks', 'returns']], 'open'],
   ['are kept in the editor', [['leaves'], ['waits']], 'open'],
+  ['publish and are kept there', [['clicks', 'leaves'], ['waits'], []], 'closed after 1'],
+  ['then cancel', [['clicks', 'leaves'], ['waits'], ['cancels']], 'open'],
   [
     'are kept there, publish and load it',
     [['leaves'], ['waits'], ['clicks', 'returns']],

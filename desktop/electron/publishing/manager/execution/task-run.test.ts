@@ -68,3 +68,26 @@ test('a person gets their permission back while another task has the input', asy
   await manager.prepare(context, id)
   expect(await manager.approve(context, id, { automatic: false })).toMatchObject({ phase: 'done' })
 })
+
+test.each([
+  ['a person takes a turn for their first permission', { automatic: false, earlier: 0 }],
+  ['an automatic run takes one for each', { automatic: true, earlier: 1 }],
+])('%s', async (_behaviour, { automatic, earlier }) => {
+  const scene = await publishingScene()
+  const { id } = await scene.addTask()
+  const { manager, context, adapter } = scene.startHost()
+  let owner = 'this task'
+  adapter.script = async (execution) => {
+    for (let grants = 0; grants < earlier; grants++) await execution.beforeSubmit()
+    execution.onStage('platform-review')
+    await execution.beforeSubmit()
+    const takeOver = () => (owner = 'another task')
+    manager.executionSlot.acquire('another task', execution.signal).then(takeOver, () => {})
+    await settled()
+    expect(owner).toBe('this task')
+    manager.executionSlot.release('another task')
+    return adapter.publish(execution)
+  }
+  await manager.prepare(context, id)
+  expect(await manager.approve(context, id, { automatic })).toMatchObject({ phase: 'done' })
+})

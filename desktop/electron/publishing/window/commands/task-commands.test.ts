@@ -121,6 +121,8 @@ test('nothing is written, clicked or exported once another account is signed in'
 
   const changed = failure('PUBLISH_ACCOUNT_SESSION_CHANGED')
   await expect(browser.command('fill')).rejects.toEqual(changed)
+  await expect(browser.command('guard', { allowConfirm: true })).rejects.toEqual(changed)
+  await expect(browser.command('guard', { allowPreview: true })).rejects.toEqual(changed)
   await expect(browser.clickCommand('submit-target')).rejects.toEqual(changed)
   await expect(browser.verifiedSessionCookies()).rejects.toEqual(changed)
   expect(await browser.command('guard', { allowConfirm: false })).toMatchObject({ ready: true })

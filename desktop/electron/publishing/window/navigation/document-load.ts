@@ -12,6 +12,8 @@ export function loadDocument(
   signal: AbortSignal,
 ): Promise<void> {
   return new Promise((resolve, reject) => {
+    // Asked for the fragment that it shows, the browser stays in its document.
+    const isReload = address === page.getURL() && address.includes('#')
     let arrived = false
     let awaitsStop = false
     let failure: { errno: number; code: string } | undefined
@@ -28,6 +30,8 @@ export function loadDocument(
     }
     const onStop = (): void => {
       if (!awaitsStop) return
+      // A page may object to being left.
+      if (isReload && !arrived) failure ??= { errno: -2, code: 'ERR_FAILED' }
       if (failure) reject(Object.assign(new Error('The page did not load'), failure))
       else resolve()
     }
@@ -38,8 +42,7 @@ export function loadDocument(
       page.off('did-stop-loading', onStop)
     })
 
-    // Asked for the fragment that it shows, the browser stays in its document.
-    if (address === page.getURL() && address.includes('#')) {
+    if (isReload) {
       awaitsStop = true
       page.reload()
       return

@@ -7,6 +7,7 @@ import {
   failure,
   held,
   HOST,
+  inPage,
   leavePage,
   openAt,
   openWindow,
@@ -181,6 +182,22 @@ test('a load ends at its limit, and with the execution', async () => {
   const load = (await openWindow({ signal: stop.signal })).load(EDITOR)
   stop.abort(new Error('stopped'))
   await expect(load).rejects.toThrow('stopped')
+})
+
+test('the address on screen is loaded anew, even if it has a fragment', async () => {
+  const address = `${EDITOR}#/list`
+  const browser = await openAt(address, { loadTimeoutMs: 1000 })
+  await inPage(browser, 'window.isOld = true')
+  await browser.load(address)
+  expect(await inPage(browser, 'window.isOld')).toBeUndefined()
+  await inPage(browser, 'void (window.onbeforeunload = () => false)')
+  const objected = { diagnostic: { reason: 'page-load-failed' } }
+  await expect(browser.load(address)).rejects.toMatchObject(objected)
+  await inPage(browser, 'window.onbeforeunload = null')
+  site.pages.set(EDITOR, () => held<Response>().promise)
+  await expect(browser.load(address)).rejects.toMatchObject({
+    diagnostic: { reason: 'page-load-timeout' },
+  })
 })
 
 test('a load does not end because the browser says so before its page has come', async () => {
