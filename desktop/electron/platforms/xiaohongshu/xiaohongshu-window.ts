@@ -82,7 +82,10 @@ export async function createXiaohongshuPublishingWindow(
     loadEditor: () => host.load(XHS_EDITOR),
     authenticated: () => holdsLogin(host),
     completeRetainedReceipt: (receipt) => completeRetainedReceipt(host, receipt),
-    retain: (message, handoff) => native.retain(message, handoff),
+    async retain(message, handoff) {
+      await longForm.warnOfSecondPost()
+      await native.retain(message, handoff)
+    },
     async dispose() {
       try {
         await native.dispose()

@@ -2,6 +2,7 @@ import { documentMarks } from '../../../kit/page/page-basics.ts'
 
 /** The click for which the form was released. */
 export interface PersonsClick {
+  isFollowed?: true
   passedAt?: number
 }
 

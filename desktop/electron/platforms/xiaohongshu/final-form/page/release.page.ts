@@ -28,6 +28,8 @@ export default function releaseForPerson(expected: ExpectedNote): true {
   const holds = () => takeSnapshot(expected) !== undefined
   let toldAt = Infinity
   marks.__vyrPublishingManualMode = true
+  if (click.isFollowed) return true
+  click.isFollowed = true
   document.addEventListener(
     'publish',
     (event) => {

@@ -16,6 +16,7 @@ const HOSTED_OBSERVATION_MS = 120_000
 const MANUAL_OBSERVATION_MS = 20 * 60_000
 const BOUNDARY_OBSERVATION_MS = 30 * 60_000
 const RELEASE_MS = 5000
+const WARNING_MS = 1000
 
 interface FinalSubmissionOptions {
   browser: Pick<StepWindow, 'url' | 'command'> &
@@ -121,6 +122,20 @@ export class FinalSubmission {
     if (!this.isReopened || isUnsent()) return
     this.isReopened = false
     await tell(true)
+  }
+
+  /**
+   * Before the window is left to the user. Its form may still show a note that the platform has got, or show
+   * it again: their first click there is held back, and tells them so.
+   */
+  async warnOfSecondPost(): Promise<void> {
+    const { observer, options } = this
+    const context = options.finalContext()
+    if (!context || !observer || !hasPosted(observer)) return
+    const { window } = options.browser
+    const release = callScript(releaseForPerson, expectedNote(context))
+    void runInGuardWorld(window, release, RELEASE_MS)
+    await runInGuardWorld(window, callScript(reopenForPerson, true), WARNING_MS)
   }
 
   dispose(): void {
