@@ -6,16 +6,29 @@ import { ImageTextCreatePage } from './ImageTextCreatePage.tsx'
 import { ImageTextWorkDetailPage } from './ImageTextWorkDetailPage.tsx'
 
 const ORDER = '/api/image-text/generations'
+const topic = page.getByLabelText('选题（画面主题）')
+
+async function fillIn(): Promise<void> {
+  await topic.fill('秋天护嗓')
+  await page.getByLabelText('成品标题').fill('三件事')
+  await page.getByRole('textbox', { name: '要点 2' }).fill('多喝温水')
+}
+
+function fillStorage() {
+  return vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+    throw new DOMException('full', 'QuotaExceededError')
+  })
+}
 
 test('an order is repeated under its key, and a double click places one', async () => {
   const service = await openPage(<ImageTextCreatePage />)
-  await page.getByLabelText('选题（画面主题）').fill('秋天护嗓')
+  await topic.fill('秋天护嗓')
   await page.getByLabelText('成品标题').fill('三件事')
   await expect.element(button('开始生成')).toBeDisabled()
   await page.getByRole('textbox', { name: '要点 2' }).fill('多喝温水')
   service.faults.add(`POST ${ORDER}`, { kind: 'reply-lost' })
   await button('开始生成').click()
-  await expect.element(page.getByLabelText('选题（画面主题）')).toBeDisabled()
+  await expect.element(topic).toBeDisabled()
   await button('重试原订单').click()
   await expect.element(page.getByText('已成功 0/1 张，生成进行中…')).toBeVisible()
   // The second click of a double click, arriving after the reply to the first.
@@ -29,13 +42,8 @@ test('an order is repeated under its key, and a double click places one', async 
 
 test('an order that the browser can not keep is not sent, and the form stays open', async () => {
   const service = await openPage(<ImageTextCreatePage />)
-  const topic = page.getByLabelText('选题（画面主题）')
-  await topic.fill('秋天护嗓')
-  await page.getByLabelText('成品标题').fill('三件事')
-  await page.getByRole('textbox', { name: '要点 2' }).fill('多喝温水')
-  const storage = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
-    throw new DOMException('full', 'QuotaExceededError')
-  })
+  await fillIn()
+  const storage = fillStorage()
   await button('开始生成').click()
   await expect.element(page.getByRole('alert')).toHaveTextContent('请求未发送')
   storage.mockRestore()
@@ -45,16 +53,11 @@ test('an order that the browser can not keep is not sent, and the form stays ope
 
 test('an order without an answer outlasts a full storage and a reload, and is paid once', async () => {
   const service = await openPage(<ImageTextCreatePage />)
-  const topic = page.getByLabelText('选题（画面主题）')
-  await topic.fill('秋天护嗓')
-  await page.getByLabelText('成品标题').fill('三件事')
-  await page.getByRole('textbox', { name: '要点 2' }).fill('多喝温水')
+  await fillIn()
   service.faults.add(`POST ${ORDER}`, { kind: 'reply-lost' })
   await button('开始生成').click()
   await expect.element(button('重试原订单')).toBeEnabled()
-  const storage = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
-    throw new DOMException('full', 'QuotaExceededError')
-  })
+  const storage = fillStorage()
   await button('重试原订单').click()
   await expect.element(page.getByText('请求未发送')).toBeVisible()
   storage.mockRestore()

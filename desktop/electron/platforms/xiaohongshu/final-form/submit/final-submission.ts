@@ -6,7 +6,7 @@ import type { StepWindow } from '../../shared/steps.ts'
 import type { ExpectedNote } from '../final-form-contract.ts'
 import releaseForPerson from '../page/release.page.ts?page'
 import reopenForPerson from '../page/reopen.page.ts?page'
-import { runInGuardWorld } from './guard-world.ts'
+import { runInGuardWorld, startInGuardWorld } from './guard-world.ts'
 import type { FinalContext, Generation } from './hand-off.ts'
 import type { NativeSubmitter, XiaohongshuFinalClickResult } from './native-submitter.ts'
 import { failSubmission, type SubmissionFailure } from './submission-texts.ts'
@@ -133,8 +133,8 @@ export class FinalSubmission {
     const context = options.finalContext()
     if (!context || !observer || !hasPosted(observer)) return
     const { window } = options.browser
-    const release = callScript(releaseForPerson, expectedNote(context))
-    void runInGuardWorld(window, release, RELEASE_MS)
+    // Scripts keep their order.
+    void startInGuardWorld(window, callScript(releaseForPerson, expectedNote(context)))
     await runInGuardWorld(window, callScript(reopenForPerson, true), WARNING_MS)
   }
 
