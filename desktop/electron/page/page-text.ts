@@ -8,7 +8,12 @@ export function compact(text: string | null | undefined): string {
 /** Drawings have titles, and media and fields have texts for browsers that don't know them. */
 const WORDLESS = 'svg, canvas, audio, video, object, iframe, textarea'
 
-const BLANKS_AND_ICONS = /[\s\p{Co}]/gu
+/**
+ * Icon fonts draw an icon for a sign of their own, which is no word. In ranges: a page parses its function
+ * anew at every command, and looks up all signs of a category like `\p{Co}` each time.
+ */
+const ICONS = /[\uE000-\uF8FF\u{F0000}-\u{FFFFD}\u{100000}-\u{10FFFD}]/gu
+const BLANKS_AND_ICONS = /[\s\uE000-\uF8FF\u{F0000}-\u{FFFFD}\u{100000}-\u{10FFFD}]/gu
 
 const PLAINLY = { opacityProperty: true, visibilityProperty: true }
 
@@ -73,9 +78,8 @@ function showsWords(element: Element): boolean {
   return getComputedStyle(element).visibility !== 'hidden'
 }
 
-/** Icon fonts draw an icon for a sign of their own, which is no word. */
 export function withoutIcons(text: string): string {
-  return text.replace(/\p{Co}/gu, '')
+  return text.replace(ICONS, '')
 }
 
 /** Without white space, and without the zero-width characters that editors leave behind. */

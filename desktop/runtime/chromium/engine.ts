@@ -94,6 +94,8 @@ const ALWAYS: Switch[] = [
   ['disable-features', 'Translate'],
   ['disable-features', 'MediaRouter'],
   ['disable-features', 'OptimizationHints'],
+  // Small pages would otherwise give back the memory that each script takes, and ask for it anew.
+  ['enable-features', 'PartitionAllocLargeEmptySlotSpanRing'],
 ]
 const headless = (): Switch[] => [
   ['headless', 'new'],

@@ -7,7 +7,9 @@ const EXCERPTS_NEEDED = 6
 
 /** A text without what platforms change on their own: punctuation, character width, letter case. */
 export function readable(value: string | null | undefined): string {
-  return canonicalText(value).normalize('NFKC').replaceAll(/\p{P}/gu, '').toLowerCase()
+  // Made only here: as a literal it would slow down the parsing of every page function that holds it.
+  const punctuation = new RegExp(String.raw`\p{P}`, 'gu')
+  return canonicalText(value).normalize('NFKC').replaceAll(punctuation, '').toLowerCase()
 }
 
 /** How closely a public page's text follows the article; empty when it is another text. */

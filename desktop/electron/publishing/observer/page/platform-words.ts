@@ -52,5 +52,6 @@ function writtenLines(title: string): string[] {
 /** An editor's marks and a preview's quotes differ; the letters don't. Lines stay apart. */
 function lettersOf(text: string): string {
   const written = text.replaceAll(MARKDOWN_ADDRESS, '').normalize('NFKC')
-  return written.replaceAll(/[^\p{L}\p{N}\n]/gu, '')
+  // Made only here: as a literal it would slow down every look at a page.
+  return written.replaceAll(new RegExp(String.raw`[^\p{L}\p{N}\n]`, 'gu'), '')
 }
