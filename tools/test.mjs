@@ -1,3 +1,4 @@
+import { availableParallelism } from 'node:os'
 import { ensureTestBrowser } from './browsers.mjs'
 import { ensurePackages, main, run } from './setup.mjs'
 
@@ -17,7 +18,7 @@ await main(async () => {
   process.env.VYR_TEST_CHROMIUM = await ensureTestBrowser()
   // Many tests start a browser of their own; more at once only slows each of them. Unlike
   // --maxWorkers, this also reaches the projects that run in a browser.
-  process.env.VITEST_MAX_WORKERS ??= '4'
+  process.env.VITEST_MAX_WORKERS ??= String(Math.ceil(availableParallelism() * 0.75))
   for (const [name, program, ...args] of STEPS) {
     const start = Date.now()
     console.log(`\n— ${name}`)
