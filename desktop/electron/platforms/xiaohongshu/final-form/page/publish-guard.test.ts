@@ -182,6 +182,8 @@ test('a task that ends over a lost answer lets nobody publish twice by clicking 
   guardForm()
   releaseForPerson({ ...FIELDS, cards: cardsOf(0, 1, 2) })
   expect(publishes()).toBe(true)
+  // The window releases it anew before it is left to them.
+  releaseForPerson({ ...FIELDS, cards: cardsOf(0, 1, 2) })
   hostMarks().__vyrPublishingRetained = true
   expect([publishes(), publishes()]).toEqual([false, false])
   expect(document.body.textContent).toContain('笔记管理')

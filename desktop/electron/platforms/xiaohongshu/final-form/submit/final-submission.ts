@@ -125,17 +125,17 @@ export class FinalSubmission {
   }
 
   /**
-   * Before the window is left to the user. Its form may still show a note that the platform has got, or show
-   * it again: their first click there is held back, and tells them so.
+   * Before the window is left to the user. Its form may still show a note that the platform has got: unless
+   * they were told before, their first click there is held back, and tells them so.
    */
   async warnOfSecondPost(): Promise<void> {
     const { observer, options } = this
     const context = options.finalContext()
     if (!context || !observer || !hasPosted(observer)) return
     const { window } = options.browser
-    // Scripts keep their order.
-    void startInGuardWorld(window, callScript(releaseForPerson, expectedNote(context)))
-    await runInGuardWorld(window, callScript(reopenForPerson, true), WARNING_MS)
+    // Scripts keep their order, and no click may come between a release and the word that it was sent.
+    void startInGuardWorld(window, callScript(reopenForPerson, true))
+    await runInGuardWorld(window, callScript(releaseForPerson, expectedNote(context)), WARNING_MS)
   }
 
   dispose(): void {
