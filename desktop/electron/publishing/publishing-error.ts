@@ -17,6 +17,8 @@ export interface FailureMarks {
   observeReceipt?: boolean
   /** The post probably went out: look for it at once, without writing. */
   receiptFollowup?: boolean
+  /** Whether the service has ruled on the request, where its status tells. */
+  isRefusal?: boolean
 }
 
 export type MarkedError = Error & FailureMarks
@@ -54,5 +56,6 @@ const isOpenCode = oneOf(['CLOUD_UNAVAILABLE', 'CLOUD_REQUEST_FAILED', 'INVALID_
 
 /** Whether the service gave no answer that could be used, so that nobody knows what it has done. */
 export function isUnanswered(error: unknown): boolean {
-  return isOpenCode(marksOf(error).code)
+  const { code, isRefusal = !isOpenCode(code) } = marksOf(error)
+  return !isRefusal
 }

@@ -93,13 +93,19 @@ export async function publishingScene() {
 
   function startHost(options: Partial<PublishingManagerOptions> = {}) {
     const steps = new Steps()
-    const fetch: HttpFetch = async (url, init) => {
+    const ask: HttpFetch = async (url, init) => {
       const name = new URL(url).pathname.split('/').at(-1)
       steps.take(`send ${name}`)
       const reply = await service.fetch(url, init)
       steps.take(`hear ${name}`)
       return reply
     }
+    const fetch: HttpFetch = (url, init) =>
+      ask(url, init).catch((error: unknown) => {
+        // That no answer comes is only known after a while.
+        time += 20_000
+        throw error
+      })
     const { results = NO_RESULTS } = options
     const journal = new PublishingJournal({
       root: join(folder, 'journal'),
@@ -126,6 +132,7 @@ export async function publishingScene() {
       onDiagnostic: (event) => void diagnostics.push(event),
       startAllowed: () => true,
       now,
+      repeatMs: 0,
       ...options,
     })
     hosts.push({ manager, journal })

@@ -37,6 +37,8 @@ export interface PublishingManagerOptions {
   now?: () => number
   /** How often a lease is renewed. */
   heartbeatMs?: number
+  /** How soon a request for a submission that got no answer is sent again. */
+  repeatMs?: number
   /** How often a window that was handed to the user is read. */
   manualPollMs?: number
 }

@@ -16,6 +16,7 @@ export class ManagerCore {
   readonly options: PublishingManagerOptions
   readonly now: () => number
   readonly heartbeatMs: number
+  readonly repeatMs: number
   readonly slot = new PublishingExecutionSlot()
   /** These two by `taskKey`. */
   readonly active = new Map<string, TaskOperation>()
@@ -29,6 +30,7 @@ export class ManagerCore {
     this.options = options
     this.now = options.now ?? Date.now
     this.heartbeatMs = options.heartbeatMs ?? 15_000
+    this.repeatMs = options.repeatMs ?? 3000
   }
 
   /** Nothing may begin: the host is quitting, or about to. */

@@ -147,6 +147,25 @@ test('a retry that was killed past the boundary stays uncertain, though the serv
   expect(second.steps.count('send claim')).toBe(0)
 })
 
+test.each([
+  ['their owner says that nothing was published', 'not-published', 'review'],
+  ['they are only marked as failed', undefined, 'uncertain'],
+] as const)('a task past the boundary can be tried again when %s', async (_when, result, phase) => {
+  const scene = await publishingScene()
+  const task = await scene.addTask()
+  const { manager, context, adapter } = scene.startHost()
+  adapter.script = async ({ beforeSubmit }) => {
+    await beforeSubmit()
+    throw new Error('the window was closed before any click')
+  }
+  await manager.prepare(context, task.id)
+  await manager.approve(context, task.id).catch(() => {})
+  const confirmed = { confirmedAt: task.updatedAt, confirmedBy: OWNER }
+  Object.assign(task, { status: 'failed', manualResult: result && { result, ...confirmed } })
+
+  expect(await manager.retry(context, task.id)).toMatchObject({ phase })
+})
+
 test('a finished attempt is not claimed again while the service still shows it running', async () => {
   const scene = await publishingScene()
   const task = await scene.addTask()

@@ -13,6 +13,8 @@ export class TaskOperation {
   readonly kind: 'result-recheck' | 'receipt-recovery' | undefined
   /** Aborting it stops everything that the operation has started. */
   controller = new AbortController()
+  /** When the last request was sent that the service has taken under the task's lease. */
+  leasedAt = 0
   stage: PublishingStage | undefined
   /** Set while a person or the platform is waited for. */
   waitingSince: string | undefined

@@ -135,11 +135,14 @@ function refuseEndedRetry({ record }: HeldTask, opening: Opening): false {
   return false
 }
 
-/** Only a user who has queued the task anew, knowing the risk, gets past this. */
-async function settlePastBoundary(held: HeldTask, { row }: Opening): Promise<boolean> {
+/** Only a user who has queued the task anew, or says that nothing was published, gets past this. */
+async function settlePastBoundary(held: HeldTask, opening: Opening): Promise<boolean> {
   const { core, key, record } = held
+  const { row } = opening
   if (!isPastSubmitBoundary(record.phase)) return false
   if (core.active.has(key)) return true
+  const isDenied = row.manualResult?.result === 'not-published' && !record.receipt
+  if (isDenied && isRetryable(opening)) return false
   if (row.status === 'queued' && row.attempt >= held.claim.attempt) return false
   await held.save({ phase: 'uncertain' })
   await reportFailure(held)

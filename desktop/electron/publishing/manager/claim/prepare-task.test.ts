@@ -175,11 +175,11 @@ test.each<[string, (answer: Answer) => unknown, string]>([
   expect((await record(task.id))?.phase).toBe('claiming')
 })
 
-test('one failed renewal ends a review, and its report stays owed', async () => {
+test('a review ends once its lease may be over, and its report stays owed', async () => {
   const { prepare, service, steps, manager, context, task } = await dueTask({}, { heartbeatMs: 5 })
   await prepare()
   await vi.waitFor(() => expect(steps.count('hear progress')).toBeGreaterThan(1))
-  service.faults.add('POST /api/desktop/publish-queue/:id/progress', { kind: 'request-lost' })
+  service.faults.add('POST /api/desktop/publish-queue/:id/progress', { kind: 'request-lost' }, 9)
   await vi.waitFor(async () =>
     expect((await manager.status(context, task.id))?.phase).toBe('stopped'),
   )

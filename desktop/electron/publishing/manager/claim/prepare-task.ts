@@ -49,9 +49,10 @@ export async function prepareTask(
 
     assertClaimable(earlier?.record, opening)
     const held = await chooseAttempt(core, context, earlier, opening)
+    const claimedAt = core.now()
     await claim(held, row)
     if (held.record.stopRequested) await endAttempt(held)
-    else await openReview(held)
+    else await openReview(held, claimedAt)
     return held
   })
 }

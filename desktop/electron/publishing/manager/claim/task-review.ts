@@ -4,11 +4,15 @@ import { diagnose } from '../failure-diagnostics.ts'
 import { reportFailure } from '../failure-report.ts'
 import { HeldTask } from '../held-task.ts'
 import type { ManagerCore } from '../manager-core.ts'
+import { askUnderLease, type LeaseAnswer } from '../task-lease.ts'
 import { TaskOperation } from '../task-operation.ts'
 import { latestPageScripts } from '../task-scripts.ts'
 
-/** Freezes the scripts and the login of a claimed task, and holds it for the user's approval. */
-export async function openReview(held: HeldTask): Promise<void> {
+/**
+ * Freezes the scripts and the login of a task that was claimed at that time, and holds it for the user's
+ * approval.
+ */
+export async function openReview(held: HeldTask, claimedAt: number): Promise<void> {
   const { core, context, key } = held
   try {
     await retireEarlierWindow(held)
@@ -21,19 +25,21 @@ export async function openReview(held: HeldTask): Promise<void> {
   core.forget(core.active.get(key))
   core.assertNotUpdating()
   const operation = new TaskOperation(context, held.record.taskId)
+  operation.leasedAt = claimedAt
   core.active.set(key, operation)
   keepReviewLease(core, operation)
 }
 
-/** Renews the lease for as long as the task is in review. One failed renewal ends the review. */
+/** Renews the lease for as long as the task is in review, which ends with it. */
 export function keepReviewLease(core: ManagerCore, operation: TaskOperation): void {
   const { context, taskId } = operation
   const renew = async (): Promise<void> => {
     if (!core.holds(operation)) return
     const held = await HeldTask.read(core, context, taskId)
     if (held?.record.phase !== 'review') return
-    const row = await held.callLeased('progress', { progress: 0 }).catch(() => undefined)
-    if (row?.status === 'running') return
+    const renewal = askUnderLease(held, operation, ['progress', { progress: 0 }])
+    const answer = await renewal.catch((): LeaseAnswer => ({ row: undefined }))
+    if (!answer || answer.row?.status === 'running') return
     core.forget(operation)
     await held.save({ phase: 'stopped' })
   }

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import type { PlatformKey } from '#bridge/platforms.ts'
+import type { Fault } from '../../../../../service/faults.ts'
 import { storedLogin } from '../../../accounts/testing.ts'
 import { publishError, publishFail, type FailureMarks } from '../../publishing-error.ts'
 import {
@@ -198,10 +199,47 @@ test('a failed preparation leaves the review open for another approval', async (
   expect(await approve()).not.toHaveProperty('failure')
 })
 
+const PROXY_PAGE = { kind: 'garbled', text: '<h1>Bad Gateway</h1>' } as const
+
+test.each<[string, Fault[]]>([
+  ['never arrive', [{ kind: 'request-lost' }, { kind: 'request-lost' }]],
+  ['lose their answers', [{ kind: 'reply-lost' }, { kind: 'reply-lost' }]],
+  ['are answered by a proxy, or put off', [PROXY_PAGE, { kind: 'refused', status: 429 }]],
+  ['meet a service in trouble', [{ kind: 'refused', status: 503, code: 'PUBLISH_NOT_DUE' }]],
+])('a post goes out once though requests under its lease %s', async (_how, faults) => {
+  const review = await inReview({ heartbeatMs: 5 })
+  const { adapter, approve, steps, service, task } = review
+  const strike = (action: string) => {
+    for (const fault of faults) service.faults.add(`POST /api/*/${action}`, fault)
+  }
+  adapter.script = async (execution) => {
+    strike('submit')
+    await execution.beforeSubmit()
+    steps.take('click')
+    strike('progress')
+    const renewals = steps.count('send progress')
+    await vi.waitUntil(() => steps.count('send progress') > renewals + faults.length)
+    execution.signal.throwIfAborted()
+    return receiptOf(execution)
+  }
+  expect(await approve()).toMatchObject({ phase: 'done' })
+  expect([steps.count('click'), task.status]).toEqual([1, 'published'])
+})
+
+test('a submission that the service refuses is not asked for again', async () => {
+  const { adapter, approve, steps, service } = await inReview()
+  adapter.script = async (execution) => {
+    service.faults.add('POST /api/*/submit', { kind: 'refused', status: 403 })
+    return adapter.publish(execution)
+  }
+  await expect(approve()).rejects.toEqual(refusal('CLOUD_REQUEST_FAILED'))
+  expect([steps.count('send submit'), steps.count('click')]).toEqual([1, 0])
+})
+
 test.each<[string, (review: Review) => unknown, string]>([
   [
-    'the network is down',
-    ({ service }) => service.faults.add('POST /api/*/progress', { kind: 'request-lost' }),
+    'the service stays out of reach until the lease may end',
+    ({ service }) => service.faults.add('POST /api/*/progress', { kind: 'request-lost' }, 9),
     'CLOUD_UNAVAILABLE',
   ],
   [
@@ -210,7 +248,7 @@ test.each<[string, (review: Review) => unknown, string]>([
     'PUBLISH_LEASE_ENDED',
   ],
   ['the account is signed in anew', ({ authorize }) => authorize(), 'CREDENTIAL_CHANGED'],
-])('one renewal stops a waiting execution when %s', async (_name, arrange, code) => {
+])('renewals stop a waiting execution when %s', async (_name, arrange, code) => {
   const review = await inReview({ heartbeatMs: 5 })
   review.adapter.script = async (execution) => {
     await arrange(review)
@@ -260,6 +298,8 @@ test.each<[string, FailureMarks, number | undefined]>([
   ['ZH_RESULT_LINK_PENDING', { receiptFollowup: true }, 0],
   ['ZH_REVIEW_PENDING', { receiptFollowup: true }, 30_000],
   ['ZH_PLATFORM_REVIEW_REJECTED', {}, undefined],
+  // The computer may have slept before a draft that a person publishes afterwards.
+  ['PUBLISH_LEASE_ENDED', {}, 30_000],
   ['CREDENTIAL_CHANGED', {}, undefined],
 ])('after %s with %o the first look is due in %s ms', async (code, marks, delayMs) => {
   const { adapter, approve, status, now } = await inReview()

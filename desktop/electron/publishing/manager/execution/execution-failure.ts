@@ -24,7 +24,6 @@ const rulesOutFollowup = oneOf([
   'CREDENTIAL_MISSING',
   'SESSION_CHANGED',
   'PUBLISH_STATE_CONFLICT',
-  'PUBLISH_LEASE_ENDED',
 ])
 
 /** Ends an execution that has failed: in the journal first, then at the service. */

@@ -5,6 +5,7 @@ import { publishError, publishFail } from '../../publishing-error.ts'
 import { watchForStalls } from '../failure-diagnostics.ts'
 import type { HeldTask } from '../held-task.ts'
 import { awaitedInStage, publishingStallMs, STAGES } from '../publishing-stages.ts'
+import { askUnderLease } from '../task-lease.ts'
 import { executionStopped, type TaskOperation } from '../task-operation.ts'
 
 /** One approval while it runs: whether it still may, how far it is, and whose turn it is. */
@@ -113,8 +114,10 @@ export class TaskRun {
     if (this.isOver || operation.signal.aborted) return
     try {
       await held.unchangedCredential('平台账号授权已变化')
-      const row = await held.callLeased('progress', { progress: this.progress })
+      const answer = await askUnderLease(held, operation, ['progress', { progress: this.progress }])
       this.assertRunning()
+      if (!answer) return
+      const { row } = answer
       const isLeased = row?.status === 'running' || row?.status === 'submitting'
       if (!isLeased || row.cancelRequested) {
         publishFail('PUBLISH_LEASE_ENDED', '发布任务执行权限已结束，请先核对平台结果')
