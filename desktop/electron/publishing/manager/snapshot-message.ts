@@ -25,7 +25,7 @@ const PHASE_TEXTS: Readonly<Record<PublishingPhase, string>> = {
   executing: '正在执行平台操作',
   receipt: '平台结果已保存在本机，等待同步',
   done: '发布结果已同步',
-  uncertain: '执行已中断，请先到平台核对结果；不会自动重复发布',
+  uncertain: '执行已中断，请先到平台核对结果，再点击“确认发布结果”；不会自动重复发布',
   stopped: '本次执行已结束',
 }
 

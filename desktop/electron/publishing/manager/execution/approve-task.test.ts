@@ -255,7 +255,8 @@ test.each<[string, (review: Review) => unknown, string]>([
     return untilStopped(execution)
   }
   await expect(review.approve()).rejects.toEqual(refusal(code))
-  expect(await review.status()).toMatchObject({ phase: 'stopped', canFocus: false })
+  // The draft still stands in its window.
+  expect(await review.status()).toMatchObject({ phase: 'stopped', canFocus: true })
 })
 
 test('an account runs one task, and others get the input while that waits for a person', async () => {

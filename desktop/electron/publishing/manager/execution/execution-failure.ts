@@ -35,7 +35,7 @@ export async function recordExecutionFailure(
   const { held, operation } = run
   await call.candidatesSettled()
   diagnose(held, error, 'execution', operation.stage)
-  if (call.window.focus && leavesWindow(error, operation.signal)) handOver(held, call)
+  if (call.window.focus && leavesWindow(error)) handOver(held, call)
   held.core.forget(operation)
   // An adapter that was stopped may have left the boundary halfway through a write.
   await held.settled()
@@ -48,9 +48,9 @@ export async function recordExecutionFailure(
   if (call.manualObservation) observeManualReceipt(held, call.manualObservation)
 }
 
-function leavesWindow(error: unknown, signal: AbortSignal): boolean {
-  if (marksOf(error).manualTakeover) return true
-  return !signal.aborted && !isStop(failureCodeOf(error))
+/** Whoever has lost the lease, or the line to the service, still has the draft in front of them. */
+function leavesWindow(error: unknown): boolean {
+  return marksOf(error).manualTakeover === true || !isStop(failureCodeOf(error))
 }
 
 function handOver(
