@@ -73,3 +73,12 @@ test('a host that dies before it hears of a binding finds it again', async ({
   expect(await client.ask('auth', 'list')).toMatchObject([{ pendingSync: false }])
   expect(rows(service)).toHaveLength(1)
 })
+
+test('a client whose terminal was closed goes on', async ({ client }) => {
+  client.process.stdout?.destroy()
+  client.process.stderr?.destroy()
+  for (const line of ['first', 'second']) {
+    await client.evaluate((_electron, text) => console.log(text), line)
+  }
+  await client.enter('client')
+})

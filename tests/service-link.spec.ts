@@ -1,4 +1,4 @@
-import { startWebProxy } from '../desktop/electron/core/proxy-testing.ts'
+import { startSocksProxy, startWebProxy } from '../desktop/electron/core/proxy-testing.ts'
 import { createDemoService, type DemoService } from '../service/app.ts'
 import { listen } from '../service/listen.ts'
 import { DEMO_IDS } from '../service/seed/accounts.ts'
@@ -68,29 +68,34 @@ for (const [who, route, ask] of [
   })
 }
 
-test('where a proxy is the way out, commands and videos take it too', async ({
-  client,
-  service,
-  profile,
-}) => {
-  const proxy = await startWebProxy(Number(new URL(service.origin).port))
-  await client.see('#login-user')
-  await client.evaluate(
-    ({ session }, proxyRules) =>
-      session.defaultSession.setProxy({ proxyRules, proxyBypassRules: '<-loopback>' }),
-    proxy.name.replace('PROXY ', ''),
-  )
-  await client.enter('client')
-  await expect.poll(() => service.control.isConnected(accountId)).toBe(true)
-  const { host } = new URL(service.origin)
-  expect(proxy.asked).toEqual([host])
+for (const [kind, startProxy] of [
+  ['web', startWebProxy],
+  ['SOCKS', startSocksProxy],
+] as const) {
+  test(`where a ${kind} proxy is the way out, commands and videos take it too`, async ({
+    client,
+    service,
+    profile,
+  }) => {
+    const proxy = await startProxy(Number(new URL(service.origin).port))
+    await client.see('#login-user')
+    await client.evaluate(
+      ({ session }, proxyRules) =>
+        session.defaultSession.setProxy({ proxyRules, proxyBypassRules: '<-loopback>' }),
+      proxy.name.replace('PROXY ', '').replace('SOCKS5 ', 'socks5://'),
+    )
+    await client.enter('client')
+    await expect.poll(() => service.control.isConnected(accountId)).toBe(true)
+    const { host } = new URL(service.origin)
+    expect(proxy.asked).toEqual([host])
 
-  const { path, session: upload } = announceVideo(service, profile)
-  const { reply } = await uploadVideo(client, path, upload)
-  expect(reply).toEqual({ ok: true, status: 200 })
-  expect(proxy.asked).toEqual([host, host])
-  proxy.close()
-})
+    const { path, session: upload } = announceVideo(service, profile)
+    const { reply } = await uploadVideo(client, path, upload)
+    expect(reply).toEqual({ ok: true, status: 200 })
+    expect(proxy.asked).toEqual([host, host])
+    proxy.close()
+  })
+}
 
 test('a client comes back to a service that was away', async ({ startSignedIn }) => {
   const service = createDemoService()

@@ -1,6 +1,13 @@
 import { once } from 'node:events'
 import { createServer } from 'node:http'
-import { connect, createServer as listenForSocks, type AddressInfo, type Server } from 'node:net'
+import {
+  connect,
+  createServer as listenForSocks,
+  type AddressInfo,
+  type Server,
+  type Socket,
+} from 'node:net'
+import { sleep } from './timers.ts'
 
 export interface TestProxy {
   /** As `resolveProxy` names it. */
@@ -27,25 +34,36 @@ export async function startWebProxy(port: number): Promise<TestProxy> {
   return started('PROXY', server, asked)
 }
 
-/** The same as a SOCKS proxy. It takes each of its two messages to come in one piece. */
+/** The same as a SOCKS proxy. It answers byte for byte, and takes each message to come in one piece. */
 export async function startSocksProxy(port: number): Promise<TestProxy> {
   const asked: string[] = []
   const server = listenForSocks((client) => {
     client.on('error', () => {})
     client.once('data', () => {
-      client.write(Buffer.from([5, 0]))
+      void writeSlowly(client, [5, 0])
       client.once('data', (order: Buffer) => {
-        const [length = 0] = order.subarray(4)
-        asked.push(`${order.subarray(5, 5 + length).toString()}:${order.readUInt16BE(5 + length)}`)
+        const [, , , kind, length = 0] = order
+        const host =
+          kind === 1 ? order.subarray(4, 8).join('.') : order.toString('utf8', 5, 5 + length)
+        asked.push(`${host}:${order.readUInt16BE(order.length - 2)}`)
         const target = connect(port, '127.0.0.1', () => {
-          client.write(Buffer.from([5, 0, 0, 1, 127, 0, 0, 1, 0, 0]))
-          client.pipe(target).pipe(client)
+          client.pipe(target)
+          const granted = writeSlowly(client, [5, 0, 0, 1, 127, 0, 0, 1, 0, 0])
+          void granted.then(() => target.pipe(client))
         })
         target.on('error', () => client.destroy())
       })
     })
   })
   return started('SOCKS5', server, asked)
+}
+
+async function writeSlowly(client: Socket, bytes: readonly number[]): Promise<void> {
+  client.setNoDelay()
+  for (const byte of bytes) {
+    client.write(Buffer.from([byte]))
+    await sleep(5)
+  }
 }
 
 async function started(kind: string, server: Server, asked: string[]): Promise<TestProxy> {

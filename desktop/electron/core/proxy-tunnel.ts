@@ -1,6 +1,6 @@
-import { once } from 'node:events'
 import { request as httpRequest } from 'node:http'
-import { isIPv4, type Socket } from 'node:net'
+import type { Socket } from 'node:net'
+import { SocksClient } from 'socks'
 
 /** Where a connection is to lead. */
 export interface Destination {
@@ -42,54 +42,24 @@ export async function tunnelThroughWebProxy(
   })
 }
 
-const SOCKS = { version: 5, noLogin: 0, connect: 1, ipv4: 1, name: 3, ipv6: 4 } as const
-const ADDRESS_LENGTHS = new Map<number | undefined, number>([
-  [SOCKS.ipv4, 4],
-  [SOCKS.ipv6, 16],
-])
-
 /** The same over a connection to a SOCKS proxy, which finds the host itself. */
 export async function tunnelThroughSocks(
-  socket: Socket,
+  connection: Socket,
   destination: Destination,
   signal: AbortSignal,
 ): Promise<Socket> {
-  const end = () => void socket.destroy()
+  const end = () => void connection.destroy()
   signal.addEventListener('abort', end)
   try {
-    await askSocks(socket, destination)
+    const { socket } = await SocksClient.createConnection({
+      command: 'connect',
+      proxy: { host: destination.host, port: destination.port, type: 5 },
+      destination,
+      // The proxy's own address isn't looked at then.
+      existing_socket: connection,
+    })
     return socket
-  } catch (error) {
-    end()
-    throw error
   } finally {
     signal.removeEventListener('abort', end)
-  }
-}
-
-async function askSocks(socket: Socket, { host, port }: Destination): Promise<void> {
-  socket.write(Buffer.from([SOCKS.version, 1, SOCKS.noLogin]))
-  const [version, method] = await readBytes(socket, 2)
-  if (version !== SOCKS.version || method !== SOCKS.noLogin) {
-    throw new Error('the proxy wants a login')
-  }
-  const address = isIPv4(host)
-    ? [SOCKS.ipv4, ...host.split('.').map(Number)]
-    : [SOCKS.name, Buffer.byteLength(host), ...Buffer.from(host)]
-  const place = [...address, Math.floor(port / 256), port % 256]
-  socket.write(Buffer.from([SOCKS.version, SOCKS.connect, 0, ...place]))
-  const [, refusal, , kind] = await readBytes(socket, 4)
-  if (refusal !== 0) throw new Error(`the proxy refused with code ${refusal}`)
-  // From where the proxy connects, which nobody needs to know.
-  const [nameLength = 0] = kind === SOCKS.name ? await readBytes(socket, 1) : []
-  await readBytes(socket, (ADDRESS_LENGTHS.get(kind) ?? nameLength) + 2)
-}
-
-async function readBytes(socket: Socket, count: number): Promise<Buffer> {
-  for (;;) {
-    const bytes = socket.read(count) as Buffer | null
-    if (bytes?.length === count) return bytes
-    if (bytes || socket.readableEnded || socket.destroyed) throw new Error('the proxy hung up')
-    await Promise.race([once(socket, 'readable'), once(socket, 'close')])
   }
 }
