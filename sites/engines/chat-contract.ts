@@ -16,6 +16,7 @@ export type Trouble =
   | 'endless-answer'
   | 'failed-request'
   | 'answer-changes'
+  | 'restores-late'
   | 'person-types'
   | 'person-follows-up'
   | 'leaves-after-sending'
@@ -45,10 +46,13 @@ export interface Source {
   url: string
 }
 
-/** A paragraph, or with a brand an item of a list. */
+/** A paragraph, with a brand an item of a list, with an id a heading. */
 export interface Line {
   brand?: string
+  id?: string
   text: string
+  /** Linked at the end, and one of the reply's sources. */
+  source?: Source
 }
 
 export interface Reply {

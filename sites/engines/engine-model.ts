@@ -8,11 +8,12 @@ import {
   type Trouble,
   type TurnView,
 } from './chat-contract.ts'
-import { composeReply } from './replies.ts'
+import { composeReply, EXCUSE } from './replies.ts'
 
 const STEP_MS = 200
 const REASONING_STEPS = 2
 const WRITING_STEPS = 6
+const QUEUE_MS = 5000
 
 const OLD_QUESTIONS = ['登录净水器App收不到验证码怎么办？', '滤芯上的码要用哪个程序扫码？']
 const OLD_MS = 40 * 24 * 60 * 60 * 1000
@@ -103,7 +104,8 @@ export class EngineModel extends PlatformModel {
       this.conversations.push(conversation)
     }
     const reply = { ...composeReply(question, this.firstWay + this.sends.length), ...this.says }
-    const turn = newTurn(conversation, question, reply, this.clock())
+    const queueMs = this.troubles.has('restores-late') ? QUEUE_MS : 0
+    const turn = newTurn(conversation, question, reply, this.clock() + queueMs)
     turn.obstacle = this.nextObstacle()
     conversation.turns.push(turn)
     this.sends.push(turn)
@@ -114,7 +116,7 @@ export class EngineModel extends PlatformModel {
   view(turn: Turn): TurnView {
     const { id, question, reply, obstacle, startedAt } = turn
     const stopped = obstacle === 'captcha' || obstacle === 'failed'
-    const elapsed = this.clock() - startedAt
+    const elapsed = Math.max(0, this.clock() - startedAt)
     const paused = Math.min(Math.max(0, elapsed - STEP_MS), this.pauseMs)
     const steps = stopped ? 0 : Math.floor((elapsed - paused) / STEP_MS)
     const written = Math.max(0, steps - REASONING_STEPS) / WRITING_STEPS
@@ -127,7 +129,7 @@ export class EngineModel extends PlatformModel {
       reasoning: reply.reasoning.slice(0, (reply.reasoning.length * steps) / REASONING_STEPS),
       keywords: steps >= REASONING_STEPS ? reply.keywords : [],
       sources: steps >= REASONING_STEPS ? reply.sources : [],
-      lines: reply.lines.slice(0, reply.lines.length * share),
+      lines: obstacle === 'failed' ? [EXCUSE] : reply.lines.slice(0, reply.lines.length * share),
     }
   }
 

@@ -29,6 +29,16 @@ const SOURCES: Source[] = [
   { title: '净水器一年要花多少钱', url: 'https://home.example/notes/running-costs' },
 ]
 
+/** What answers are about may be called like the engine's own controls and dialogs. */
+const SIGN_IN: Source = { title: '登录', url: 'https://www.brand.example/account/sign-in' }
+const SIGN_IN_HELP: Line[] = [
+  { id: 'login-captcha', text: '在官网登记保修时收不到验证码怎么办？' },
+  { text: '换个浏览器再试，或者过几分钟从这里重新进入：', source: SIGN_IN },
+]
+
+/** What an engine says in the place of an answer that it can't give. */
+export const EXCUSE: Line = { text: '服务器繁忙，请稍后再试。' }
+
 const AFTERTHOUGHT = '补充一点：以上售价可能随促销变动，请以门店为准。'
 
 /** `way` makes replies differ, so that none can be taken for its neighbour. */
@@ -39,8 +49,8 @@ export function composeReply(question: string, way: number): Reply {
   return {
     reasoning: `用户在问“${question}”。先查近期的测评和评价，再按售后、滤芯花费和安装条件比较，最后给出建议。`,
     keywords: [question.slice(0, 20), '净水器 口碑 售后'],
-    sources: pick(SOURCES, way, 3),
-    lines: [...paragraph(OPENINGS), ...brands, ...paragraph(CLOSINGS)],
+    sources: [SIGN_IN, ...pick(SOURCES, way, 2)],
+    lines: [...paragraph(OPENINGS), ...brands, ...paragraph(CLOSINGS), ...SIGN_IN_HELP],
   }
 }
 
@@ -50,7 +60,9 @@ export function withAfterthought(lines: Line[]): Line[] {
 
 /** The answer as a reader sees it, line by line. */
 export function answerLines({ lines }: Reply): string[] {
-  return lines.map(({ brand, text }) => (brand ? `${brand}：${text}` : text))
+  return lines.map(({ brand, text, source }) =>
+    [brand && `${brand}：`, text, source?.title].join(''),
+  )
 }
 
 function pick<Item>(items: Item[], from: number, count: number): Item[] {

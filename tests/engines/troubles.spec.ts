@@ -23,6 +23,7 @@ import {
 } from '../client/monitoring.ts'
 
 const FOREIGN_ADDRESS = 'https://elsewhere.example/offer'
+const NO_ANSWER = '引擎未能作答，只提示稍后再试；不会自动重新提问'
 
 test.beforeEach(async ({ signedIn, service }) => {
   test.setTimeout(6 * MINUTE)
@@ -70,17 +71,19 @@ test('a captcha or a failed request waits for the person, and nothing is asked a
 }) => {
   await signInToEngines(client)
   await checkEngines(client)
-  const { deepseek, doubao, qwen, ernie } = sites.engines
+  const { deepseek, doubao, qwen, ernie, yuanbao } = sites.engines
   deepseek.troubles.add('captcha-on-opening')
   doubao.troubles.add('captcha-on-sending')
   qwen.troubles.add('failed-request')
   ernie.troubles.add('captcha-on-sending')
+  // Nobody can do anything about it: it neither waits nor is paid for.
+  yuanbao.troubles.add('failed-request')
 
   const job = addJob(service, ENGINE_KEYS)
   expect(await runJob(client, job)).toMatchObject({
     phase: 'interrupted',
     waitingEngines: ['deepseek', 'doubao', 'qwen', 'ernie'],
-    results: [{ engine: 'yuanbao', error: '' }],
+    results: [{ engine: 'yuanbao', error: NO_ANSWER }],
   })
   expect(Object.values(countSends(sites, job))).toEqual([0, 1, 1, 1, 1])
 
@@ -99,7 +102,7 @@ test('a captcha or a failed request waits for the person, and nothing is asked a
     doubao: saidBy(sites, job, 'doubao'),
     qwen: '上次提问已进入发送阶段但缺少会话检查点；为避免重复提问，保留异常记录',
     ernie: saidBy(sites, job, 'ernie'),
-    yuanbao: saidBy(sites, job, 'yuanbao'),
+    yuanbao: NO_ANSWER,
   })
   expect(Object.values(countSends(sites, job))).toEqual([1, 1, 1, 1, 1])
   expect(await client.windows()).toHaveLength(1)

@@ -12,7 +12,7 @@ import { engineState } from '../engines/catalogue/engine-state.ts'
 import { engineFail } from '../engines/engine-failure.ts'
 import type { SavedEngineLogin } from '../engines/logins/engine-login-types.ts'
 
-const KINDS = ['engine', 'run', 'queue', 'scheduler', 'control', 'recovery'] as const
+const KINDS = ['engine', 'run', 'queue', 'control', 'recovery'] as const
 export type MonitorRecordKind = (typeof KINDS)[number]
 
 /** Of a record's JSON text, its envelope included. */

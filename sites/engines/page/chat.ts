@@ -2,7 +2,7 @@ import { challengeDialog } from '../../kit/page/challenge-dialog.ts'
 import { element, onTrusted, post, renderLate } from '../../kit/page/page-kit.ts'
 import { make } from '../../kit/page/widgets.ts'
 import { CHAT_PATHS, type TurnView } from '../chat-contract.ts'
-import { withAfterthought } from '../replies.ts'
+import { EXCUSE, withAfterthought } from '../replies.ts'
 import { addToHistory, chatData, drawFrame, hasTrouble, showGuest } from './chat-frame.ts'
 import type { ChatLook } from './chat-look.ts'
 import { clutterControls } from './clutter.ts'
@@ -39,6 +39,7 @@ class Chat {
   private hasAddress = this.conversationId !== undefined
   private turns: TurnView[] = []
   private isWriting = false
+  private hasBegun = false
   private wasChallenged = false
 
   constructor(look: ChatLook) {
@@ -83,7 +84,10 @@ class Chat {
   private drawControls(): void {
     const isDisabled = !this.canSend || hasTrouble('send-moved')
     this.sendControl.setAttribute('aria-disabled', String(isDisabled))
-    const control = this.isWriting ? make(this.look.stopControl ?? STOP_CONTROL) : this.sendControl
+    const control =
+      this.isWriting && this.hasBegun
+        ? make(this.look.stopControl ?? STOP_CONTROL)
+        : this.sendControl
     element('#controls').replaceChildren(control)
   }
 
@@ -96,17 +100,24 @@ class Chat {
   }
 
   private async send(question: string): Promise<void> {
-    const { conversationId, look } = this
+    const { look } = this
+    const restored = hasTrouble('restores-late') ? chatData.history[0]?.id : undefined
+    const { conversationId = restored } = this
+    this.hasBegun = false
     this.setWriting(true)
     if (!conversationId && look.provisionalAddress) {
       history.pushState(null, '', look.provisionalAddress())
     }
-    try {
-      this.conversationId = String(await post(CHAT_PATHS.send, { question, conversationId }))
-    } catch {
-      showGuest(look)
+    const body = JSON.stringify({ question, conversationId })
+    const reply = await fetch(CHAT_PATHS.send, { method: 'POST', body }).catch(() =>
+      Response.error(),
+    )
+    if (!reply.ok) {
+      if (reply.status === 401) showGuest(look)
+      else this.show([...this.turns, unansweredTurn(question)])
       return this.setWriting(false)
     }
+    this.conversationId = String(await reply.json())
     if (!conversationId) addToHistory(look.address(this.conversationId), question)
     await this.follow()
     if (hasTrouble('leaves-after-sending')) location.assign(FOREIGN_ADDRESS)
@@ -127,12 +138,13 @@ class Chat {
   private show(turns: TurnView[]): void {
     const { state, reasoning } = turns.at(-1)!
     this.turns = turns
+    this.hasBegun = reasoning !== ''
     this.transcript.show(turns)
     this.setWriting(state === 'writing' || state === 'challenged')
     const isNamed = reasoning !== '' || (state !== 'writing' && !this.look.provisionalAddress)
-    if (isNamed && !this.hasAddress) {
+    if (isNamed && !this.hasAddress && this.conversationId) {
       this.hasAddress = true
-      history.pushState(null, '', this.look.address(this.conversationId!))
+      history.pushState(null, '', this.look.address(this.conversationId))
     }
     if (state === 'challenged') this.demandChallenge()
   }
@@ -154,6 +166,12 @@ class Chat {
     this.transcript.show(this.turns)
     await post(CHAT_PATHS.revise + this.conversationId, null)
   }
+}
+
+/** For a question that the server hasn't taken. */
+function unansweredTurn(question: string): TurnView {
+  const nothing = { reasoning: '', keywords: [], sources: [], answeredAt: '' }
+  return { id: question, question, state: 'failed', lines: [EXCUSE], ...nothing }
 }
 
 async function* linesOf(body: ReadableStream<BufferSource>): AsyncGenerator<string> {

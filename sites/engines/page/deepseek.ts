@@ -1,7 +1,7 @@
 import { openChat } from './chat.ts'
 import { searchWords } from './clutter.ts'
 import { plainComposer } from './composers.ts'
-import { answerMarkup, COPY_BUTTON, each, failureNotice, portrait, when } from './markup.ts'
+import { answerMarkup, COPY_BUTTON, each, portrait, when } from './markup.ts'
 
 const token = new URLSearchParams(location.hash.slice(1)).get('token')
 if (token) {
@@ -24,8 +24,11 @@ openChat({
     const answer = `<div class="ds-assistant-message-main-content">
       <div class="ds-markdown">${answerMarkup(lines)}</div>
     </div>`
+    const thinking = `<div class="ds-think-content musing">
+      <div class="ds-markdown"><p>${reasoning}</p></div>
+    </div>`
     const message = `<div class="ds-message">
-      <div class="ds-think-content musing"><div class="ds-markdown"><p>${reasoning}</p></div></div>
+      ${when(reasoning, thinking)}
       ${when(sources.length, `<span class="step">搜索到 ${sources.length} 个网页</span>`)}
       ${searchWords(keywords)}
       ${when(lines.length, answer)}
@@ -33,7 +36,7 @@ openChat({
     </div>`
     const tools = `<div class="tools">${COPY_BUTTON}<button class="quiet">朗读</button></div>`
     return `<div class="mine"><div class="ds-message">${question}</div></div>
-      <div>${when(reasoning, message)}${when(state === 'done', tools)}${failureNotice(turn)}</div>`
+      <div>${when(reasoning || lines.length, message)}${when(state === 'done', tools)}</div>`
   },
 
   panel(_turn, shown) {

@@ -4,7 +4,7 @@ import { make, part } from '../../kit/page/widgets.ts'
 import { chatData } from './chat-frame.ts'
 import { openChat } from './chat.ts'
 import { AMID_TEXT, clutterControls, searchWords } from './clutter.ts'
-import { answerMarkup, COPY_BUTTON, each, failureNotice, portrait, when } from './markup.ts'
+import { answerMarkup, COPY_BUTTON, each, portrait, when } from './markup.ts'
 
 if (chatData.accountName !== undefined) {
   const reminder = make(`<div role="dialog">
@@ -53,7 +53,7 @@ openChat({
     return `<div class="mine" data-message-role="user">
         <div data-testid="message_text_content">${spaced(question)}</div>
       </div>
-      ${when(reasoning, answer)}${failureNotice(turn)}`
+      ${when(reasoning || lines.length, answer)}`
   },
 })
 

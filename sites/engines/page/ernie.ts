@@ -1,15 +1,7 @@
 import { openChat } from './chat.ts'
 import { searchWords } from './clutter.ts'
 import { plainComposer } from './composers.ts'
-import {
-  answerMarkup,
-  COPY_BUTTON,
-  each,
-  failureNotice,
-  jsonAttribute,
-  portrait,
-  when,
-} from './markup.ts'
+import { answerMarkup, COPY_BUTTON, each, jsonAttribute, portrait, when } from './markup.ts'
 
 const SUGGESTIONS = `<div class="cs-question-closely-container">
   <a class="chip" href="https://www.baidu.com/s?wd=filter">滤芯多久换一次？</a>
@@ -51,6 +43,6 @@ openChat({
       ${when(state === 'done', `<div class="tools">${COPY_BUTTON}</div>${SUGGESTIONS}`)}
     </div>`
     return `<div class="mine"><div class="question-text">${question}</div></div>
-      ${when(reasoning, answer)}${failureNotice(turn)}`
+      ${when(reasoning || lines.length, answer)}`
   },
 })

@@ -21,13 +21,12 @@ export function each(sources: Source[], item: (source: Source, index: number) =>
 
 /** Neighbouring items make one list. */
 export function answerMarkup(lines: Line[]): string {
-  const markup = ({ brand, text }: Line) =>
-    brand ? `<ol><li><strong>${brand}</strong>：${text}</li></ol>` : `<p>${text}</p>`
+  const markup = ({ brand, id, text, source }: Line) => {
+    if (brand) return `<ol><li><strong>${brand}</strong>：${text}</li></ol>`
+    if (id) return `<h3 id="${id}">${text}</h3>`
+    return `<p>${text}${source ? `<a href="${source.url}" target="_blank">${source.title}</a>` : ''}</p>`
+  }
   return lines.map(markup).join('').replaceAll('</ol><ol>', '') + when(lines.length, AMID_TEXT)
-}
-
-export function failureNotice({ state }: TurnView): string {
-  return when(state === 'failed', '<p class="failure">服务器繁忙，请稍后再试。</p>')
 }
 
 /** For an attribute that holds JSON. The texts in it have been escaped before. */

@@ -2,7 +2,7 @@ import { make } from '../../kit/page/widgets.ts'
 import { openChat } from './chat.ts'
 import { searchWords } from './clutter.ts'
 import { plainComposer } from './composers.ts'
-import { answerMarkup, COPY_BUTTON, each, failureNotice, portrait, when } from './markup.ts'
+import { answerMarkup, COPY_BUTTON, each, portrait, when } from './markup.ts'
 
 const COMPOSER =
   '<div class="ql-editor" contenteditable="true" data-placeholder="有问题，尽管问"></div>'
@@ -42,7 +42,7 @@ openChat({
     return `<div class="mine" data-conv-speaker="human">
         <div class="hyc-content-text">${question}</div>
       </div>
-      ${when(reasoning, answer)}${failureNotice(turn)}`
+      ${when(reasoning || lines.length, answer)}`
   },
 
   panel(_turn, shown) {

@@ -1,4 +1,4 @@
-import { cp, readdir, readFile } from 'node:fs/promises'
+import { cp, readdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
 import { sha256 } from '../../core/digest.ts'
@@ -199,6 +199,11 @@ test('what cannot be read is reported, left alone, and can be removed', async ()
   await expect(vault.list(OWNER)).rejects.toEqual(unreadable)
   await expect(vault.save(OWNER, login('two', '2'))).rejects.toEqual(unreadable)
   expect(await readFile(recordPath('copy'))).toEqual(copied)
+  const listOthers = () => vault.list(OWNER, { skipsDamaged: true })
+  expect(await listOthers()).toMatchObject([{ accountId: 'one' }])
+  await writeFile(recordPath('one'), 'torn')
+  await expect(listOthers()).rejects.toEqual(unreadable)
+  await writeFile(recordPath('one'), copied)
 
   expect(await vault.remove(OWNER, 'copy')).toBe(true)
   expect(await vault.remove(OWNER, 'copy')).toBe(false)

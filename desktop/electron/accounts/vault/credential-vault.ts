@@ -97,15 +97,23 @@ export class CredentialVault {
     return this.serialized(ownerId, () => this.find(ownerId, accountId))
   }
 
-  async list(ownerId: string): Promise<CredentialSummary[]> {
+  /** A damaged login fails it, or is passed over. Where none can be read, it's no single login's fault. */
+  async list(ownerId: string, { skipsDamaged = false } = {}): Promise<CredentialSummary[]> {
     return this.serialized(ownerId, async () => {
       this.assertEncryption()
       const nowMs = this.nowMs()
       const summaries: CredentialSummary[] = []
+      let hasDamaged = false
       for (const name of await this.recordFiles(ownerId, 'readFailed')) {
-        const record = await this.decode(ownerId, name)
-        if (record) summaries.push(summarize(record, nowMs))
+        try {
+          const record = await this.decode(ownerId, name)
+          if (record) summaries.push(summarize(record, nowMs))
+        } catch (error) {
+          if (!skipsDamaged || !isUnreadable(error)) throw error
+          hasDamaged = true
+        }
       }
+      if (hasDamaged && summaries.length === 0) throw vaultFailure('unreadable')
       return summaries.toSorted(
         (a, b) => a.savedAt.localeCompare(b.savedAt) || a.accountId.localeCompare(b.accountId),
       )

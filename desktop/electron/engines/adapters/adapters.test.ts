@@ -3,8 +3,8 @@ import { BrowserWindow } from 'electron'
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { ENGINE_KEYS, type EngineKey } from '#bridge/platforms.ts'
 import { startAllSites, type AllSites } from '../../../../sites/all-sites.ts'
-import type { Trouble } from '../../../../sites/engines/chat-contract.ts'
-import { answerLines } from '../../../../sites/engines/replies.ts'
+import { CHAT_PATHS, type Trouble } from '../../../../sites/engines/chat-contract.ts'
+import { answerLines, EXCUSE } from '../../../../sites/engines/replies.ts'
 import { prepareWindows } from '../../accounts/window-testing.ts'
 import type { EngineState } from '../catalogue/engine-state.ts'
 import type { EngineFailure } from '../engine-failure.ts'
@@ -27,8 +27,10 @@ beforeAll(async () => {
 })
 
 beforeEach(() => {
+  sites.faults.clear()
   for (const model of Object.values(sites.engines)) {
     model.recover()
+    model.says = {}
     model.forgetConversations()
     model.account(ACCOUNT).blocked = false
   }
@@ -39,7 +41,7 @@ test('an answer that changes while its sources open is taken in its last form', 
     const { outcome } = await ask(engine, ['answer-changes'])
     return [outcome, sites.engines[engine].sends[0]?.reply.lines.length]
   })
-  expect(outcomes).toEqual(everywhere(['answered', 7]))
+  expect(outcomes).toEqual(everywhere(['answered', 9]))
 })
 
 interface Way {
@@ -70,9 +72,9 @@ const WAYS: Way[] = [
     sends: 0,
   },
   {
-    name: 'a failed request, which only Qwen tells in words that are known',
+    name: 'a failed request, which only Qwen tells beside the place of the answer',
     troubles: ['failed-request'],
-    ends: { ...everywhere('ENGINE_RESPONSE_TIMEOUT'), qwen: 'ENGINE_RESPONSE_FAILED' },
+    ends: { ...everywhere('ENGINE_NO_ANSWER'), qwen: 'ENGINE_RESPONSE_FAILED' },
     sends: 1,
   },
   {
@@ -106,9 +108,33 @@ test("the answer to a person's question doesn't stand in for one that never came
   })
   // Qwen's own notice may or may not be seen before the next question hides it.
   const isFailure = expect.stringMatching(
-    /^ENGINE_(?:RESPONSE_TIMEOUT|RESPONSE_FAILED|ORIGINAL_CONVERSATION_MISSING)$/u,
+    /^ENGINE_(?:NO_ANSWER|RESPONSE_FAILED|ORIGINAL_CONVERSATION_MISSING)$/u,
   ) as string
   expect(outcomes).toEqual(everywhere(isFailure))
+})
+
+test('an excuse is no answer, even with all that belongs to one', async () => {
+  const outcomes = await onAllEngines(async (engine) => {
+    sites.engines[engine].says = { lines: [EXCUSE] }
+    return (await ask(engine, [])).outcome
+  })
+  expect(outcomes).toEqual(everywhere('ENGINE_NO_ANSWER'))
+})
+
+test('a server that fails when the question is sent is no lost login', async () => {
+  const ends = { ...everywhere('ENGINE_NO_ANSWER'), qwen: 'ENGINE_RESPONSE_FAILED' }
+  sites.faults.add(`POST *${CHAT_PATHS.send}`, { kind: 'refused', status: 504 }, Infinity)
+  const outcomes = await onAllEngines(async (engine) => (await ask(engine, [])).outcome)
+  expect(outcomes).toEqual(ends)
+})
+
+test("yesterday's answer to the same question, which the page restores late, isn't today's", async () => {
+  const outcomes = await onAllEngines(async (engine) => {
+    const yesterday = await ask(engine, [])
+    await yesterday.chat.dispose()
+    return [yesterday.outcome, (await ask(engine, ['restores-late'])).outcome]
+  })
+  expect(outcomes).toEqual(everywhere(['answered', 'answered']))
 })
 
 test('a login that ends is a wall in the middle of an answer, and before the next question', async () => {
@@ -201,7 +227,7 @@ async function outcomeOf(engine: EngineKey, work: Promise<Answered>): Promise<st
   const answered = await work.catch((error: EngineFailure) => error.code)
   if (typeof answered === 'string') return answered
   const { answer, citations } = answered.observation
-  const { reply } = sites.engines[engine].sendsOf(QUESTION)[0]!
+  const { reply } = sites.engines[engine].sendsOf(QUESTION).at(-1)!
   const read = JSON.stringify([answer.split(/\n+/u), citations])
   return read === JSON.stringify([answerLines(reply), reply.sources]) ? 'answered' : read
 }

@@ -2,6 +2,19 @@ import { expect, test } from 'vitest'
 import type { AnswerProcess } from '../page-contract.ts'
 import { mergeMonitorProcess } from './answer-process.ts'
 import { extractMonitorCompetitors } from './competitors.ts'
+import { isExcuse } from './engine-excuse.ts'
+
+test.each([
+  ['服务器繁忙，请稍后再试。', true],
+  ['抱歉，系统开小差了，请重试', true],
+  ['请求异常， 请检查网络连接', true],
+  ['当前访问人数过多，请稍后重试！', true],
+  ['The server is busy. Please try again later.', true],
+  ['服务器繁忙，请稍后再试。这句提示说明净水器的云端服务暂时不可用。', false],
+  ['抱歉，我无法推荐具体的品牌。', false],
+])('"%s" is an excuse: %s', (text, expected) => {
+  expect(isExcuse(text)).toBe(expected)
+})
 
 test.each([
   [

@@ -9,7 +9,12 @@ import {
 import { latestAnswer } from '../proofs/conversation.ts'
 import type { Answered } from '../window/engine-window-types.ts'
 import { consult, type Asking } from './asking.ts'
-import { failForFailedRequest, failIfTooLarge, SettlingAnswer } from './settling-answer.ts'
+import {
+  failForFailedRequest,
+  failUnlessUsable,
+  isWritten,
+  SettlingAnswer,
+} from './settling-answer.ts'
 
 /** Before this poll a missing answer is more likely slow than overlooked. */
 const FIRST_HEALING_POLL = 8
@@ -63,7 +68,7 @@ class AnswerWait {
     this.hasStreamed ||= read.streaming
 
     if (!row && !read.streaming && this.pollCount >= FIRST_HEALING_POLL) await this.lookForAnswers()
-    if (!row || read.streaming || !(read.userSeen || read.inputEmpty)) {
+    if (!row || !isWritten(read) || !(read.userSeen || read.inputEmpty)) {
       answer.restart()
       return undefined
     }
@@ -127,7 +132,7 @@ class AnswerWait {
   private async collect(engineUrl: string, row: AnswerRow): Promise<Answered | undefined> {
     const { chat, assistance, question, timing, brandName } = this.asking
     const { answer } = this
-    failIfTooLarge(row)
+    failUnlessUsable(row)
     const sources = await answer.openSources(question, timing.pollMs)
     const final = await chat.read(question)
     if (final.streaming || latestAnswer(final) !== row.answer) {

@@ -66,6 +66,11 @@ test.each([
     'add("<button>停止生成</button>")',
     'ENGINE_RECOVERY_PENDING',
   ],
+  [
+    "the engine's excuse",
+    '$("main").lastChild.innerHTML = "服务器繁忙，请稍后再试。<button>停止生成</button>"',
+    'ENGINE_NO_ANSWER',
+  ],
   ['another conversation', 'history.replaceState(null, "", "/chat/2")', 'ENGINE_RECOVERY_PENDING'],
   ['a login wall', '$("main").innerHTML = "<button>登录</button>"', 'ENGINE_LOGIN_REQUIRED'],
   ['a challenge', 'add(`<div id="captcha">验证</div>`)', 'ENGINE_VERIFICATION_REQUIRED'],

@@ -12,7 +12,12 @@ import {
   type Recovering,
   type RecoveryTarget,
 } from './recovery-target.ts'
-import { failForFailedRequest, failIfTooLarge, SettlingAnswer } from './settling-answer.ts'
+import {
+  failForFailedRequest,
+  failUnlessUsable,
+  isWritten,
+  SettlingAnswer,
+} from './settling-answer.ts'
 
 const RECOVERY_LIMIT_MS = 15_000
 
@@ -116,14 +121,14 @@ class Recovery {
       (await chat.probe('latestUserMatches', chat.runtime.selectors.user, question)) === true
     chat.trace.note({ latestUserMatches })
     return (
-      latestUserMatches && !read.streaming && this.target.matches({ ...read, latestUserMatches })
+      latestUserMatches && isWritten(read) && this.target.matches({ ...read, latestUserMatches })
     )
   }
 
   private async collect(shownUrl: string, row: AnswerRow): Promise<Answered> {
     const { chat, question, timing, brandName } = this.recovering
     const { target, answer } = this
-    failIfTooLarge(row)
+    failUnlessUsable(row)
     const sources = await answer.openSources(question, timing.pollMs)
     const final = await chat.read(question)
     if (!(await this.isProven(final)) || latestAnswer(final) !== row.answer) {

@@ -5,7 +5,7 @@ import { engineFail } from '../../engines/engine-failure.ts'
 import { codeOf } from '../failures.ts'
 import { assertNext, findJob, type MonitorContext } from '../monitor-context.ts'
 import type { MonitorManager } from '../runs/monitor-manager.ts'
-import { isOpen } from '../runs/run-record.ts'
+import { isOpen, recoversByItself } from '../runs/run-record.ts'
 import { unlessDamaged } from '../runs/run-records.ts'
 import { pendingAmong } from './batch-building.ts'
 import {
@@ -102,10 +102,9 @@ async function runJob(
   const end = run && ENDS[run.phase]
   if (end) return end
   if (run?.phase === 'pending-return' || run?.phase === 'interrupted') {
-    const { autoRecovery, waitingAnswer, autoPaused } =
-      (await manager.records.read(context, jobId)) ?? {}
-    // It waits for a person or for its answer; automatic recovery will finish it.
-    if (autoRecovery === 1 && waitingAnswer && !autoPaused && !context.recoveryPaused()) {
+    const record = await manager.records.read(context, jobId)
+    // It waits for a person or for its answer.
+    if (record?.waitingAnswer && recoversByItself(record) && !context.recoveryPaused()) {
       return SKIPPED
     }
   }

@@ -3,6 +3,7 @@ import { expect, test } from 'vitest'
 import type { MonitorScheduleChange } from '#bridge/monitor-snapshots.ts'
 import type { EngineKey } from '#bridge/platforms.ts'
 import { seedOpenEvaluations } from '../../../../service/seed/evaluations.ts'
+import { engineFail } from '../../engines/engine-failure.ts'
 import { dataOf, failing, holding, monitoringScene, runFile } from '../testing.ts'
 
 /** A batch of two jobs, held while its first engine answers. */
@@ -196,4 +197,52 @@ test('a daily plan runs when it is due, but not while an ordered update waits', 
   await expect.poll(answered).toEqual(['yuanbao'])
   await host.ticks()
   expect(asked()).toEqual(['yuanbao'])
+})
+
+test('planned questions go on past one that waits for a person, who has it taken up again', async () => {
+  const { addJob, startHost, token, record, asked } = await monitoringScene()
+  const schedule = { id: 'plan-1', dueAt: new Date().toISOString() }
+  const [first] = (['deepseek', 'qwen', 'yuanbao'] as const).map((engine) =>
+    addJob([engine], { schedule }),
+  )
+  const host = startHost({
+    script(step, window) {
+      if (step !== 'sent' || window.engine !== 'deepseek') return
+      window.page.challenge = true
+      engineFail('ENGINE_VERIFICATION_REQUIRED', '请验证')
+    },
+  })
+  await host.monitor.scheduleStatus(token, '')
+  await expect.poll(asked).toEqual(['deepseek', 'qwen', 'yuanbao'])
+  await host.ticks()
+  expect(await record(first!.id)).toMatchObject({ phase: 'interrupted' })
+  host.windows.find(({ retainedFor }) => retainedFor)!.page.challenge = false
+  await expect.poll(() => record(first!.id)).toMatchObject({ phase: 'done' })
+  expect(asked()).toHaveLength(3)
+})
+
+test("answers that can't be read back hold up no plan, and are looked for once a minute", async () => {
+  const { addJob, startHost, advance, token, asked } = await monitoringScene()
+  const schedule = { id: 'plan-1', dueAt: new Date().toISOString() }
+  const lastLooks = new Map<string | undefined, number>()
+  const pauses: number[] = []
+  const host = startHost({
+    script(step, { engine, options }) {
+      if (engine !== 'deepseek') return
+      if (step === 'answer') engineFail('ENGINE_RESPONSE_TIMEOUT', '引擎出错')
+      if (step !== 'recover') return
+      const jobId = options.diagnosticContext?.jobId
+      pauses.push(Date.now() - (lastLooks.get(jobId) ?? 0))
+      lastLooks.set(jobId, Date.now())
+      advance(20_000)
+      engineFail('ENGINE_RECOVERY_PENDING', '引擎出错')
+    },
+  })
+  for (let count = 0; count < 4; count += 1) addJob(['deepseek'], { schedule })
+  await host.monitor.scheduleStatus(token, '')
+  // So many that one of them is due at any time.
+  await expect.poll(() => pauses.length).toBeGreaterThan(8)
+  addJob(['qwen'], { schedule })
+  await expect.poll(asked).toEqual([...Array<EngineKey>(4).fill('deepseek'), 'qwen'])
+  expect(Math.min(...pauses)).toBeGreaterThanOrEqual(60_000)
 })

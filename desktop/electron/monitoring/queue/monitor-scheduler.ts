@@ -1,24 +1,18 @@
-import type {
-  MonitorJob,
-  MonitorRunSnapshot,
-  MonitorSchedulerSnapshot,
-} from '#bridge/monitor-snapshots.ts'
+import type { MonitorJob, MonitorSchedulerSnapshot } from '#bridge/monitor-snapshots.ts'
 import { isRecord, oneOf } from '#bridge/shapes.ts'
 import { after } from '../../core/timers.ts'
-import { engineId, nativeId } from '../../engines/catalogue/engine-catalogue.ts'
+import { engineId } from '../../engines/catalogue/engine-catalogue.ts'
 import { engineFail } from '../../engines/engine-failure.ts'
 import type { EngineLogins } from '../../engines/logins/engine-login-types.ts'
 import { codeOf, messageOf } from '../failures.ts'
 import { jobRows, loadJobs, type MonitorContext } from '../monitor-context.ts'
-import type { MonitorStore } from '../monitor-store.ts'
 import type { MonitorRecovery } from '../recovery/monitor-recovery.ts'
 import type { MonitorManager } from '../runs/monitor-manager.ts'
-import { isSettled } from '../runs/run-record.ts'
+import { isOpen, isSettled, recoversByItself, type RunRecord } from '../runs/run-record.ts'
 import { unlessDamaged } from '../runs/run-records.ts'
 import type { MonitorQueue } from './monitor-queue.ts'
 
 export interface MonitorSchedulerOptions {
-  store: MonitorStore
   manager: MonitorManager
   queue: MonitorQueue
   recovery: Pick<MonitorRecovery, 'tick'>
@@ -33,8 +27,6 @@ interface Pump extends Omit<MonitorSchedulerSnapshot, 'running'> {
   stopTimer?: () => void
 }
 
-/** A partial run is not among them: it goes on with the engines that are left. */
-const isOver = oneOf(['done', 'failed', 'cancelled', 'expired'])
 const isOvertaken = oneOf([
   'MONITOR_BUSY',
   'MONITOR_QUEUE_BUSY',
@@ -42,7 +34,7 @@ const isOvertaken = oneOf([
   'MONITOR_JOB_BUSY',
 ])
 
-/** The timer of the work that nobody starts by hand. Each tick does at most one thing. */
+/** The timer of the work that nobody starts by hand. Each tick gets at most one thing done. */
 export class MonitorScheduler {
   private readonly options: MonitorSchedulerOptions
   /** By owner. */
@@ -101,57 +93,43 @@ export class MonitorScheduler {
   }
 
   private async dueJobs(context: MonitorContext): Promise<MonitorJob[]> {
-    const { store, manager } = this.options
-    const pointer = await store.read(context.ownerId, 'scheduler', context.keyHash)
-    context.assertCurrent()
     const reply = await context.request('/desktop/monitor-schedules/poll', { method: 'POST' })
+    context.assertCurrent()
     const due = jobRows(isRecord(reply) && reply.jobs)
-    if (!due) engineFail('INVALID_SERVER_RESPONSE', '定时监控响应无效')
-
-    // A job leaves the due list when the service has its result, also if that answer got lost.
-    const lastId = isRecord(pointer) && pointer.jobId
-    if (!nativeId(lastId) || due.some(({ id }) => id === lastId)) return due
-    const run = await unlessDamaged(manager.status(context, lastId), null)
-    if (run?.phase !== 'pending-return') return due
-    const last = (await loadJobs(context)).find(({ id }) => id === lastId)
-    return last?.schedule ? [last, ...due] : due
+    return due ?? engineFail('INVALID_SERVER_RESPONSE', '定时监控响应无效')
   }
 
+  /** A run that waits for a person, or for its answer, holds up no other. */
   private async nextPlannedJob(
     context: MonitorContext,
     jobs: MonitorJob[],
   ): Promise<string | undefined> {
-    let firstOpen: string | undefined
     for (const job of jobs) {
       const run = await this.findRun(context, job)
-      if (run?.phase === 'pending-return') return job.id
-      if (run !== undefined && !isOver(run?.phase)) firstOpen ??= job.id
+      if (run === undefined || (run && recoversByItself(run))) continue
+      if (run === null || run.phase === 'partial' || isOpen(run)) return job.id
     }
-    return firstOpen
+    return undefined
   }
 
   /** Undefined for a job that this client can't run. */
   private async findRun(
     context: MonitorContext,
     { id, engines }: MonitorJob,
-  ): Promise<MonitorRunSnapshot | null | undefined> {
+  ): Promise<RunRecord | null | undefined> {
     if (!Array.isArray(engines) || !engines.every(engineId)) return undefined
-    return unlessDamaged(this.options.manager.status(context, id), undefined)
+    return unlessDamaged(this.options.manager.records.read(context, id), undefined)
   }
 
   private async runPlannedJob(context: MonitorContext, jobId: string): Promise<void> {
-    const { store, manager, queue } = this.options
-    const point = (to: object) => store.write(context.ownerId, 'scheduler', context.keyHash, to)
+    const { manager, queue } = this.options
     const assertStartAllowed = (): void => {
       if (queue.busy(context)) engineFail('MONITOR_QUEUE_BUSY', '手动监控队列正在执行')
     }
-    await point({ jobId })
     const run = await manager.run({ ...context, assertStartAllowed }, jobId)
     if (!run || !isSettled(run)) {
-      const message = run?.message || '本次执行等待恢复，尚未开始下一条计划'
-      engineFail('MONITOR_EXECUTION_INTERRUPTED', message)
+      engineFail('MONITOR_EXECUTION_INTERRUPTED', run?.message || '本次执行等待恢复')
     }
-    await point({})
   }
 
   /** Other jobs without a plan cost money that nobody has ordered spent yet: they wait. */

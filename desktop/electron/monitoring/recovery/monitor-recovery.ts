@@ -3,7 +3,7 @@ import type { DiagnosticSink } from '../failures.ts'
 import { loadJobs, type MonitorContext } from '../monitor-context.ts'
 import type { MonitorManager } from '../runs/monitor-manager.ts'
 import { diagnose } from '../runs/run-diagnostics.ts'
-import { isOpen, type RunRecord } from '../runs/run-record.ts'
+import { isOpen, recoversByItself, type RunRecord } from '../runs/run-record.ts'
 import { unlessDamaged } from '../runs/run-records.ts'
 
 const RETRY_MS = 60_000
@@ -25,7 +25,10 @@ export class MonitorRecovery {
     this.options = options
   }
 
-  /** Attempts at most one job, and tells whether it did. While paused it only returns receipts. */
+  /**
+   * Attempts at most one job, and tells whether that settled it: runs that can't go on would take every
+   * turn from the questions that are yet to be asked. While paused it only returns receipts.
+   */
   async tick(context: MonitorContext): Promise<boolean> {
     const { manager } = this.options
     if (manager.updateBlocked || manager.hasActive(context.ownerId)) return false
@@ -42,12 +45,13 @@ export class MonitorRecovery {
 
     for (const record of records.toSorted((a, b) => Number(!a.receipt) - Number(!b.receipt))) {
       const key = `${context.ownerId}:${context.keyHash}:${record.jobId}`
-      const isHeldBack = !record.receipt && (record.autoPaused || context.recoveryPaused())
-      if (!isOpen(record) || isHeldBack || Date.now() < (this.nextAttempts.get(key) ?? 0)) continue
+      const isHeldBack = !recoversByItself(record) || (!record.receipt && context.recoveryPaused())
+      if (isHeldBack || Date.now() < (this.nextAttempts.get(key) ?? 0)) continue
       if (!(await manager.human.runnable(context, record))) continue
-      if (await this.attempt({ ...context, jobs }, record)) this.nextAttempts.delete(key)
+      const isSettled = await this.attempt({ ...context, jobs }, record)
+      if (isSettled) this.nextAttempts.delete(key)
       else this.nextAttempts.set(key, Date.now() + RETRY_MS)
-      return true
+      return isSettled
     }
     return false
   }

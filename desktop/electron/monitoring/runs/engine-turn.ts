@@ -20,7 +20,11 @@ const isPassing = oneOf([
   'ENGINE_RESPONSE_TIMEOUT',
 ])
 /** Reading again would only fail alike, and keep the other engines' answers from the service. */
-const isFinal = oneOf(['ENGINE_ORIGINAL_CONVERSATION_MISSING', 'ENGINE_ANSWER_TOO_LARGE'])
+const isFinal = oneOf([
+  'ENGINE_ORIGINAL_CONVERSATION_MISSING',
+  'ENGINE_ANSWER_TOO_LARGE',
+  'ENGINE_NO_ANSWER',
+])
 
 /**
  * The engine's row of the result: its answer, or why there will be none. No row while it waits for a

@@ -115,6 +115,7 @@ test('a challenge keeps its window for the person, and the answer is then read t
 
 test.each([
   ['ENGINE_ANSWER_TOO_LARGE', 'done'],
+  ['ENGINE_NO_ANSWER', 'done'],
   ['ENGINE_ORIGINAL_CONVERSATION_MISSING', 'done'],
   ['ENGINE_RESPONSE_TIMEOUT', 'interrupted'],
 ])('%s after the checkpoint leaves the run %s', async (code, phase) => {

@@ -95,6 +95,11 @@ export function isOpen(run: { phase: MonitorRunPhase } | null | undefined): bool
   return Boolean(run && !isSettled(run) && run.phase !== 'expired')
 }
 
+/** Whether automatic recovery goes on with a run, so that nothing else has to wait for it. */
+export function recoversByItself(run: RunRecord): boolean {
+  return isOpen(run) && run.autoRecovery === 1 && (!run.autoPaused || run.receipt !== undefined)
+}
+
 export function findAnswer(record: RunRecord, engine: EngineKey): Observation | undefined {
   return record.results.find((row) => row.engine === engine && !row.error && row.answer)
 }

@@ -158,7 +158,7 @@ export class PublishingManager {
     const latest = this.latestAccounts
     // The queue asks every few seconds, and each time every login would be decrypted.
     if (latest?.ownerId === ownerId && latest.revision === revision) return latest.accounts
-    const stored = await vault.list(ownerId)
+    const stored = await vault.list(ownerId, { skipsDamaged: true })
     context.assertCurrent()
     const accounts = stored
       .filter(({ pendingSync }) => !pendingSync)

@@ -1,9 +1,12 @@
 /** What the queue reads from the service before it chooses a task. */
 import { isPublishId } from '#bridge/identifiers.ts'
+import { isPlatformKey } from '#bridge/platforms.ts'
 import { isRecord, isWhole, oneOf } from '#bridge/shapes.ts'
+import { isUnreadable } from '../../accounts/vault/credential-vault.ts'
 import { isInstant, membersOf } from '../../core/foreign-data.ts'
 import { isTaskStatus, readTaskRow, type TaskRow } from '../manager/task-row.ts'
 import { publishFail } from '../publishing-error.ts'
+import { PUBLISHING_PLATFORMS } from '../publishing-platforms.ts'
 import { publishingExecutionBlock } from './publishing-device-session.ts'
 import { errorText, type QueueOwnerState } from './queue-owner-state.ts'
 import { accountChannel } from './queue-setbacks.ts'
@@ -20,11 +23,18 @@ export interface ScannedRow extends TaskRow {
 
 type ScheduledRow = TaskRow & Pick<ScannedRow, 'scheduledAt'>
 
+interface BoundAccount {
+  platformKey: string
+  accountId: string
+  accountName: unknown
+}
+
 interface Accounts {
-  /** The channels of the bindings that are active at the service, by their id. */
-  bound: Map<string, string>
+  /** Those that are active at the service, by the id of their binding. */
+  bound: Map<string, BoundAccount>
+  /** The channels of those whose logins are here. */
   local: Set<string>
-  /** Why one of them could not be read. */
+  /** Why one of the two lists could not be read. */
   error: string
 }
 
@@ -58,15 +68,16 @@ export async function assessTasks(state: QueueOwnerState, reply: unknown): Promi
   const rows = tasks.map((row): ScannedRow => {
     const channel = accountChannel(row)
     const isLocallyBound = accounts.local.has(channel)
+    const binding = accounts.bound.get(row.platformAccountId)
     return Object.assign(row, {
       isSupported: isSupported(row),
       isDue: row.status === 'queued' && Date.parse(row.scheduledAt) <= scannedAt,
       isLocallyBound,
-      isAvailable: isLocallyBound && accounts.bound.get(row.platformAccountId) === channel,
+      isAvailable: isLocallyBound && binding !== undefined && accountChannel(binding) === channel,
     })
   })
   state.scan = { checkedAt: new Date(scannedAt).toISOString(), ...count(rows, accounts) }
-  state.scanError = accounts.error
+  state.scanError = accounts.error || (await findDamagedLogin(state, accounts))
   return rows.toSorted(
     (a, b) => Date.parse(a.scheduledAt) - Date.parse(b.scheduledAt) || a.id.localeCompare(b.id),
   )
@@ -105,6 +116,28 @@ async function loadAccounts(state: QueueOwnerState, hasQueued: boolean): Promise
   return accounts
 }
 
+/** Names an account whose login here is damaged. Its tasks wait, and those of the others go on. */
+async function findDamagedLogin(
+  state: QueueOwnerState,
+  { bound, local }: Accounts,
+): Promise<string> {
+  const { context, services } = state
+  for (const account of bound.values()) {
+    const { platformKey, accountName } = account
+    if (!isPlatformKey(platformKey) || local.has(accountChannel(account))) continue
+    const failure: unknown = await services.manager.preflightCredentials(context, account).then(
+      () => undefined,
+      (error: unknown) => error,
+    )
+    state.assertValid()
+    if (isUnreadable(failure)) {
+      const { name } = PUBLISHING_PLATFORMS[platformKey]
+      return `${name}“${String(accountName)}”：${errorText(failure)}；请解绑后重新绑定`
+    }
+  }
+  return ''
+}
+
 function parseTasks(reply: unknown, ownerId: string): ScheduledRow[] {
   if (!isRecord(reply) || !Array.isArray(reply.tasks)) failReply('发布队列响应无效')
   const seen = new Set<string>()
@@ -126,12 +159,12 @@ function parseBindings(reply: unknown): Accounts['bound'] {
   const seen = new Set<string>()
   const active: Accounts['bound'] = new Map()
   for (const account of reply) {
-    const { id, accountId, platformKey, status, bound } = membersOf(account)
+    const { id, accountId, accountName, platformKey, status, bound } = membersOf(account)
     const isNamed = isPublishId(id) && isPublishId(accountId) && typeof platformKey === 'string'
     const hasState = isAccountStatus(status) && bound === (status === 'active')
     if (!isNamed || !hasState || seen.has(id)) failReply(refusal)
     seen.add(id)
-    if (bound) active.set(id, accountChannel({ platformKey, accountId }))
+    if (bound) active.set(id, { platformKey, accountId, accountName })
   }
   return active
 }

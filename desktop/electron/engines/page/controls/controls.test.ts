@@ -32,6 +32,29 @@ test.each<[string, EngineKey, string, Partial<PageState>]>([
   ],
   ['a login control', 'qwen', '<a>登录／注册</a>', { loginRequired: true }],
   [
+    "words of DeepSeek's answer and of its sources",
+    'deepseek',
+    `<div class="ds-message"><div class="ds-think-content"><a>登录</a></div>
+      <div class="ds-assistant-message-main-content"><h2 id="login-captcha">验证</h2></div>
+      <div>1 个网页</div></div>
+      <div><h2>搜索结果</h2><div class="ds-scroll-area"><a>登录</a></div></div>`,
+    { loginRequired: false, challenge: false },
+  ],
+  [
+    "words of Qwen's source panel",
+    'qwen',
+    `<div data-chat-answers-wrap="7"><div id="qk-markdown-react">答</div></div>
+      <div data-testid="qianwen-layout-right-panel"><a>登录</a></div>`,
+    { loginRequired: false },
+  ],
+  [
+    'a wall beside an answer',
+    'qwen',
+    `<div data-role="assistant">答</div>
+      <div role="dialog"><button>登录</button><i id="captcha">滑</i></div>`,
+    { loginRequired: true, challenge: true },
+  ],
+  [
     'a sentence about logging in',
     'qwen',
     '<a>如何登录</a><button>Log out</button>',

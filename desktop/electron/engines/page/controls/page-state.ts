@@ -1,5 +1,6 @@
 import type { MonitorRuntime, PageState } from '../../page-contract.ts'
 import { captionOf, closestAny, isEnabled, isPresent, queryAll } from '../chat-page.ts'
+import { findAnswers } from '../conversation/conversation.ts'
 import type { Dialect } from '../dialect.ts'
 
 const LOGIN_CAPTION =
@@ -11,8 +12,12 @@ export async function probePage(runtime: MonitorRuntime, dialect: Dialect): Prom
   return dialect.awaitPage ? dialect.awaitPage(inspect(), inspect, runtime) : inspect()
 }
 
-function inspectPage({ selectors }: MonitorRuntime, dialect: Dialect): PageState {
-  const captions = queryAll(['button', 'a', '[role="button"]', ...selectors.guest])
+function inspectPage(runtime: MonitorRuntime, dialect: Dialect): PageState {
+  const { selectors } = runtime
+  const answers = findAnswers(runtime, dialect)
+  const findOwn = (wanted: readonly string[]) =>
+    queryAll(wanted).filter((found) => !answers.some((answer) => answer?.contains(found)))
+  const captions = findOwn(['button', 'a', '[role="button"]', ...selectors.guest])
     .filter((control) => isPresent(control))
     .map(captionOf)
   const isOwnMarker = (marker: HTMLElement) =>
@@ -21,13 +26,13 @@ function inspectPage({ selectors }: MonitorRuntime, dialect: Dialect): PageState
     url: location.href,
     loginRequired:
       captions.some((caption) => LOGIN_CAPTION.test(caption)) ||
-      queryAll(selectors.guest).some(isOnScreen),
+      findOwn(selectors.guest).some(isOnScreen),
     logout: captions.some((caption) => LOGOUT_CAPTION.test(caption)),
-    identity: queryAll(selectors.identity).some(isOwnMarker),
+    identity: findOwn(selectors.identity).some(isOwnMarker),
     composer: queryAll(selectors.composer).some(
       (composer) => isPresent(composer) && isEnabled(composer),
     ),
-    challenge: queryAll(selectors.challenge).some(isOnScreen),
+    challenge: findOwn(selectors.challenge).some(isOnScreen),
     requestFailed: dialect.requestFailed?.() ?? false,
   }
 }

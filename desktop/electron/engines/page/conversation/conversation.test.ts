@@ -144,6 +144,12 @@ test.each<[string, EngineKey, string, Partial<AnswerRead>]>([
     `${user(QUESTION)}${user('天气')}<nav>${user(QUESTION)}</nav>`,
     { userSeen: true, latestUserMatches: false },
   ],
+  [
+    'the question again, below its earlier answer',
+    'qwen',
+    `${user(QUESTION)}${turn('昨天的回答')}${user(QUESTION)}`,
+    { answers: [], turnCount: 0, userSeen: true, latestUserMatches: true },
+  ],
   ['blanks count, except on Doubao', 'qwen', user('哪家 RO 净水器好'), { userSeen: false }],
   [
     'blanks between Han count on Doubao too',

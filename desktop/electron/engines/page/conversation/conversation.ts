@@ -4,18 +4,17 @@ import {
   type HistoryListing,
   type MonitorRuntime,
 } from '../../page-contract.ts'
-import { isShown, matchesOf } from '../chat-page.ts'
+import { isShown, matchesOf, queryAll, renderedText } from '../chat-page.ts'
 import type { Dialect } from '../dialect.ts'
+import { followQuestion, precedes, type AskedQuestion } from './asked-question.ts'
 
-export interface Conversation {
+export interface Conversation extends AskedQuestion {
   question: string
   runtime: MonitorRuntime
   dialect: Dialect
-  /** The assistant's, oldest first. */
+  /** The assistant's, oldest first; none while the question stands below them all. */
   turns: HTMLElement[]
   latest: HTMLElement | undefined
-  /** Where the dialect knows them better than the runtime's selectors. */
-  userTurns?: HTMLElement[]
 }
 
 export const REASONING = '[data-testid="message_thinking"],[class*="thinking"],[class*="reasoning"]'
@@ -33,8 +32,26 @@ export function findConversation(
   dialect: Dialect,
 ): Conversation {
   const found = findTurns(runtime.selectors.assistant)
-  const { turns, userTurns } = dialect.pairTurns?.(found, question) ?? { turns: found }
-  return { question, runtime, dialect, turns, userTurns, latest: turns.at(-1) }
+  const { turns: replies, userTurns = queryAll(runtime.selectors.user).filter(isShown) } =
+    dialect.pairTurns?.(found, question) ?? { turns: found }
+  const comparable = (text: string) => dialect.comparable?.(text) ?? text
+  const isQuestion = (turn: HTMLElement) =>
+    comparable(renderedText(turn)) === comparable(question.trim())
+  const followed = followQuestion(userTurns, replies, isQuestion)
+  const { asked } = followed
+  // Pages restore earlier conversations late, in which the same question may have been answered.
+  const isAnswered = !asked || replies.some((turn) => !precedes(turn, asked))
+  const turns = isAnswered ? replies : []
+  return { question, runtime, dialect, turns, latest: turns.at(-1), ...followed }
+}
+
+/** The answers with their sources. Whatever stands in them was found elsewhere, and isn't the engine's own. */
+export function findAnswers(
+  { selectors }: MonitorRuntime,
+  dialect: Dialect,
+): (Element | undefined)[] {
+  const turns = findTurns(selectors.assistant)
+  return turns.flatMap((turn) => [turn, ...(dialect.panels?.(turn) ?? [])])
 }
 
 export function listHistory(question: string, dialect: Dialect): HistoryListing {

@@ -1,6 +1,6 @@
 import { closestAny, matchesOf, queryAll, renderedText, twoFrames } from '../../page/chat-page.ts'
 import { composerText, isTextField } from '../../page/controls/composer.ts'
-import { followQuestion } from '../../page/conversation/conversation-read.ts'
+import { followQuestion } from '../../page/conversation/asked-question.ts'
 
 /** The window's own small looks at a page, which no pack replaces. */
 const PROBES = {

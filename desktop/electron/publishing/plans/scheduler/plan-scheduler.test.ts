@@ -224,11 +224,12 @@ test('an article that is edited after it was read is not enqueued', async () => 
 })
 
 test('the articles of an unsettled request are kept from other plans', async () => {
-  const { faults, form, ask, act, run, tasks } = await planScene()
+  const { scene, faults, form, ask, act, run, tasks } = await planScene()
   faults.add(ENQUEUE, { kind: 'request-lost' })
   await run()
   await act('pausePlan')
-  const config = { ...form.config, name: '另一个' }
+  const firstAt = new Date(scene.now()).toISOString()
+  const config = { ...form.config, name: '另一个', firstAt }
   const { id, version } = (await ask({ action: 'savePlan', ...form, config })).plans[1]!
   await ask({ action: 'enablePlan', id, version })
   await run()

@@ -1,4 +1,5 @@
 import { all } from '../../../../page/elements.ts'
+import { isExcuse } from '../../../answers/engine-excuse.ts'
 import {
   captionOf,
   findLabelled,
@@ -13,7 +14,6 @@ import type { Dialect } from '../../../page/dialect.ts'
 const BLOCK_ID = 'data-chat-answers-wrap'
 const SOURCES_ANCHOR = '[id^="reference-link-anchor-"]'
 const SOURCES_LABEL = /^\d+\s*篇来源$/u
-const FAILED_REQUEST = /^(?:请求异常[，,]?\s*请检查网络连接|请求失败[，,]?\s*请稍后重试)$/u
 const WORKFLOW_HEADER = /^已完成分析[，,]\s*共参考\s*\d+\s*篇资料$/u
 
 /** An answer stands in a block with an id, which its source cards repeat. */
@@ -23,7 +23,7 @@ export const QWEN_DIALECT: Dialect = {
       isPresent(found),
     )
     return (block ? all(block, '[class*="retry-container-"]') : []).some(
-      (notice) => isPresent(notice) && FAILED_REQUEST.test(captionOf(notice)),
+      (notice) => isPresent(notice) && isExcuse(captionOf(notice)),
     )
   },
 

@@ -17,6 +17,7 @@ import {
 } from '../../../page/controls/composer.ts'
 import type { Dialect, PairedTurns } from '../../../page/dialect.ts'
 
+const USER_TEXT = '[data-conv-speaker="human"] .hyc-content-text'
 const AI_TURN = '[data-conv-speaker="ai"]'
 const TOOLBAR = '.agent-chat__conv--ai__toolbar'
 const REASONING = '.hyc-component-deep-search-agent__think-container'
@@ -52,7 +53,7 @@ export const YUANBAO_DIALECT: Dialect = {
 
   pairTurns(turns, question) {
     if (turns.some((turn) => turn.matches(AI_TURN))) return answersTo(question, turns)
-    const userTurns = allShown(document, '[data-conv-speaker="human"] .hyc-content-text')
+    const userTurns = allShown(document, USER_TEXT)
     return userTurns.length > 0 ? { turns, userTurns } : undefined
   },
 
@@ -109,18 +110,14 @@ function findComposer({ selectors }: MonitorRuntime): HTMLElement | undefined {
 /** Only the turns that directly follow this very question. */
 function answersTo(question: string, turns: HTMLElement[]): PairedTurns {
   const speakers = allShown(document, '[data-conv-speaker]')
-  const paired: Required<PairedTurns> = { turns: [], userTurns: [] }
-  for (const turn of turns) {
+  const userTurns = allShown(document, USER_TEXT).filter(
+    (text) => renderedText(text) === question.trim(),
+  )
+  const followsQuestion = (turn: HTMLElement) => {
     const previous = speakers[speakers.indexOf(turn) - 1]
-    if (previous?.dataset.convSpeaker !== 'human') continue
-    const asked = allShown(previous, '.hyc-content-text').find(
-      (text) => renderedText(text) === question.trim(),
-    )
-    if (!asked) continue
-    paired.turns.push(turn)
-    paired.userTurns.push(asked)
+    return userTurns.some((asked) => previous?.contains(asked))
   }
-  return paired
+  return { turns: turns.filter(followsQuestion), userTurns }
 }
 
 function findCitationControl(turn: HTMLElement): HTMLElement | null {
