@@ -1,6 +1,6 @@
 import { hasOnlyKeys, isRecord, oneOf } from '#bridge/shapes.ts'
 import { apiRequest, articleKeyInit, jsonBody } from './request.ts'
-import { noteWriteFailure } from './write-outcome.ts'
+import { noteMissingRow, noteWriteFailure } from './write-outcome.ts'
 
 /** What a caller may decide about any request. */
 export interface CallOptions {
@@ -75,6 +75,7 @@ export async function write<T = unknown>(
     return parse(await call(verb, address, parts))
   } catch (error) {
     noteWriteFailure(error)
+    if (verb === 'DELETE') noteMissingRow(error, address)
     throw error
   }
 }

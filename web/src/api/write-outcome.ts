@@ -14,8 +14,13 @@ const TURNED_AWAY = [401, 425, 429]
 /** The service knows the key, or is still at work. */
 const OPEN_CODES = ['IDEMPOTENCY_CONFLICT', 'GENERATION_PENDING']
 
-/** The host asked the service in the console's place, and got no answer that it could use. */
-const OPEN_HOST_CODES = ['CLOUD_UNAVAILABLE', 'CLOUD_REQUEST_FAILED', 'INVALID_SERVER_RESPONSE']
+/** The host asked the service in the console's place. With this the service has said no, or that it can't. */
+const HOST_REFUSAL = 'CLOUD_REQUEST_FAILED'
+/** And with these it got no answer that it could use. */
+const OPEN_HOST_CODES = [HOST_REFUSAL, 'CLOUD_UNAVAILABLE', 'INVALID_SERVER_RESPONSE']
+
+/** Whoever stands between got no answer either. */
+const GATEWAY_STATUSES = [502, 504]
 
 /** What the service holds has moved on since the page read it. */
 const OUTDATED_STATUSES = [404, 409, 410, 412]
@@ -49,11 +54,50 @@ export function noteWriteFailure(error: unknown): void {
 
 /** Whether this is, or was caused by, the failure of a write that may have been carried out. */
 export function mayHaveHappened(error: unknown): boolean {
-  if (!(error instanceof Error)) return false
-  if (openFailures.has(error)) return true
+  return error instanceof Error && (isOpen(error) || mayHaveHappened(error.cause))
+}
+
+/**
+ * Whether such a write has failed without a word for the user: no answer came, or somebody else than
+ * the service gave it. What the service says is the reason, also while the outcome is open.
+ */
+export function isUnanswered(error: unknown): boolean {
+  return error instanceof Error && isOpen(error) && !hasReason(error)
+}
+
+function hasReason(error: Error): boolean {
+  if (!(error instanceof ApiError)) return hostCode(error) === HOST_REFUSAL
+  const { status, details, message } = error
+  // The client's own gateway speaks Chinese too. Only the service adds a code.
+  const isOfGateway = GATEWAY_STATUSES.includes(status) && !details.code
+  return !isOfGateway && /^[^<]*\p{Script=Han}/u.test(message)
+}
+
+function isOpen(error: Error): boolean {
+  return openFailures.has(error) || OPEN_HOST_CODES.includes(hostCode(error))
+}
+
+function hostCode(error: Error): string {
   const code: unknown = Reflect.get(error, 'code')
-  if (typeof code === 'string' && OPEN_HOST_CODES.includes(code)) return true
-  return mayHaveHappened(error.cause)
+  return typeof code === 'string' ? code : ''
+}
+
+const missingRows = new WeakMap<object, string>()
+
+/** For every DELETE that was told that there is no such row. */
+export function noteMissingRow(error: unknown, address: string): void {
+  const id = address.split('/').at(-1) ?? ''
+  if (error instanceof ApiError && error.status === 404) {
+    missingRows.set(error, decodeURIComponent(id))
+  }
+}
+
+/**
+ * The id of a row that a DELETE didn't find. It may have done its work all the same: the browser itself
+ * repeats one whose connection broke.
+ */
+export function missingRow(error: unknown): string | undefined {
+  return error instanceof Error ? missingRows.get(error) : undefined
 }
 
 /** Whether the page acted on something that has been changed or removed since it was read. */

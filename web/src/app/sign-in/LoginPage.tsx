@@ -36,7 +36,7 @@ export function LoginPage() {
 
   const submit = (event: FormEvent) => {
     event.preventDefault()
-    void run('登录失败', enter)
+    void run('无法连接服务，请检查网络后重试', enter)
   }
 
   return (

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { ConsoleApi } from '../../api/index.ts'
-import { mayHaveHappened } from '../../api/write-outcome.ts'
+import { isUnanswered } from '../../api/write-outcome.ts'
 import { Button } from '../../ui/controls/Button.tsx'
 import { Card } from '../../ui/layout/Card.tsx'
 import { Field, Input } from '../../ui/controls/Field.tsx'
@@ -18,7 +18,7 @@ export function ChangePasswordForm() {
       try {
         await step(() => ConsoleApi.changePassword(oldPassword, newPassword))
       } catch (cause) {
-        if (!mayHaveHappened(cause)) throw cause
+        if (!isUnanswered(cause)) throw cause
         // The next try may well be refused, because the old password no longer counts.
         throw new Error(
           '没有收到答复，新密码可能已经生效。如果再次保存时提示当前密码不正确，请改用新密码登录',

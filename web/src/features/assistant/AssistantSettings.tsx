@@ -1,6 +1,7 @@
 import { useId } from 'react'
 import { Link } from 'react-router'
 import { beijingDay } from '../../domain/time/beijing-time.ts'
+import { classNames } from '../../ui/class-names.ts'
 import { CheckBox } from '../../ui/controls/CheckBox.tsx'
 import { Input } from '../../ui/controls/Field.tsx'
 import { useAction } from '../../ui/hooks/use-action.ts'
@@ -102,8 +103,11 @@ function ReviewSwitch({ choices, locked }: ControlProps) {
         发布前需要我确认
       </CheckBox>
       {saving.error && (
-        <span className="err cap basis-full" role="alert">
-          <Icon name={saving.message.open ? 'circle-help' : 'circle-x'} size={14} />{' '}
+        <span
+          className={classNames('err cap basis-full', saving.message.open && 'text-warning')}
+          role="alert"
+        >
+          <Icon name={saving.message.open ? 'triangle-alert' : 'circle-x'} size={14} />{' '}
           {saving.message.open ? SAVE_UNKNOWN : SAVE_FAILURE}
         </span>
       )}

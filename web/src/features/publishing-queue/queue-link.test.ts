@@ -1,7 +1,7 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { BridgeReply } from '#bridge/channel.ts'
 import type { Role } from '../../contracts/accounts/user-record.ts'
-import { setSession } from '../../session/session-store.ts'
+import { getSessionToken, setSession } from '../../session/session-store.ts'
 import { EMPTY_QUEUE, QueueLink, type QueueView } from './queue-link.ts'
 
 type Settle = (reply: BridgeReply<unknown>) => void
@@ -92,6 +92,17 @@ test('a refusal is shown to whoever asked, and as a state to all others', async 
   void link.action('queueStart')
   await answer('queueStart', refused)
   expect(view()).toMatchObject({ error: refused.message, refusal: refused.message, busy: false })
+})
+
+test('a login that the service has ended ends in the console too', async () => {
+  const address = location.href
+  // From any other page the browser would now load the sign-in page.
+  history.replaceState(null, '', '/login')
+  onTestFinished(() => history.replaceState(null, '', address))
+  signIn('client')
+  const { answer } = follow()
+  await answer('queueStatus', { ok: false, code: 'SESSION_EXPIRED', message: '登录已失效' })
+  expect(getSessionToken()).toBeUndefined()
 })
 
 test('another login, also in another tab, clears the view and detaches the former one', async () => {

@@ -1,5 +1,6 @@
 import type { BridgeReply } from '#bridge/channel.ts'
 import type { PublishingFacet } from '#bridge/publishing-channel.ts'
+import { endSession } from '../../api/request.ts'
 import type { ImagePolicy } from '../../contracts/publishing/creation-options.ts'
 import { withDeadline } from '../../domain/time/deadline.ts'
 import { getSessionToken, getSessionUser, onSessionChange } from '../../session/session-store.ts'
@@ -99,6 +100,8 @@ export class QueueLink {
     this.checkLogin()
     if (this.newest !== call) return
     this.newest = undefined
+    // While nobody is at the computer, no page asks the service anything that could find it out.
+    if (!outcome.ok && outcome.code === 'SESSION_EXPIRED') return endSession()
     if (outcome.ok) {
       this.update({ state: readQueueSnapshot(outcome.data), error: '' })
     } else {

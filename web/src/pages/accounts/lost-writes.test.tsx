@@ -11,7 +11,7 @@ import { AccountCenterPage } from './centre/AccountCenterPage.tsx'
 import { ClientMonitoringPanel } from './fleet/ClientMonitoringPanel.tsx'
 import { UserManagementPage } from './managed/UserManagementPage.tsx'
 
-const field = (label: string) => page.getByLabelText(label, { exact: true })
+const field = (label: string | RegExp) => page.getByLabelText(label, { exact: true })
 const dialog = page.getByRole('dialog')
 
 /** Waits until a control may be pressed, or has gone because the work is done. */
@@ -20,8 +20,8 @@ const whenFree = (target: Locator) =>
 
 const whenGone = (target: Locator) => expect.element(target).not.toBeInTheDocument()
 
-/** What an agent does who recharges a customer and gets no answer. */
-const recharge = (next: LostWrite['next']): LostWrite => ({
+/** What an agent does who recharges a customer by 10 and gets no answer. */
+const recharge = (next: LostWrite['next'], times = 1): LostWrite => ({
   write: 'POST /api/credits/recharge',
   as: 'agent',
   page: () => <UserManagementPage />,
@@ -35,8 +35,14 @@ const recharge = (next: LostWrite['next']): LostWrite => ({
     await whenGone(dialog)
   },
   stored: ({ balance }) => [balance(DEMO_IDS.agent), balance(DEMO_IDS.shop)],
-  becomes: [86_390, 106],
+  becomes: [86_400 - 10 * times, 96 + 10 * times],
 })
+
+/** What an operator does whose correction got no answer, and who then wants the old phone number back. */
+const putPhoneBack = async (save: string) => {
+  await field(/^(手机号|联系电话)$/u).fill('13800000006')
+  await button(save).click()
+}
 
 const breaker = (target: string) =>
   button('熔断此目标', page.getByRole('listitem').filter({ hasText: target }))
@@ -52,21 +58,23 @@ playLostWrites({
   'a recharge, pressed again': recharge(() => button('确认充值 10 算力').click()),
   'a recharge, changed and changed back': recharge(async () => {
     await field('充值数量').fill('20')
-    await see('此前有一笔没有收到答复')
     await field('充值数量').fill('10')
     await button('确认充值 10 算力').click()
   }),
   'a recharge, left by Escape and begun anew': recharge(async () => {
     await userEvent.keyboard('{Escape}')
     await button('充值', rowOf('shop')).click()
-    await see('只会核对此前没有答复的那一笔')
+    await see('只会核对此前结果未确认的那一笔')
     await button('确认充值 10 算力').click()
+    await see('这一笔只充值了一次，当前余额 106')
+    await button('取消').click()
   }),
-  'a recharge, its page left and begun anew': recharge(async () => {
+  'a recharge, its page left, and then another': recharge(async () => {
     await open(<UserManagementPage />)
     await button('充值', rowOf('shop')).click()
     await button('确认充值 10 算力').click()
-  }),
+    await button('再充值 10 算力').click()
+  }, 2),
   'a grant to an agent, cancelled and begun anew': {
     write: 'POST /api/media-balance/grant',
     as: 'platform',
@@ -80,7 +88,7 @@ playLostWrites({
       await button('取消').click()
       await button('媒体划拨', rowOf('agent')).click()
       await button('确认划拨 1000.00').click()
-      await whenGone(dialog)
+      await see('这一笔只划拨了一次，当前媒体余额 26,300.50')
     },
     stored: ({ balance }) => balance(DEMO_IDS.agent, 'media'),
     becomes: 26_300.5,
@@ -106,6 +114,36 @@ playLostWrites({
       balance(DEMO_IDS.agent),
     ],
     becomes: [1, 85_900],
+  },
+  'a phone number in a dialog, put back': {
+    write: 'PUT /api/auth/users/:id',
+    as: 'agent',
+    page: () => <UserManagementPage />,
+    async act({ faults }) {
+      await button('编辑', rowOf('shop')).click()
+      await field('手机号').fill('13911112222')
+      faults.add('GET /api/auth/users', { kind: 'request-lost' })
+      await button('保存').click()
+      await see('没有收到答复，保存可能已经生效')
+    },
+    next: () => putPhoneBack('保存'),
+    stored: ({ store }) => store.accounts.get(DEMO_IDS.shop)?.phone,
+    becomes: '13800000006',
+  },
+  'a phone number in the account centre, put back': {
+    write: 'PATCH /api/auth/accounts/:id',
+    as: 'platform',
+    page: () => <AccountCenterPage />,
+    async act({ faults }) {
+      await button('编辑 示例净水滨江门店').click()
+      await field('联系电话').fill('13911112222')
+      faults.add('GET /api/auth/accounts', { kind: 'request-lost' })
+      await button('保存修改').click()
+      await see('没有收到答复，账号保存可能已经生效')
+    },
+    next: () => putPhoneBack('保存修改'),
+    stored: ({ store }) => store.accounts.get(DEMO_IDS.shop)?.phone,
+    becomes: '13800000006',
   },
   'disabling an account': {
     write: 'PATCH /api/auth/accounts/:id',

@@ -30,6 +30,8 @@ const deleteArticle = async () => {
 }
 const makeDraft = button('转平台发布草稿')
 const draftLink = page.getByRole('link', { name: '打开这篇草稿' })
+const caption = page.getByLabelText('抖音图文标题 / 文案')
+const makeCode = button('生成抖音发布二维码')
 const metaPrompt = page.getByRole('textbox', { name: '本账号元提示词' })
 const saveMetaPrompt = button('保存元提示词')
 
@@ -93,6 +95,29 @@ playLostWrites({
     stored: ({ store }) =>
       [...store.articles.values()].filter(({ planName }) => planName === '图文作品').length,
     becomes: 1,
+  },
+  'a code for Douyin, whose caption is then corrected': {
+    write: 'POST /api/image-text/works/:id/douyin-shares',
+    as: 'user',
+    page: workPage,
+    given: ({ store }) =>
+      Object.assign(store.douyinApp, { enabled: true, clientKey: 'key', clientSecret: 'secret' }),
+    async act({ faults }) {
+      await button('抖音扫码发布').click()
+      await caption.fill('净水壶 9 元')
+      // Nor can it be seen what became of it.
+      faults.add('GET /api/image-text/works/:id/douyin-shares', { kind: 'refused', status: 503 })
+      await makeCode.click()
+    },
+    async next() {
+      await expect.element(openOutcome).toBeVisible()
+      await caption.fill('净水壶 99 元')
+      await makeCode.click()
+      await expect.element(page.getByLabelText('抖音扫码发布二维码')).toBeVisible()
+      await expect.element(page.getByText('文案预览：净水壶 99 元')).toBeVisible()
+    },
+    stored: ({ store }) => [...store.douyinShares.values()].at(-1)?.title,
+    becomes: '净水壶 99 元',
   },
   'a paid work, its page left before the next try': {
     write: 'POST /api/image-text/generations',

@@ -89,7 +89,7 @@ function ArticleKeyCard() {
     })
 
   const test = () =>
-    action.run('同步失败', async (step) => {
+    action.look('同步失败', async (step) => {
       if (editing && !key) throw new Error('请先填写 API Key')
       const reply = await step(() => ConsoleApi.desktopArticles(key || undefined))
       return `同步成功，共 ${listFromReply(reply, ['items', 'articles']).length} 篇文章`

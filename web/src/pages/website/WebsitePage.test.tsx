@@ -78,6 +78,22 @@ test('a design is paid once through a lost request, a throttled resend and reloa
   expect(sessionStorage.getItem(`vyr-website-design:${DEMO_IDS.user}`)).toBeNull()
 })
 
+test('a design that never arrived can be given up, and then asked for otherwise', async () => {
+  const service = await newOwner()
+  service.faults.add(GENERATE, { kind: 'refused', status: 503, error: '模型正在维护' })
+  await open(DESIGN)
+  await generateDesign()
+  await see('暂未查到原请求')
+  await see('模型正在维护')
+  await press('重新填写')
+  await agree('放弃并重新填写')
+  await generateDesign()
+  await service.finishPaidWork()
+  await see('草稿 v1')
+  expect(new Set(service.keysSentTo('/generate')).size).toBe(2)
+  expect(service.paid()).toBe(200)
+})
+
 test.each([
   {
     tab: 'design',

@@ -15,7 +15,7 @@ export function FeedbackDialog({ text, ok, open = false, onClose }: FeedbackDial
   return (
     <ModalDialog
       title={ok ? '操作完成' : open ? '操作结果未确认' : '操作未完成'}
-      outcome={ok ? 'success' : 'danger'}
+      outcome={ok ? 'success' : open ? 'warning' : 'danger'}
       width={420}
       onClose={onClose}
     >

@@ -28,10 +28,16 @@ export interface ModalDialogProps extends Omit<ComponentProps<'dialog'>, 'open' 
   closeLabel?: string
   headingClassName?: string
   /** Says at a glance how something ended. */
-  outcome?: 'success' | 'danger'
+  outcome?: keyof typeof SIGNS
   /** A click beside the dialog leaves it. Not for forms whose input would be lost. */
   closeOnBackdrop?: boolean
 }
+
+const SIGNS = {
+  success: { icon: 'check', look: 'bg-success-soft text-success' },
+  warning: { icon: 'triangle-alert', look: 'bg-warning-soft text-warning' },
+  danger: { icon: 'circle-x', look: 'bg-danger-soft text-danger' },
+} as const
 
 const PATIENCE_MS = 20_000
 
@@ -114,8 +120,8 @@ export function ModalDialog({
     >
       <div className={classNames('vyr-feedback-heading', headingClassName)}>
         {outcome && (
-          <span className={`vyr-feedback-sign is-${outcome}`}>
-            <Icon name={outcome === 'success' ? 'check' : 'circle-x'} size={18} />
+          <span className={`vyr-feedback-sign ${SIGNS[outcome].look}`}>
+            <Icon name={SIGNS[outcome].icon} size={18} />
           </span>
         )}
         <div>

@@ -4,6 +4,7 @@ import { ApiError } from '../../api/request.ts'
 import { noteWriteFailure } from '../../api/write-outcome.ts'
 import type { Step } from '../../session/session-scope.ts'
 import { useCreation } from './use-creation.ts'
+import { useKeptRequest } from './use-kept-request.ts'
 import { useRecordSave } from './use-record-save.ts'
 
 const step: Step = (start) => start()
@@ -95,16 +96,48 @@ test('a request that never arrived is sent again, and one that arrives late is f
   expect(service.accounts).toEqual(['shop'])
 })
 
+/** Of a page that is left while the answer is on its way. */
+const left: Step = async (start) => {
+  await start().catch(() => {})
+  throw new DOMException('left', 'AbortError')
+}
+
 test('who leaves before the answer has come, and begins anew, finds what was made', async () => {
   const service = new ShakyService([])
   const { result } = await renderHook(useCreation)
   const creation = { send: () => service.create('shop'), find: () => service.find('shop') }
-  const left: Step = async (start) => {
-    await start()
-    throw new DOMException('left', 'AbortError')
-  }
   await expect(result.current(left, creation)).rejects.toThrow('left')
   expect(await result.current(step, creation)).toBe('shop')
+})
+
+const keptOrder = () => renderHook(() => useKeptRequest('order', String))
+
+test.each<[string, string | undefined, () => Promise<unknown>]>([
+  ['an answer', undefined, async () => 'ordered'],
+  ['a refusal', undefined, async () => Promise.reject(new ApiError(422, '余额不足'))],
+  ['a lost answer', 'five', async () => Promise.reject(new TypeError('Failed to fetch'))],
+])('%s to a page that was left leaves the order kept: %s', async (_answer, open, post) => {
+  const { result, unmount } = await keptOrder()
+  await expect(result.current.send(left, 'five', post)).rejects.toThrow('left')
+  await unmount()
+  expect((await keptOrder()).result.current.open).toBe(open)
+  sessionStorage.clear()
+})
+
+test('a late answer lets go of its own order only', async () => {
+  const first = await keptOrder()
+  let answer!: () => void
+  const late = new Promise<void>((resolve) => (answer = resolve))
+  const ended = first.result.current.send(step, 'five', () => late)
+  const second = await keptOrder()
+  second.result.current.forget()
+  const lost = async () => Promise.reject(new TypeError('Failed to fetch'))
+  await expect.poll(() => second.result.current.open).toBeUndefined()
+  await expect(second.result.current.send(step, 'six', lost)).rejects.toThrow('fetch')
+  answer()
+  await ended
+  expect((await keptOrder()).result.current.open).toBe('six')
+  sessionStorage.clear()
 })
 
 async function saves(service: ShakyService) {

@@ -1,10 +1,12 @@
 import { StrictMode, useEffect } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { renderHook } from 'vitest-browser-react'
+import { channelError } from '#bridge/channel.ts'
 import { ApiError } from '../../api/request.ts'
-import { noteWriteFailure } from '../../api/write-outcome.ts'
+import { noteMissingRow, noteWriteFailure } from '../../api/write-outcome.ts'
 import { resetSession, setSession } from '../../session/session-store.ts'
 import { useAction } from './use-action.ts'
+import { useResource } from './use-resource.ts'
 
 const USER = { id: 'u1', username: 'user', role: 'user' } as const
 
@@ -74,11 +76,26 @@ test('nothing goes on or begins once the page is left', async () => {
   expect(second).not.toHaveBeenCalled()
 })
 
-const LOST = new TypeError('Failed to fetch')
-noteWriteFailure(LOST)
+/** As it comes from a request that writes. */
+function open<E extends Error>(failure: E): E {
+  noteWriteFailure(failure)
+  return failure
+}
+
+const LOST = open(new TypeError('Failed to fetch'))
+const BUSY = open(new ApiError(409, '已有生文任务正在进行', { code: 'GENERATION_PENDING' }))
+const PROXY = open(new ApiError(502, '<html lang="zh"><title>网关错误</title>'))
+/** How the client's console learns that the service didn't answer. */
+const GATEWAY = open(new ApiError(502, '桌面资源或 API 暂不可用'))
+const HOST = channelError({ code: 'CLOUD_REQUEST_FAILED', message: '当前账号或文章授权不可用' })
+const UNKNOWN = { ok: false, open: true, text: expect.stringContaining('删除可能已经生效') }
 
 test.each([
-  ['nobody knows what became of a write', LOST, 1, { ok: false, open: true }],
+  ['nobody knows what became of a write', LOST, 1, UNKNOWN],
+  ['the service says why it leaves a write open', BUSY, 1, { text: BUSY.message, open: true }],
+  ['the host says what the service has told it', HOST, 1, { text: HOST.message, open: true }],
+  ['a proxy has answered in its place', PROXY, 1, UNKNOWN],
+  ['the client has answered in its place', GATEWAY, 1, UNKNOWN],
   ['the page is out of date', new ApiError(409, '内容已被更新'), 1, { text: '内容已被更新' }],
   ['a write was refused', new ApiError(422, '名称太长'), 0, { text: '名称太长' }],
   ['the form was not complete', new Error('请输入名称'), 0, { text: '请输入名称' }],
@@ -102,4 +119,37 @@ test('a dialog that is left before the answer has its list read again, also when
   expect(list.reload).toHaveBeenCalledTimes(1)
   answer()
   await expect.poll(() => list.reload).toHaveBeenCalledTimes(2)
+})
+
+test('an action that only looks has changed nothing, however it ends', async () => {
+  const list = { reload: vi.fn() }
+  const { result, unmount } = await renderHook(() => useAction([list]))
+  await result.current.look('详情未能打开', (step) => step(() => Promise.reject(PROXY)))
+  await expect.poll(() => result.current.message).toEqual({ text: '详情未能打开', ok: false })
+  const ended = result.current.look('详情未能打开', (step) => step(() => new Promise(() => {})))
+  await unmount()
+  await ended
+  expect(list.reload).not.toHaveBeenCalled()
+})
+
+test.each([
+  ['has gone is deleted', [], { text: '已删除', ok: true }],
+  ['is still listed is not', ['a'], { text: '内容不存在', ok: false }],
+])('a row that a deletion did not find and that %s', async (_case, left, message) => {
+  let rows = ['a']
+  const { result } = await renderHook(() => {
+    const list = useResource('rows', async () => rows)
+    return { list, ...useAction([list]) }
+  })
+  await expect.poll(() => result.current.list.data).toEqual(['a'])
+  await result.current.run('删除失败', async (step) => {
+    await step(async () => {
+      rows = left
+      const failure = new ApiError(404, '内容不存在')
+      noteMissingRow(failure, '/rows/a')
+      throw failure
+    })
+    return '已删除'
+  })
+  await expect.poll(() => result.current.message).toEqual(message)
 })

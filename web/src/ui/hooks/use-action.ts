@@ -1,6 +1,8 @@
 import { useInsertionEffect, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { errorMessage } from '../../api/replies.ts'
-import { isOutdated, mayHaveHappened } from '../../api/write-outcome.ts'
+import { isOutdated, isUnanswered, mayHaveHappened, missingRow } from '../../api/write-outcome.ts'
+import { pause } from '../../domain/time/deadline.ts'
 import { sessionSignal, stepsUntil, type Step } from '../../session/session-scope.ts'
 import { DIALOG_LEFT } from '../dialogs/dialog-exit.ts'
 import { topDialog } from '../dialogs/top-dialog.ts'
@@ -18,6 +20,8 @@ export interface Touched {
   locked?: boolean
   /** Why the last read failed. */
   error?: string
+  /** What was read last. */
+  data?: unknown
 }
 
 /** For actions that change nothing which a page shows. */
@@ -31,6 +35,8 @@ export interface ActionMessage {
   /** What has to be looked at next couldn't be read. */
   onReadAgain?: () => void
 }
+
+const LOOK_EVERY_MS = 50
 
 export const NO_MESSAGE: ActionMessage = { text: '', ok: true }
 
@@ -62,8 +68,19 @@ export function useAction(touches: readonly Touched[]) {
     for (const { reload } of touched.current) reload()
   }
 
-  /** Never fails. `failure` is shown when the failure has no words of its own for the user. */
-  const run = async (failure: string, action: Action, name = ''): Promise<void> => {
+  /** Whether a row that was listed isn't any more, once the lists have been read again. */
+  const hasGone = async (row: string, step: Step): Promise<boolean> => {
+    const isListed = () =>
+      touched.current.some(({ data = '' }) => JSON.stringify(data).includes(JSON.stringify(row)))
+    if (!isListed()) return false
+    flushSync(readAgain)
+    while (touched.current.some(({ locked, error }) => locked && !error)) {
+      await step(() => pause(LOOK_EVERY_MS))
+    }
+    return !isListed()
+  }
+
+  const begin = async (writes: boolean, failure: string, action: Action, name = '') => {
     const left = mounted.current
     if (taken.current || left.aborted) return
     const unawaited = new AbortController()
@@ -72,12 +89,20 @@ export function useAction(touches: readonly Touched[]) {
     // The page that has started it from a dialog is free again once the user has left that.
     topDialog()?.addEventListener(DIALOG_LEFT, () => unawaited.abort(), { signal })
     let awaited: Promise<unknown> = Promise.resolve()
-    const observedStep: Step = (start) =>
-      step(() => {
-        const answer = start()
-        awaited = answer
-        return answer
-      })
+    const observedStep: Step = async <T>(start: () => Promise<T>) => {
+      try {
+        return await step(() => {
+          const answer = start()
+          awaited = answer
+          return answer
+        })
+      } catch (cause) {
+        const row = missingRow(cause)
+        if (row === undefined || !(await hasGone(row, step))) throw cause
+        // Nobody needs the answer to a deletion.
+        return undefined as T
+      }
+    }
     taken.current = true
     setRunning(name)
     setMessage(NO_MESSAGE)
@@ -87,15 +112,16 @@ export function useAction(touches: readonly Touched[]) {
     } catch (cause) {
       // Only a cut-off is silent: a sign-in changes the session itself and may still have to fail.
       if (cause !== signal.reason) {
-        const isOpen = mayHaveHappened(cause)
+        const isOpen = writes && mayHaveHappened(cause)
         if (isOpen || isOutdated(cause)) readAgain()
-        const text = isOpen ? openMessage(cause, failure) : errorMessage(cause, failure)
+        const sentence = isOpen ? openSentence(failure) : failure
+        const text = isUnanswered(cause) ? sentence : errorMessage(cause, failure)
         setMessage({ text, ok: false, ...(isOpen && { open: true }) })
-      } else if (left.aborted || unawaited.signal.aborted) {
+      } else if (writes && (left.aborted || unawaited.signal.aborted)) {
         // Who left before the answer came looks at what may already have changed, and soon will.
         readAgain()
         void awaited.catch(() => {}).finally(readAgain)
-        if (!READING.test(failure)) setMessage(UNAWAITED)
+        setMessage(UNAWAITED)
       }
     } finally {
       taken.current = false
@@ -106,7 +132,10 @@ export function useAction(touches: readonly Touched[]) {
   const locked = touches.some((one) => one.locked)
   const isUnread = locked && !message.ok && touches.some(({ error }) => error)
   return {
-    run,
+    /** Never fails. `failure` is shown when the failure has no words of its own for the user. */
+    run: (failure: string, action: Action, name?: string) => begin(true, failure, action, name),
+    /** The same for an action that only looks: nothing can have changed, however it ends. */
+    look: (failure: string, action: Action, name?: string) => begin(false, failure, action, name),
     busy: running !== undefined,
     /** The name given to the action that runs, for the one button that shows it. */
     running,
@@ -120,9 +149,6 @@ export function useAction(touches: readonly Touched[]) {
   }
 }
 
-/** In the failure of an action that only looks. */
-const READING = /读取|载入|获取|查询/u
-
 const UNAWAITED: ActionMessage = {
   text: '没有等到答复，刚才的操作可能已经生效。请核对最新内容后再继续',
   ok: false,
@@ -130,11 +156,10 @@ const UNAWAITED: ActionMessage = {
 }
 
 /**
- * Nobody knows what became of the write, so no sentence may say that it failed. A page that speaks of
- * this case itself is left its words: "保存结果尚未确认", or an error that it throws with the cause.
+ * Nobody knows what became of the write, so the sentence for its failure only lends the verb. One that
+ * speaks of this case itself is left its words: "保存结果尚未确认".
  */
-function openMessage(cause: unknown, failure: string): string {
-  if (cause instanceof Error && mayHaveHappened(cause.cause)) return errorMessage(cause, failure)
+function openSentence(failure: string): string {
   const [, act] = /^(.{1,16}?)(?:失败|未完成)/u.exec(failure) ?? []
   return act ? `没有收到答复，${act}可能已经生效。请核对最新内容后再继续` : failure
 }

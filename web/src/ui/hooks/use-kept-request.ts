@@ -27,32 +27,43 @@ export function useKeptRequest<C>(name: string, readContent: (stored: unknown) =
   // For a press that has waited since its render.
   const latest = useRef(shown)
 
-  const keep = (request: KeptRequest<C> | undefined) => {
-    if (request) stored.keep(request)
-    else stored.settle()
+  const keep = (request: KeptRequest<C>) => {
+    stored.keep(request)
     latest.current = request
     show(request)
   }
-  const forget = () => keep(undefined)
+  const forget = () => {
+    stored.settle()
+    latest.current = undefined
+    show(undefined)
+  }
 
   /** Sends this content, or the kept request in its place. */
-  const send = async <S>(
+  const send = <S>(
     step: Step,
     content: C,
     post: (content: C, key: string) => Promise<S>,
   ): Promise<S> => {
     const kept = latest.current
-    try {
-      return await runAttempt(step, kept ?? { key: newRequestId(), content }, 'send', {
-        keep,
-        send: (request) => post(request.content, request.key),
-        isPending: () => false,
-      })
-    } catch (failure) {
-      // Turned away at the door, as for too many requests: the first one has done nothing yet.
-      if (!kept && failure instanceof ApiError && !mayHaveHappened(failure)) forget()
-      throw failure
+    const request = kept ?? { key: newRequestId(), content }
+    // An answer may come after the page was left, which by then may keep another request.
+    const settle = () => {
+      if (stored.read()?.key === request.key) forget()
     }
+    const carryOut = async () => {
+      try {
+        return await runAttempt((start) => start(), request, 'send', {
+          keep: (attempt) => (attempt ? keep(attempt) : settle()),
+          send: () => post(request.content, request.key),
+          isPending: () => false,
+        })
+      } catch (failure) {
+        // Turned away at the door, as for too many requests: the first one has done nothing yet.
+        if (!kept && failure instanceof ApiError && !mayHaveHappened(failure)) settle()
+        throw failure
+      }
+    }
+    return step(carryOut)
   }
 
   return {

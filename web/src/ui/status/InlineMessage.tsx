@@ -1,3 +1,4 @@
+import { classNames } from '../class-names.ts'
 import { Button } from '../controls/Button.tsx'
 import { FeedbackDialog } from '../dialogs/FeedbackDialog.tsx'
 import type { ActionMessage } from '../hooks/use-action.ts'
@@ -15,8 +16,11 @@ export function InlineMessage({ text, ok, open, onReadAgain, onDismiss }: Inline
     return <FeedbackDialog text={text} ok={ok} open={open} onClose={onDismiss} />
   }
   return (
-    <p className={ok ? 'ok' : 'err'} role={ok ? 'status' : 'alert'}>
-      <Icon name={ok ? 'circle-check' : open ? 'circle-help' : 'circle-x'} /> {text}
+    <p
+      className={classNames(ok ? 'ok' : 'err', open && 'text-warning')}
+      role={ok ? 'status' : 'alert'}
+    >
+      <Icon name={ok ? 'circle-check' : open ? 'triangle-alert' : 'circle-x'} /> {text}
       {onReadAgain && (
         <Button small icon="refresh-cw" onClick={onReadAgain}>
           重新读取

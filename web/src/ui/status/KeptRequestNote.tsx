@@ -2,16 +2,32 @@ import { Button } from '../controls/Button.tsx'
 import { useConfirm } from '../dialogs/ConfirmDialog.tsx'
 import { Note } from './Note.tsx'
 
-interface KeptRequestNoteProps {
+interface ForgetRequestProps {
   /** Where the user can see whether the request has worked: "作品库". */
   place: string
   disabled?: boolean
-  className?: string
   onForget: () => void
 }
 
+interface KeptRequestNoteProps extends ForgetRequestProps {
+  /** How the last press has ended, unless the page says it elsewhere. */
+  reason?: string
+  className?: string
+}
+
 /** Stands beside a form that `useKeptRequest` holds, with the way out for who doesn't want it again. */
-export function KeptRequestNote({ place, disabled, className, onForget }: KeptRequestNoteProps) {
+export function KeptRequestNote({ reason, className, ...wayOut }: KeptRequestNoteProps) {
+  return (
+    <Note tone="warning" role="alert" className={className}>
+      <p>{reason || '上次提交的结果尚未确认。'}</p>
+      内容保持提交时的样子。再次提交只核对同一次请求，不会重复扣费。
+      <ForgetRequest {...wayOut} />
+    </Note>
+  )
+}
+
+/** Frees a form whose paid request may have been carried out, once the user has agreed. */
+export function ForgetRequest({ place, disabled, onForget }: ForgetRequestProps) {
   const { confirm, dialog } = useConfirm()
   const giveUp = async () => {
     const isSure = await confirm({
@@ -23,12 +39,11 @@ export function KeptRequestNote({ place, disabled, className, onForget }: KeptRe
     if (isSure) onForget()
   }
   return (
-    <Note tone="warning" role="alert" className={className}>
-      上次提交没有收到答复，内容保持提交时的样子。再次提交只核对同一次请求，不会重复扣费。
+    <>
       <Button small kind="quiet" disabled={disabled} onClick={() => void giveUp()}>
         重新填写
       </Button>
       {dialog}
-    </Note>
+    </>
   )
 }

@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { ConsoleApi } from '../../../api/index.ts'
 import type { UserRecord } from '../../../contracts/accounts/user-record.ts'
 import { initialBalanceFields } from '../../../contracts/funds/money.ts'
@@ -8,11 +7,11 @@ import { Field, Input } from '../../../ui/controls/Field.tsx'
 import { Switch } from '../../../ui/controls/Switch.tsx'
 import { Note } from '../../../ui/status/Note.tsx'
 import { AccountDialog, type DialogEnds } from '../dialogs/AccountDialog.tsx'
-import { changedFields, defaultExpiryDate, expiryDate } from '../shared/account-list.ts'
+import { defaultExpiryDate, expiryDate } from '../shared/account-list.ts'
 import { updateAccount } from '../shared/account-writes.ts'
 import { PasswordField } from '../shared/PasswordField.tsx'
 import type { CreateAccount } from '../shared/use-account-creation.ts'
-import { useFormValues } from '../shared/use-form-values.ts'
+import { useChanges, useFormValues } from '../shared/use-form-values.ts'
 import { AGENTS } from './agents.ts'
 
 interface AgentFormProps extends DialogEnds {
@@ -94,19 +93,14 @@ export function EditAgentDialog({
   ...ends
 }: AgentFormProps & { agent: UserRecord }) {
   const { username, allowPartner = true, officialMediaEnabled = true, userCount = 0 } = agent
-  // As the form was filled: what somebody else changes meanwhile is not taken back.
-  const [before] = useState({
-    username,
-    expiresAt: expiryDate(agent),
-    allowPartner,
-    officialMediaEnabled,
-  })
+  const before = { username, expiresAt: expiryDate(agent), allowPartner, officialMediaEnabled }
+  const changesTo = useChanges(before)
   const { values, text, toggle } = useFormValues(before)
 
   const send = (step: Step) => {
     const fields = { ...values, username: values.username.trim() }
     ensure(fields.username !== '', '请输入代理商账号')
-    return updateAccount(step, AGENTS, agent.id, changedFields(fields, before))
+    return updateAccount(step, AGENTS, agent.id, changesTo(fields))
   }
 
   return (

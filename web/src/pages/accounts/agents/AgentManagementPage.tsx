@@ -18,9 +18,10 @@ import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
 import { LoadFailure } from '../../../ui/status/LoadFailure.tsx'
 import { Stat } from '../../../ui/status/Stat.tsx'
 import { AccountMigrationDialog } from '../dialogs/AccountMigrationDialog.tsx'
-import { useUnansweredMoney } from '../dialogs/use-money-request.ts'
+import { useRest } from '../dialogs/use-rest.ts'
 import { isActive } from '../shared/account-list.ts'
 import { updateAccount } from '../shared/account-writes.ts'
+import { CreateButton } from '../shared/CreateButton.tsx'
 import { impersonate } from '../shared/impersonation.ts'
 import { StickyMessage } from '../shared/StickyMessage.tsx'
 import { useAccountCreation } from '../shared/use-account-creation.ts'
@@ -41,10 +42,10 @@ export function AgentManagementPage() {
   )
   const [open, setOpen] = useState<OpenAgentDialog | 'create' | 'migrate'>()
   const [success, setSuccess] = useState('')
-  const touches = [list]
+  const rest = useRest()
+  const touches = [list, rest]
   const action = useAction(touches)
-  const locked = action.busy || list.locked
-  const unanswered = useUnansweredMoney()
+  const locked = action.busy || action.locked
   const onCreate = useAccountCreation({ ...AGENTS, accounts: list.data, reload: list.reload })
   const { confirm, dialog } = useConfirm()
   const navigate = useNavigate()
@@ -77,6 +78,7 @@ export function AgentManagementPage() {
   const onDone = () => {
     onClose()
     action.dismiss()
+    rest.reload()
     if (typeof open === 'object' && open.kind === 'password') setSuccess('密码重置成功')
     else list.reload()
   }
@@ -96,9 +98,9 @@ export function AgentManagementPage() {
             >
               账号迁移
             </Button>
-            <Button kind="primary" icon="plus" disabled={locked} onClick={() => setOpen('create')}>
+            <CreateButton list={list} locked={locked} onClick={() => setOpen('create')}>
               创建代理商
-            </Button>
+            </CreateButton>
           </>
         }
       />
@@ -155,7 +157,6 @@ export function AgentManagementPage() {
           {...ends}
           agent={list.data?.find(({ id }) => id === open.agent.id) ?? open.agent}
           mediaOn={mediaOn}
-          unanswered={unanswered}
         />
       )}
       {dialog}

@@ -5,7 +5,6 @@ import type { DialogEnds } from '../dialogs/AccountDialog.tsx'
 import { DeleteAccountDialog } from '../dialogs/DeleteAccountDialog.tsx'
 import { MediaTransferDialog } from '../dialogs/MediaTransferDialog.tsx'
 import { ResetPasswordDialog } from '../dialogs/ResetPasswordDialog.tsx'
-import type { UnansweredMoney } from '../dialogs/use-money-request.ts'
 import { deleteAccount } from '../shared/account-writes.ts'
 import { EditAgentDialog } from './AgentForms.tsx'
 import { AGENTS } from './agents.ts'
@@ -17,12 +16,11 @@ export interface OpenAgentDialog {
 
 interface AgentRowDialogProps extends OpenAgentDialog, DialogEnds {
   mediaOn: boolean
-  unanswered: UnansweredMoney
 }
 
 /** The dialog that a button of an agent's row has opened, with the request that it sends. */
 export function AgentRowDialog(props: AgentRowDialogProps) {
-  const { kind, agent, mediaOn, unanswered, ...ends } = props
+  const { kind, agent, mediaOn, ...ends } = props
   const { id, username, userCount = 0 } = agent
   switch (kind) {
     case 'edit':
@@ -41,7 +39,6 @@ export function AgentRowDialog(props: AgentRowDialogProps) {
         <MediaTransferDialog
           subjectLabel="代理商"
           account={agent}
-          unanswered={unanswered}
           note="平台划拨会直接增加代理商媒体投放余额。"
           onConfirm={(amount, requestId) =>
             ConsoleApi.accountFundsOperation({

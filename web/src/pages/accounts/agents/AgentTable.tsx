@@ -22,7 +22,7 @@ export function AgentTable(props: AgentTableProps) {
 
   const actions = (agent: UserRecord) => (
     <fieldset
-      className="vyr-row-actions max-[700px]:flex-1 max-[700px]:flex-wrap"
+      className="vyr-row-actions ml-auto max-wide:w-60 max-wide:flex-wrap max-[700px]:flex-1"
       disabled={locked}
     >
       <RowButton onClick={() => onOpen({ kind: 'edit', agent })}>编辑</RowButton>

@@ -110,7 +110,7 @@ function AccountConsole({ actor }: { actor: UserRecord }) {
           account={form.account}
           role={role ?? directory.creatableRoles[0] ?? 'user'}
           saving={writes.busy}
-          onSave={(values) => void writes.saveAccount(values, form.account)}
+          onSave={(values, changes) => void writes.saveAccount(values, changes, form.account)}
           onCancel={() => showForm(undefined)}
         />
       )}

@@ -1,3 +1,4 @@
+import { useState } from 'react'
 import type { AccountDirectory } from '../../../contracts/accounts/account-directory.ts'
 import {
   userDisplayName,
@@ -9,9 +10,10 @@ import { CheckBox } from '../../../ui/controls/CheckBox.tsx'
 import { InlineForm } from '../../../ui/controls/InlineForm.tsx'
 import { Note } from '../../../ui/status/Note.tsx'
 import { Panel } from '../shared/Panel.tsx'
-import { useFormValues } from '../shared/use-form-values.ts'
+import { useChanges, useFormValues } from '../shared/use-form-values.ts'
 import {
   blankAccountForm,
+  editableFields,
   filledAccountForm,
   getsInitialBalances,
   type AccountFormValues,
@@ -24,7 +26,7 @@ interface AccountFormProps {
   account?: UserRecord
   role: Role
   saving: boolean
-  onSave: (values: AccountFormValues) => void
+  onSave: (values: AccountFormValues, changes: object) => void
   onCancel: () => void
 }
 
@@ -36,7 +38,10 @@ export function AccountForm({
   onSave,
   onCancel,
 }: AccountFormProps) {
-  const form = useFormValues(() => (account ? filledAccountForm(account) : blankAccountForm(role)))
+  const [filled] = useState(() => (account ? filledAccountForm(account) : blankAccountForm(role)))
+  const form = useFormValues(filled)
+  // Nothing that the record only lacks: the form has filled that in.
+  const changesTo = useChanges(editableFields(filled))
   const { values, change } = form
   const createsClient = !account && values.role === 'client'
   const balanceNote = getsInitialBalances(values.role)
@@ -53,7 +58,11 @@ export function AccountForm({
       locked={saving}
       onClose={onCancel}
     >
-      <InlineForm busy={saving} onSubmit={() => onSave(values)} onCancel={onCancel}>
+      <InlineForm
+        busy={saving}
+        onSubmit={() => onSave(values, changesTo(editableFields(values)))}
+        onCancel={onCancel}
+      >
         <fieldset className="grid min-w-0 gap-4" disabled={saving}>
           <AccountFields form={form} directory={directory} creating={!account} />
           {createsClient && (

@@ -115,7 +115,7 @@ function RowButtons({
   const toggle = isActive(account) ? '停用' : '启用'
   return (
     <fieldset
-      className="vyr-row-actions max-[700px]:flex-1 max-[700px]:flex-wrap"
+      className="vyr-row-actions ml-auto max-[1420px]:w-60 max-[1420px]:flex-wrap max-[700px]:flex-1"
       disabled={locked}
     >
       {account.role === 'user' && (

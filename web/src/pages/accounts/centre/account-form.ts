@@ -5,7 +5,7 @@ import {
   type UserRecord,
 } from '../../../contracts/accounts/user-record.ts'
 import { initialBalanceFields } from '../../../contracts/funds/money.ts'
-import { changedFields, defaultExpiryDate, expiryDate } from '../shared/account-list.ts'
+import { defaultExpiryDate, expiryDate } from '../shared/account-list.ts'
 
 export type AccountFormValues = ReturnType<typeof blankAccountForm>
 
@@ -48,11 +48,6 @@ export function filledAccountForm(account: UserRecord): AccountFormValues {
   }
 }
 
-/** What the user has changed in the form, and nothing that the record only lacks. */
-export function accountChanges(values: AccountFormValues, account: UserRecord): object {
-  return changedFields(editableFields(values), editableFields(filledAccountForm(account)))
-}
-
 /** Throws when an initial balance is no amount. */
 export function newAccount(values: AccountFormValues) {
   const { role, username, password, agentId, partnerId } = values
@@ -67,7 +62,8 @@ export function newAccount(values: AccountFormValues) {
   }
 }
 
-function editableFields(values: AccountFormValues) {
+/** The members of the form that an existing account can change. */
+export function editableFields(values: AccountFormValues) {
   const { role, phone, expiresAt, independentModel, officialMediaEnabled } = values
   const { allowWebsite, manualPublishConfirm } = values
   const switches = { independentModel, officialMediaEnabled }

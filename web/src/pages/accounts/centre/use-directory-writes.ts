@@ -9,12 +9,7 @@ import { isActive } from '../shared/account-list.ts'
 import { updateAccount } from '../shared/account-writes.ts'
 import { describeClearedMarks } from '../shared/model-marks.ts'
 import { useAccountCreation } from '../shared/use-account-creation.ts'
-import {
-  accountChanges,
-  accountSavedMessage,
-  newAccount,
-  type AccountFormValues,
-} from './account-form.ts'
+import { accountSavedMessage, newAccount, type AccountFormValues } from './account-form.ts'
 
 const DIRECTORY = {
   load: async () => (await ConsoleApi.accountDirectory()).accounts,
@@ -28,12 +23,12 @@ export function useDirectoryWrites(source: Resource<AccountDirectory>, onSaved: 
   const create = useAccountCreation({ ...DIRECTORY, accounts: source.data?.accounts, reload })
   const { confirm, dialog } = useConfirm()
 
-  const saveAccount = (values: AccountFormValues, edited?: UserRecord) =>
+  const saveAccount = (values: AccountFormValues, changes: object, edited?: UserRecord) =>
     run('账号保存失败，请重试', async (step) => {
       const isAllowed = edited !== undefined || values.role !== 'client' || values.acknowledged
       ensure(isAllowed, '请先勾选确认独立客户端创建警示后再提交')
       const saved = edited
-        ? await updateAccount(step, DIRECTORY, edited.id, accountChanges(values, edited))
+        ? await updateAccount(step, DIRECTORY, edited.id, changes)
         : await create(step, newAccount(values), ConsoleApi.createManagedAccount)
       onSaved()
       reload()

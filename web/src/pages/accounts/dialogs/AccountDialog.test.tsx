@@ -15,7 +15,7 @@ test('until the balance is read again, money can only be sent as it was', async 
   faults.add('POST /api/credits/deduct', { kind: 'reply-lost' })
   faults.add('GET /api/auth/users', { kind: 'refused', status: 503 }, Infinity)
   await button('确认扣除 96 算力').click()
-  await see('只会核对此前没有答复的那一笔')
+  await see('没有收到答复，扣除算力可能已经生效')
   await expect.element(button('重新读取')).toBeVisible()
   await expect.element(amount).toBeDisabled()
 

@@ -3,13 +3,13 @@ import type { UserRecord } from '../../../contracts/accounts/user-record.ts'
 import { formatAmount } from '../../../contracts/funds/money.ts'
 import { Field, Input } from '../../../ui/controls/Field.tsx'
 import { Note } from '../../../ui/status/Note.tsx'
-import { AccountDialog, type DialogEnds } from './AccountDialog.tsx'
-import { useMoneyRequest, type UnansweredMoney } from './use-money-request.ts'
+import type { DialogEnds } from './AccountDialog.tsx'
+import { MoneyDialog } from './MoneyDialog.tsx'
+import { useMoneyRequest } from './use-money-request.ts'
 
 interface MediaTransferDialogProps extends DialogEnds {
   subjectLabel: string
   account: UserRecord
-  unanswered: UnansweredMoney
   /** The operator's own balance, where the amount comes out of it. */
   mine?: number
   note: string
@@ -18,33 +18,29 @@ interface MediaTransferDialogProps extends DialogEnds {
 }
 
 export function MediaTransferDialog(props: MediaTransferDialogProps) {
-  const { subjectLabel, account, unanswered, mine, note, initialAmount = 1000 } = props
-  const { onConfirm, touches, onClose, onDone } = props
+  const { subjectLabel, account, mine, note, initialAmount = 1000, onConfirm, ...ends } = props
   // As typed: "0." is nothing yet, but on its way to "0.5".
   const [typed, setTyped] = useState(String(initialAmount))
   const amount = Number(typed) || 0
-  const { send, doubt } = useMoneyRequest(unanswered, `media ${account.id}`, [amount])
+  const money = useMoneyRequest(`media ${account.id}`, [amount])
+  const balance = formatAmount(account.mediaBalance ?? 0)
 
   return (
-    <AccountDialog
+    <MoneyDialog
       title="媒体余额划拨"
-      width={460}
-      send={(step) => send(step, (requestId) => onConfirm(amount, requestId))}
-      doubt={doubt}
+      money={money}
+      post={(requestId) => onConfirm(amount, requestId)}
+      verb="划拨"
+      amount={amount.toFixed(2)}
+      disabled={amount <= 0}
+      balance={`当前媒体余额 ${balance}`}
       failure="媒体余额划拨失败"
-      button={{
-        label: `确认划拨 ${amount.toFixed(2)}`,
-        running: '划拨中...',
-        disabled: amount <= 0,
-      }}
-      touches={touches}
-      onClose={onClose}
-      onDone={onDone}
+      {...ends}
     >
       <div className="soft num wrap-anywhere">
         <p>
           {subjectLabel}：<b>{account.username}</b>&nbsp;&nbsp;当前媒体余额：
-          {formatAmount(account.mediaBalance ?? 0)}
+          {balance}
         </p>
         {mine !== undefined && <p>我的媒体余额：{formatAmount(mine)}</p>}
       </div>
@@ -60,6 +56,6 @@ export function MediaTransferDialog(props: MediaTransferDialogProps) {
         />
       </Field>
       <Note>{note}</Note>
-    </AccountDialog>
+    </MoneyDialog>
   )
 }

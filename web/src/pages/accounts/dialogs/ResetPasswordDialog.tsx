@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { mayHaveHappened } from '../../../api/write-outcome.ts'
+import { isUnanswered } from '../../../api/write-outcome.ts'
 import { ensure } from '../../../contracts/readers.ts'
 import type { Step } from '../../../session/session-scope.ts'
 import { Field, Input } from '../../../ui/controls/Field.tsx'
@@ -22,7 +22,7 @@ export function ResetPasswordDialog(props: ResetPasswordDialogProps) {
     try {
       await step(() => onConfirm(password))
     } catch (cause) {
-      if (!mayHaveHappened(cause)) throw cause
+      if (!isUnanswered(cause)) throw cause
       throw new Error('没有收到答复，新密码可能已经生效。可以用同一密码再次确认', { cause })
     }
   }

@@ -3,8 +3,9 @@ import { ConsoleApi } from '../../../api/index.ts'
 import type { UserRecord } from '../../../contracts/accounts/user-record.ts'
 import { Field, Input, Select } from '../../../ui/controls/Field.tsx'
 import { Note } from '../../../ui/status/Note.tsx'
-import { AccountDialog, type DialogEnds } from '../dialogs/AccountDialog.tsx'
-import { useMoneyRequest, type UnansweredMoney } from '../dialogs/use-money-request.ts'
+import type { DialogEnds } from '../dialogs/AccountDialog.tsx'
+import { MoneyDialog } from '../dialogs/MoneyDialog.tsx'
+import { useMoneyRequest } from '../dialogs/use-money-request.ts'
 
 export interface ExpiryChoice {
   label: string
@@ -19,28 +20,27 @@ const RECHARGE_EXPIRY_FALLBACK: readonly ExpiryChoice[] = [
 
 interface CreditDialogProps extends DialogEnds {
   account: UserRecord
-  unanswered: UnansweredMoney
 }
 
 export function RechargeDialog(
   props: CreditDialogProps & { expiryChoices: readonly ExpiryChoice[] },
 ) {
-  const { account, unanswered, expiryChoices, ...ends } = props
+  const { account, expiryChoices, ...ends } = props
   const [amount, setAmount] = useState(10)
   const [days, setDays] = useState(0)
-  const { send, doubt } = useMoneyRequest(unanswered, `recharge ${account.id}`, [amount, days])
+  const money = useMoneyRequest(`recharge ${account.id}`, [amount, days])
   const choices = expiryChoices.length > 0 ? expiryChoices : RECHARGE_EXPIRY_FALLBACK
 
   return (
-    <AccountDialog
+    <MoneyDialog
       title="算力充值"
-      width={460}
-      send={(step) =>
-        send(step, (id) => ConsoleApi.recharge(account.id, amount, id, days || undefined))
-      }
-      doubt={doubt}
+      money={money}
+      post={(id) => ConsoleApi.recharge(account.id, amount, id, days || undefined)}
+      verb="充值"
+      amount={`${amount} 算力`}
+      disabled={amount <= 0}
+      balance={`当前余额 ${account.creditBalance ?? 0}`}
       failure="充值失败"
-      button={{ label: `确认充值 ${amount} 算力`, running: '充值中...', disabled: amount <= 0 }}
       {...ends}
     >
       <AccountBalance subject="用户" account={account} />
@@ -65,33 +65,29 @@ export function RechargeDialog(
           {`账号有效期将覆盖为 ${localDayIn(days)}（提交时起 ${days} 天，可能缩短原期限），对方需重新登录。`}
         </Note>
       )}
-    </AccountDialog>
+    </MoneyDialog>
   )
 }
 
-export function DeductCreditDialog({ account, unanswered, ...ends }: CreditDialogProps) {
+export function DeductCreditDialog({ account, ...ends }: CreditDialogProps) {
   const balance = account.creditBalance ?? 0
   const [amount, setAmount] = useState(Math.min(10, Math.floor(balance)))
   const [typedReason, setReason] = useState('')
   const reason = typedReason.trim()
-  const { send, doubt } = useMoneyRequest(unanswered, `deduct ${account.id}`, [amount, reason])
-  const isTooMuch = amount > balance && doubt !== 'same'
+  const money = useMoneyRequest(`deduct ${account.id}`, [amount, reason])
+  const isTooMuch = amount > balance && !money.isRepetition
 
   return (
-    <AccountDialog
+    <MoneyDialog
       title="扣除算力"
-      width={460}
-      send={(step) =>
-        send(step, (id) => ConsoleApi.deduct(account.id, amount, id, reason || undefined))
-      }
-      doubt={doubt}
+      money={money}
+      post={(id) => ConsoleApi.deduct(account.id, amount, id, reason || undefined)}
+      verb="扣除"
+      amount={`${amount} 算力`}
+      disabled={amount <= 0 || isTooMuch}
+      danger
+      balance={`当前余额 ${balance}`}
       failure="扣除算力失败"
-      button={{
-        label: `确认扣除 ${amount} 算力`,
-        running: '扣除中...',
-        danger: true,
-        disabled: amount <= 0 || isTooMuch,
-      }}
       {...ends}
     >
       <AccountBalance subject="账号" account={account} />
@@ -114,7 +110,7 @@ export function DeductCreditDialog({ account, unanswered, ...ends }: CreditDialo
       <Note tone="danger">
         将优先扣除最早到期的算力，并记录到账号算力明细；扣除的算力不会返还到上级账号余额。
       </Note>
-    </AccountDialog>
+    </MoneyDialog>
   )
 }
 

@@ -1,14 +1,13 @@
-import { useState } from 'react'
 import type { UserRecord } from '../../../contracts/accounts/user-record.ts'
 import { parseUserQuota } from '../../../domain/user-quota.ts'
 import type { Step } from '../../../session/session-scope.ts'
 import { Field, Input } from '../../../ui/controls/Field.tsx'
 import { Note } from '../../../ui/status/Note.tsx'
 import { AccountDialog, type DialogEnds } from '../dialogs/AccountDialog.tsx'
-import { changedFields, expiryDate } from '../shared/account-list.ts'
+import { expiryDate } from '../shared/account-list.ts'
 import { updateAccount } from '../shared/account-writes.ts'
 import { hasStrayModelMark } from '../shared/model-marks.ts'
-import { useFormValues } from '../shared/use-form-values.ts'
+import { useChanges, useFormValues } from '../shared/use-form-values.ts'
 import { IndependentModelToggle, PhoneField, QuotaField } from './account-fields.tsx'
 import { ACCOUNT_VIEWS, type AccountView } from './account-views.ts'
 
@@ -20,23 +19,20 @@ interface EditAccountDialogProps extends DialogEnds {
 
 /** Sends only what was changed, so a field that the view doesn't show is never sent. */
 export function EditAccountDialog({ operator, view, account, ...ends }: EditAccountDialogProps) {
-  // As the form was filled: what somebody else changes meanwhile is not taken back.
-  const [before] = useState({
+  const before = {
     username: account.username,
     phone: account.phone ?? '',
     expiresAt: expiryDate(account),
     independentModel: account.independentModel ?? false,
     maxUsers: parseUserQuota(account.maxUsers),
-  })
+  }
+  const changesTo = useChanges(before)
   const { values, text, toggle } = useFormValues({ ...before, maxUsers: String(before.maxUsers) })
   const username = values.username.trim()
 
   const send = async (step: Step) => {
     const maxUsers = parseUserQuota(values.maxUsers)
-    const changes = changedFields(
-      { ...values, username, phone: values.phone.trim(), maxUsers },
-      before,
-    )
+    const changes = changesTo({ ...values, username, phone: values.phone.trim(), maxUsers })
     if (Object.keys(changes).length > 0) {
       await updateAccount(step, ACCOUNT_VIEWS[view], account.id, changes)
     }

@@ -5,7 +5,6 @@ import type { DialogEnds } from '../dialogs/AccountDialog.tsx'
 import { DeleteAccountDialog } from '../dialogs/DeleteAccountDialog.tsx'
 import { MediaTransferDialog } from '../dialogs/MediaTransferDialog.tsx'
 import { ResetPasswordDialog } from '../dialogs/ResetPasswordDialog.tsx'
-import type { UnansweredMoney } from '../dialogs/use-money-request.ts'
 import { deleteAccount } from '../shared/account-writes.ts'
 import { ACCOUNT_VIEWS, type AccountView, type RowAction } from './account-views.ts'
 import { DeductCreditDialog, RechargeDialog, type ExpiryChoice } from './CreditDialogs.tsx'
@@ -21,16 +20,15 @@ export interface OpenRowDialog {
 
 interface ManagedRowDialogProps extends OpenRowDialog, DialogEnds {
   operator: UserRecord
-  unanswered: UnansweredMoney
   expiryChoices: readonly ExpiryChoice[]
 }
 
 /** The dialog that a button of an account's row has opened, with the request that it sends. */
 export function ManagedRowDialog(props: ManagedRowDialogProps) {
-  const { kind, view, account, operator, unanswered, expiryChoices, ...ends } = props
+  const { kind, view, account, operator, expiryChoices, ...ends } = props
   const { id, username, userCount = 0 } = account
   const { subject, update } = ACCOUNT_VIEWS[view]
-  const money = { account, unanswered, ...ends }
+  const money = { account, ...ends }
   // The money has come out of the operator's own wallet.
   const onShared = () => {
     void refreshSessionUser()

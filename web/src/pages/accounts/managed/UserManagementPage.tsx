@@ -13,6 +13,7 @@ import { PageHeader } from '../../../ui/layout/PageHeader.tsx'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
 import { Stat } from '../../../ui/status/Stat.tsx'
 import { isActive } from '../shared/account-list.ts'
+import { CreateButton } from '../shared/CreateButton.tsx'
 import { hasStrayModelMark } from '../shared/model-marks.ts'
 import { StickyMessage } from '../shared/StickyMessage.tsx'
 import { ACCOUNT_VIEWS, loadAccountLists, type AccountView } from './account-views.ts'
@@ -94,9 +95,9 @@ function ManagedAccounts({ home }: { home: 'web' | 'partner' }) {
         title={isPartnerPage ? '合伙人账号' : '用户管理'}
         description={describePage(operator, isPartnerPage)}
         actions={
-          <Button kind="primary" icon="plus" disabled={locked} onClick={create}>
+          <CreateButton list={lists} locked={locked} onClick={create}>
             {isPartnerPage ? '创建合伙人' : '创建网页用户'}
-          </Button>
+          </CreateButton>
         }
       />
       {message.ok ? <InlineMessage {...message} /> : <StickyMessage {...message} />}
@@ -126,7 +127,6 @@ function ManagedAccounts({ home }: { home: 'web' | 'partner' }) {
           {...ends}
           account={lists.data?.[open.view].find(({ id }) => id === open.account.id) ?? open.account}
           operator={operator}
-          unanswered={actions.unanswered}
           expiryChoices={expiryChoices.data ?? []}
         />
       )}

@@ -7,7 +7,7 @@ import { SESSION_USER } from '../../../features/account/session-refresh.ts'
 import { useConfirm } from '../../../ui/dialogs/ConfirmDialog.tsx'
 import { useAction } from '../../../ui/hooks/use-action.ts'
 import type { Resource } from '../../../ui/hooks/use-resource.ts'
-import { useUnansweredMoney } from '../dialogs/use-money-request.ts'
+import { useRest } from '../dialogs/use-rest.ts'
 import { isActive } from '../shared/account-list.ts'
 import { updateAccount } from '../shared/account-writes.ts'
 import { impersonate } from '../shared/impersonation.ts'
@@ -26,9 +26,9 @@ export function useManagedActions(view: AccountView, lists: Resource<AccountList
   const { reload } = lists
   const [open, setOpen] = useState<OpenRowDialog | 'create'>()
   const [success, setSuccess] = useState('')
-  const touches = [lists, SESSION_USER]
+  const rest = useRest()
+  const touches = [lists, SESSION_USER, rest]
   const action = useAction(touches)
-  const unanswered = useUnansweredMoney()
   const accounts = lists.data?.[view]
   const onCreate = useAccountCreation({ ...ACCOUNT_VIEWS[view], accounts, reload })
   const { confirm, dialog: question } = useConfirm()
@@ -42,7 +42,7 @@ export function useManagedActions(view: AccountView, lists: Resource<AccountList
     })
 
   const openRecharge = (account: UserRecord) =>
-    action.run('获取大模型配置信息失败', async (step) => {
+    action.look('获取大模型配置信息失败', async (step) => {
       const { configured } = asObject(await step(() => ConsoleApi.llm()))
       ensure(Boolean(configured), '请先配置大模型信息，再为下级账号充值算力')
       setOpen({ kind: 'recharge', view, account })
@@ -95,6 +95,7 @@ export function useManagedActions(view: AccountView, lists: Resource<AccountList
   const onDone = () => {
     onClose()
     action.dismiss()
+    rest.reload()
     if (typeof open === 'object' && open.kind === 'password') setSuccess('密码重置成功')
     else reload()
   }
@@ -104,12 +105,11 @@ export function useManagedActions(view: AccountView, lists: Resource<AccountList
     clearMarks,
     openCreation: () => setOpen('create'),
     onCreate,
-    locked: action.busy || lists.locked,
+    locked: action.busy || action.locked,
     clearing: action.running === 'marks',
     message: action.error ? action.message : { text: success, ok: true },
     open,
     ends: { touches, onClose, onDone },
-    unanswered,
     question,
   }
 }

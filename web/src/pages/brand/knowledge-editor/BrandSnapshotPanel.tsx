@@ -66,7 +66,7 @@ export function BrandSnapshotPanel({ editor }: { editor: KnowledgeEditor }) {
         <Button
           small
           busy={isReading}
-          onClick={() => void action.run('读取品牌资料失败', read, 'read')}
+          onClick={() => void action.look('读取品牌资料失败', read, 'read')}
         >
           {isReading ? '读取中…' : `${snapshot ? '重新' : ''}读取品牌资料`}
         </Button>

@@ -17,7 +17,7 @@ export function VersionConflict({ itemId, onAccept }: VersionConflictProps) {
   const action = useAction(TOUCHES_NOTHING)
   const [latest, setLatest] = useState<KnowledgeRecord>()
   const look = () =>
-    action.run('读取最新版本失败', async (step) => {
+    action.look('读取最新版本失败', async (step) => {
       setLatest(await step(() => ConsoleApi.knowledgeById(itemId)))
     })
 

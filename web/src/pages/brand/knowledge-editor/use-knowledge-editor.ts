@@ -81,7 +81,7 @@ export function useKnowledgeEditor(editId: string) {
   }
 
   const extract = (read: () => Promise<KnowledgeExtraction>) =>
-    action.run(
+    action.look(
       '内容提取失败',
       async (step) => {
         setWarnings([])

@@ -45,7 +45,7 @@ export function KnowledgePage() {
   const locked = action.busy || items.locked
 
   const open = (id: string) =>
-    action.run('读取知识详情失败', async (step) => {
+    action.look('读取知识详情失败', async (step) => {
       setOpened(await step(() => ConsoleApi.knowledgeById(id)))
     })
   const remove = ({ id, title }: KnowledgeSummary) =>

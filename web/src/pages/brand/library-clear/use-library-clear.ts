@@ -44,7 +44,7 @@ export function useLibraryClear(
   const [typed, setTyped] = useState('')
 
   const look = (wanted: WordLibraryScope) =>
-    action.run('读取清空范围失败，请重试', async (step) => {
+    action.look('读取清空范围失败，请重试', async (step) => {
       setScope(wanted)
       setPreview(undefined)
       setReceipt(undefined)

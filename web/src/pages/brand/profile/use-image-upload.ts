@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useState } from 'react'
 import { ConsoleApi } from '../../../api/index.ts'
 import { errorMessage } from '../../../api/replies.ts'
 import { isImageType } from '../../../api/stored-images.ts'
-import { mayHaveHappened } from '../../../api/write-outcome.ts'
+import { isUnanswered } from '../../../api/write-outcome.ts'
 import { asObject, ensure, matches } from '../../../contracts/readers.ts'
 import { BRAND_IMAGE_MAX_BYTES } from '../../../domain/brand-data.ts'
 import { newRequestId } from '../../../domain/request-id.ts'
@@ -45,7 +45,7 @@ export function useImageUpload(kind: BrandImageKey, onUploaded: (path: string) =
     }
     run(stepsUntil(signal)).catch((cause: unknown) => {
       if (signal.aborted) return
-      const error = mayHaveHappened(cause)
+      const error = isUnanswered(cause)
         ? '没有收到答复，请重试上传'
         : errorMessage(cause, '图片上传失败，请重试')
       setUpload({ ...upload, status: 'error', error })

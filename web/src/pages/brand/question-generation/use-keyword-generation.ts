@@ -77,7 +77,7 @@ export function useKeywordGeneration(keywordId: string) {
 
   // Opening the page only looks: it never sends a paid request.
   const restore = useEffectEvent(() => {
-    if (attempt) void action.run(FAILURE, (step) => pursue(step, attempt, 'read'))
+    if (attempt) void action.look(FAILURE, (step) => pursue(step, attempt, 'read'))
     else writeTabRecord(storageKey, undefined)
   })
   useEffect(() => restore(), [])

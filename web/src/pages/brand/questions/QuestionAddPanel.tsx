@@ -1,7 +1,7 @@
 import { useMemo, useState } from 'react'
 import { ConsoleApi } from '../../../api/index.ts'
 import { errorMessage } from '../../../api/replies.ts'
-import { mayHaveHappened } from '../../../api/write-outcome.ts'
+import { isUnanswered } from '../../../api/write-outcome.ts'
 import type { KeywordRecord, QuestionRecord } from '../../../contracts/brand/keywords.ts'
 import type { WordEntry } from '../../../contracts/brand/words.ts'
 import { asObject, ensure, numberOr } from '../../../contracts/readers.ts'
@@ -84,7 +84,7 @@ export function QuestionAddPanel(props: QuestionAddPanelProps) {
         if (signal.aborted) throw error
         if (added > 0) onSaved(`已添加 ${added} 条，剩余项尚未完成`, false)
         const done = added + skipped > 0 ? `已添加 ${added} 条、跳过 ${skipped} 条；` : ''
-        const reason = mayHaveHappened(error) ? UNANSWERED : errorMessage(error, '添加失败')
+        const reason = isUnanswered(error) ? UNANSWERED : errorMessage(error, '添加失败')
         throw new Error(`${done}${reason}，可以重试`, { cause: error })
       }
       onSaved(`已添加 ${added} 条提问词${skipped ? `，跳过 ${skipped} 条重复项` : ''}`, true)

@@ -38,7 +38,7 @@ export function CommandList({ workspace }: { workspace: CommandWorkspace }) {
     }
 
   const edit = ({ id }: CommandTemplate) =>
-    void action.run(COMMAND_FAILURE, async (step) => {
+    void action.look(COMMAND_FAILURE, async (step) => {
       if (workspace.latest().operation) return
       workspace.replace(draftFromTemplate(await step(() => ConsoleApi.getTemplate(id))))
     })

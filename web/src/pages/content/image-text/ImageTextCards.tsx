@@ -52,6 +52,7 @@ interface ImageTextTileProps {
 
 export function ImageTextTile({ url, status, label, badge, compact }: ImageTextTileProps) {
   const isMissing = status === 'failed' || status === 'review_rejected'
+  const isMade = status === 'succeeded' || status === 'partial'
   return (
     <div className="relative">
       {url ? (
@@ -60,8 +61,9 @@ export function ImageTextTile({ url, status, label, badge, compact }: ImageTextT
         <span className="vyr-picture aspect-3/4">
           <Icon name="image" size={20} />
           {isMissing && <small>未生成图片</small>}
-          {!isMissing && <small>{compact ? '图片加载中' : '图片地址待解析'}</small>}
-          {!isMissing && !compact && <small>（作品图已存入企业相册）</small>}
+          {!isMissing && !isMade && <small>正在生成</small>}
+          {isMade && <small>{compact ? '图片加载中' : '图片地址待解析'}</small>}
+          {isMade && !compact && <small>（作品图已存入企业相册）</small>}
         </span>
       )}
       {badge && <Chip className="absolute bottom-2 left-2 bg-card">AI 生成</Chip>}

@@ -135,10 +135,15 @@ export function ImageTextCreatePage({ studio = false }: FrameProps) {
           {studio && isShort && (
             <InlineMessage ok={false} text="当前账号创作额度不足，请减少生成张数后重试。" />
           )}
-          {isUnsettled && (
-            <KeptRequestNote place={studio ? '我的作品' : '作品库'} onForget={kept.forget} />
+          {isUnsettled ? (
+            <KeptRequestNote
+              reason={action.error}
+              place={studio ? '我的作品' : '作品库'}
+              onForget={kept.forget}
+            />
+          ) : (
+            <InlineMessage {...action.message} />
           )}
-          {!action.message.open && <InlineMessage {...action.message} />}
           <div className="vyr-actions justify-end">
             {studio && (
               <span className="cap muted mr-auto">

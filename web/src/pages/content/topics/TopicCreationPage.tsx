@@ -36,8 +36,11 @@ function TopicCreation() {
   const action = useAction(TOUCHES_NOTHING)
   const [batch] = useState(topicBatch)
   const receipts = useSyncExternalStore(batch.onReceipts, () => batch.receipts)
-  const [keywordIds, setKeywordIds] = useState<string[]>([])
-  const [selected, setSelected] = useState<string[]>([])
+  // Who comes back finds the batch as it stands, with ticks where there is no article yet.
+  const [keywordIds, setKeywordIds] = useState(() => [
+    ...new Set(batch.topics.map(({ keywordId }) => keywordId)),
+  ])
+  const [ticked, setTicked] = useState(() => batch.unwritten)
   const [settings, setSettings] = useState<TopicSettings>({
     brandName: '',
     prefix: datedPlanName('选题创作'),
@@ -46,17 +49,16 @@ function TopicCreation() {
   const change = (fields: Partial<TopicSettings>) => setSettings({ ...settings, ...fields })
   const { keywords = [], questions = [], ownBrand = '' } = choices.data ?? {}
   const offered = questions.filter(({ keywordId }) => keywordIds.includes(keywordId))
+  const topics = offered.filter(({ id }) => ticked.includes(id))
 
   const follow = async (step: Step) => {
     const [end] = await step(() => Promise.allSettled([batch.end]))
     const written = batch.receipts.filter(({ state }) => state.completed > 0)
     const summary = `选题批量生文完成：成功 ${written.length} / ${batch.receipts.length} 条（按现有快速生成计费，每次 1 篇）`
-    const isDone = end.status === 'fulfilled' && written.length > 0
-    // The next press must not pay for a topic again that this batch has written.
-    const open = selected.filter((id) => !written.some(({ topic }) => topic.id === id))
-    setSelected(isDone ? [] : open)
+    // The next press must not pay for a topic again that has been written.
+    setTicked(batch.unwritten)
     if (end.status === 'rejected') throw end.reason
-    ensure(isDone, summary)
+    ensure(written.length > 0, summary)
     return summary
   }
   const followRunning = useEffectEvent(() => {
@@ -72,7 +74,6 @@ function TopicCreation() {
   const start = () =>
     void action.run(TOPICS_STOPPED, async (step) => {
       const brandName = settings.brandName.trim() || ownBrand
-      const topics = offered.filter(({ id }) => selected.includes(id))
       ensure(brandName !== '', '请填写品牌名（可从品牌设置自动带入）')
       ensure(topics.length > 0, '请先勾选选题（提问词）')
       batch.start({ topics, settings: { ...settings, brandName }, unitCost })
@@ -103,7 +104,7 @@ function TopicCreation() {
               chosen={keywordIds}
               onChange={(ids) => {
                 setKeywordIds(ids)
-                setSelected([])
+                setTicked([])
               }}
             />
           )}
@@ -112,8 +113,9 @@ function TopicCreation() {
           <TopicChoice
             keywordIds={keywordIds}
             topics={offered}
-            selected={selected}
-            onChange={setSelected}
+            selected={topics.map(({ id }) => id)}
+            written={batch.written}
+            onChange={setTicked}
           />
         </Card>
         <Card padded title="3. 生成设置">
@@ -140,17 +142,17 @@ function TopicCreation() {
           </div>
           <div className="vyr-actions mt-4 border-t border-line pt-4">
             <p className="cap muted min-w-48 flex-1">
-              {`将按选题逐条调用「快速生成」（每条 1 篇），需等待上一条完成后再开下一条，避免生文互斥冲突。预计消耗 ${selected.length * unitCost} 算力。`}
+              {`将按选题逐条调用「快速生成」（每条 1 篇），需等待上一条完成后再开下一条，避免生文互斥冲突。预计消耗 ${topics.length * unitCost} 算力。`}
             </p>
             <Button
               kind="primary"
               icon="sparkles"
               busy={action.busy}
-              disabled={selected.length === 0}
+              disabled={topics.length === 0}
               onClick={start}
             >
               {action.busy ? '正在按选题生文…' : '按选题批量生文'}
-              {!action.busy && <GenerationCostHint count={selected.length} />}
+              {!action.busy && <GenerationCostHint count={topics.length} />}
             </Button>
           </div>
         </Card>

@@ -50,10 +50,12 @@ interface TopicChoiceProps {
   keywordIds: readonly string[]
   topics: readonly QuestionRecord[]
   selected: readonly string[]
+  /** Topics that have an article from here. */
+  written: readonly string[]
   onChange: (ids: string[]) => void
 }
 
-export function TopicChoice({ keywordIds, topics, selected, onChange }: TopicChoiceProps) {
+export function TopicChoice({ keywordIds, topics, selected, written, onChange }: TopicChoiceProps) {
   if (keywordIds.length === 0) return <p className="muted">请先选择至少一个关键词。</p>
   if (topics.length === 0)
     return <p className="muted">所选关键词下暂无提问词，请先到提问词列表添加或生成。</p>
@@ -63,7 +65,7 @@ export function TopicChoice({ keywordIds, topics, selected, onChange }: TopicCho
         id,
         label: question,
         name: `选择选题 ${question}`,
-        detail: goalAchieved ? `${keyword} · 目标达成` : keyword,
+        detail: dotted(keyword, goalAchieved && '目标达成', written.includes(id) && '已成文'),
         searched: [question, keyword],
       }))}
       selected={selected}
@@ -81,7 +83,11 @@ export function TopicChoice({ keywordIds, topics, selected, onChange }: TopicCho
             small
             kind="quiet"
             disabled={matching.length === 0}
-            onClick={() => onChange(matching)}
+            onClick={() => {
+              const unwritten = matching.filter((id) => !written.includes(id))
+              // Where all are written, the press can only mean another round.
+              onChange(unwritten.length > 0 ? unwritten : matching)
+            }}
           >
             全选当前
           </Button>

@@ -46,6 +46,8 @@ interface TopicOrder {
 
 interface KeptBatch {
   isUnfinished: boolean
+  topics: readonly QuestionRecord[]
+  written: readonly string[]
   receipts: readonly TopicReceipt[]
   unsettled: readonly [topicId: string, requestId: string][]
 }
@@ -63,10 +65,14 @@ export function topicBatch(): TopicBatch {
 /**
  * One article for each topic, in turn, as the service takes one order at a time. That takes minutes, so
  * it goes on when the page is left, and the page that is opened next follows it. A reload of the window
- * stops it, but loses neither what was written nor the request under way.
+ * stops it, but loses neither its topics, nor what was written, nor the request under way.
  */
 export class TopicBatch {
   receipts: readonly TopicReceipt[]
+  /** What the user has ordered last. */
+  topics: readonly QuestionRecord[]
+  /** The ids of all topics that have got their article, also in earlier batches. */
+  written: readonly string[]
   /** Until the user has seen how the batch ended. */
   end: Promise<void> | undefined
   /** The request ids whose outcome isn't known, by topic. They are never replaced by others. */
@@ -82,6 +88,8 @@ export class TopicBatch {
   constructor() {
     const kept = this.stored.read()
     this.receipts = kept?.receipts ?? []
+    this.topics = kept?.topics ?? []
+    this.written = kept?.written ?? []
     this.unsettled = new Map(kept?.unsettled)
     if (kept?.isUnfinished) this.endWith(Promise.reject(new Error(TOPICS_STOPPED)))
   }
@@ -91,8 +99,16 @@ export class TopicBatch {
     return () => this.listeners.delete(listener)
   }
 
+  /** The ids of the ordered topics without an article. */
+  get unwritten(): string[] {
+    return this.topics.map(({ id }) => id).filter((id) => !this.written.includes(id))
+  }
+
   start(order: TopicOrder): void {
     this.isUnfinished = true
+    this.topics = order.topics
+    // Who has ticked a written topic wants another article.
+    this.written = this.written.filter((id) => order.topics.every((topic) => topic.id !== id))
     this.show([])
     this.endWith(this.write(stepsUntil(sessionSignal()), order).then(() => this.finish()))
   }
@@ -114,13 +130,15 @@ export class TopicBatch {
   }
 
   private record(): KeptBatch {
-    const { isUnfinished, receipts, unsettled } = this
-    return { isUnfinished, receipts, unsettled: [...unsettled] }
+    const { isUnfinished, topics, written, receipts, unsettled } = this
+    return { isUnfinished, topics, written, receipts, unsettled: [...unsettled] }
   }
 
   private async write(step: Step, order: TopicOrder): Promise<void> {
     for (const topic of order.topics) {
-      this.show([...this.receipts, await this.writeTopic(step, topic, order)])
+      const receipt = await this.writeTopic(step, topic, order)
+      if (receipt.state.completed > 0) this.written = [...this.written, topic.id]
+      this.show([...this.receipts, receipt])
     }
   }
 
@@ -159,9 +177,11 @@ export class TopicBatch {
 }
 
 function readKeptBatch(stored: unknown): KeptBatch {
-  const { isUnfinished, receipts, unsettled } = asObject(stored)
+  const { isUnfinished, topics, written, receipts, unsettled } = asObject(stored)
   return {
     isUnfinished: isUnfinished === true,
+    topics: parseQuestionList(listFromReply(topics)),
+    written: listFromReply(written).map(String),
     receipts: listFromReply(receipts).map(readReceipt),
     unsettled: listFromReply(unsettled).map((entry): [string, string] => {
       const [topicId, key] = listFromReply(entry)

@@ -30,8 +30,8 @@ export function MediaOrderRow({ item, onDetails }: MediaOrderRowProps) {
     </button>
   )
   return (
-    <li>
-      <div className="grid min-w-0 flex-1 justify-items-start py-0.5 wrap-anywhere">
+    <li className="gap-y-1 max-[900px]:flex-wrap">
+      <div className="grid min-w-0 flex-1 justify-items-start py-0.5 wrap-anywhere max-[900px]:basis-full">
         <button type="button" className="text-left hover:underline" onClick={onDetails}>
           <b>{title || mediaName}</b>
         </button>
@@ -47,7 +47,7 @@ export function MediaOrderRow({ item, onDetails }: MediaOrderRowProps) {
         <progress className="vyr-progress" aria-label="投稿进度" max={100} value={progress} />
         <span className="muted cap num w-9 flex-none text-right">{progress}%</span>
       </div>
-      <div className="dense w-20 flex-none text-right">
+      <div className="dense ml-auto w-20 flex-none text-right">
         <MediaLink address={item.publishedUrl} fallback={details}>
           发布链接
         </MediaLink>

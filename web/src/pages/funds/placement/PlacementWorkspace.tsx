@@ -39,7 +39,7 @@ export function PlacementWorkspace({ category }: { category: MediaCategory }) {
   const [quote, setQuote] = useState<MediaQuote>()
 
   const requestQuote = () =>
-    quoting.run('报价读取失败，请重试', async (step, signal) => {
+    quoting.look('报价读取失败，请重试', async (step, signal) => {
       if (!article) return
       const request = quoteRequest(cart, category, article.id)
       const reply = await step(() => OfficialMediaApi.quote(request, signal))

@@ -66,7 +66,7 @@ function SupplierBalance({ settings, failed }: SupplierStatusProps) {
   const balance = query.message.ok ? query.message.text : ''
 
   const ask = () =>
-    query.run('余额查询失败，请重试', async (step, signal) => {
+    query.look('余额查询失败，请重试', async (step, signal) => {
       const reply = await step(() => OfficialMediaApi.providerBalance(signal).catch(explain))
       const points = textOr(asObject(reply).balance, '')
       ensure(points !== '', '供应商连接尚未验证，余额不可用')

@@ -57,7 +57,7 @@ export function useShareSettings() {
   }
 
   const load = () =>
-    action.run(
+    action.look(
       '读取抖音开放平台配置失败',
       async (step) => accept(await step(ConsoleApi.douyinShareSettings)),
       'load',
@@ -99,7 +99,7 @@ export function useShareSettings() {
 
   /** Tests what is stored, not what stands in the form. */
   const test = () =>
-    action.run(
+    action.look(
       '抖音开放平台连通性测试失败',
       async (step) => {
         setProbe(undefined)

@@ -33,6 +33,7 @@ export function useVideoLibrary() {
     },
     locked: videos.locked,
     error: videos.error,
+    data: videos.data,
   }
   const { reload } = contents
   const action = useAction([contents])
@@ -106,7 +107,7 @@ export function useVideoLibrary() {
     remove,
     purge,
     stage: (file: File) =>
-      action.run('视频文件格式或大小不符合要求', (step) => upload.stage(step, file), 'probe'),
+      action.look('视频文件格式或大小不符合要求', (step) => upload.stage(step, file), 'probe'),
     /** Shows the success of a dialog that has closed. */
     announce: (text: string) => action.run('', async () => text),
   }

@@ -124,8 +124,11 @@ export function CreateEvaluationDialog({
       </Note>
       <div className="vyr-feedback-actions">
         <div className="grid w-full gap-2 empty:hidden">
-          {isOpen && <KeptRequestNote place="诊断列表" onForget={request.forget} />}
-          {!action.message.open && <InlineMessage {...action.message} />}
+          {isOpen ? (
+            <KeptRequestNote reason={action.error} place="诊断列表" onForget={request.forget} />
+          ) : (
+            <InlineMessage {...action.message} />
+          )}
         </div>
         <Button disabled={action.busy} onClick={onClose}>
           取消

@@ -25,7 +25,7 @@ test('an evaluation whose answer was lost stays as it was sent, and is ordered o
 
   faults.add('POST /api/brand-evaluations', { kind: 'reply-lost' })
   await button('提交诊断').click()
-  await see('上次提交没有收到答复')
+  await see('内容保持提交时的样子')
   await expect.element(field('竞争对手')).toBeDisabled()
   await button('提交诊断').click()
   await expect.element(page.getByRole('heading', { name: '等待桌面端执行' })).toBeVisible()
@@ -56,7 +56,7 @@ test('a free evaluation that may be used up is not offered a second time', async
   faults.add('POST /api/brand-evaluations', { kind: 'reply-lost' })
   faults.add('GET /api/brand-evaluations', { kind: 'refused', status: 503 })
   await button('免费诊断（剩余 1 次）').click()
-  await see('上次提交没有收到答复')
+  await see('内容保持提交时的样子')
   await button('取消').click()
   await expect.element(button('新建诊断')).toBeDisabled()
   await button('重试').click()

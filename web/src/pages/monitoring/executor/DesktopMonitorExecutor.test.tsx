@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
+import type { Fault } from '../../../../../service/faults.ts'
 import { openPage } from '../../../features/testing/open-page.tsx'
 import { button } from '../../../features/testing/page-steps.tsx'
 import { MonitorPage } from '../MonitorPage.tsx'
@@ -31,7 +32,7 @@ async function press(name: string, failure: string) {
 }
 const jobButton = (id: string) => page.getByRole('button', { name: `问题 ${id}` })
 
-async function open(answers: Parameters<typeof fakeHost>[0] = {}, source?: object) {
+async function open(answers: Parameters<typeof fakeHost>[0] = {}, settings?: Fault) {
   const asked = fakeHost({
     list: () => [job('a'), job('b'), job('c', 'a')],
     engines: () => [engineLogin('deepseek'), engineLogin('doubao')],
@@ -43,9 +44,7 @@ async function open(answers: Parameters<typeof fakeHost>[0] = {}, source?: objec
   const service = await openPage(<MonitorPage />, {
     as: 'client',
     arrange: ({ faults }) => {
-      if (!source) return
-      const text = JSON.stringify(source)
-      faults.add('GET /api/desktop/monitor-settings', { kind: 'garbled', text })
+      if (settings) faults.add('GET /api/desktop/monitor-settings', settings)
     },
   })
   return { service, asked }
@@ -130,6 +129,18 @@ test('a login that answers without a state leaves the card as it was', async () 
   expect(page.getByRole('alert').query()).toBeNull()
 })
 
+test('nothing is said of key and logins before they were read, which goes on by itself', async () => {
+  let isAway = true
+  const engines = () => (isAway ? new Error('服务暂不可用') : [engineLogin('deepseek')])
+  await open({ engines }, { kind: 'refused', status: 503 })
+  await expect.element(page.getByRole('alert').first()).toHaveTextContent('服务暂')
+  const guesses = page.getByText(/未配置|创建 Key|未登录|需要登录|尚无检测结果/u)
+  expect(guesses.query()).toBeNull()
+  isAway = false
+  await expect.element(page.getByText('已关联网页账号')).toBeVisible()
+  await expect.element(page.getByText('登录可用')).toBeVisible()
+})
+
 test('a daily plan is sent with the price that was confirmed, and a new price is confirmed anew', async () => {
   let unitCost = 3
   const { asked } = await open({
@@ -161,7 +172,7 @@ test('a key is saved only with its prefix, and only once the host has let go of 
   let refusal: Error | undefined = new Error('仍有任务在执行')
   const { service, asked } = await open(
     { detach: () => refusal },
-    { source: 'none', configured: false },
+    { kind: 'garbled', text: JSON.stringify({ source: 'none', configured: false }) },
   )
   const save = async (key: string, outcome: string) => {
     await page.getByPlaceholder('vyrmk_').fill(key)

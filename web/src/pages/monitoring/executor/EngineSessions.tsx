@@ -49,6 +49,7 @@ export function EngineSessions({ executor }: { executor: Executor }) {
               data-monitor-engine={engine}
               name={engineShortLabel(engine)}
               login={login}
+              isRead={!facet || login !== undefined}
               disabled={disabled}
               checking={executor.action === `check:${engine}`}
               onAction={(action) => act(`${action}:${engine}`, action, [engine])}

@@ -18,7 +18,9 @@ export function SourceCard({ executor }: { executor: Executor }) {
   const [editing, setEditing] = useState(false)
   const [typed, setTyped] = useState('')
   const isIdentity = source.data?.source === 'identity'
-  const hasEditor = !source.loading && !isIdentity && (editing || !configured)
+  // Whoever enters a key leaves the linked account, so nothing suggests that on a guess.
+  const isKnown = source.data !== undefined && !source.error
+  const hasEditor = isKnown && !isIdentity && (editing || !configured)
   const { badge, line } = describeSource(source.data)
 
   const closeEditor = () => {
@@ -47,13 +49,13 @@ export function SourceCard({ executor }: { executor: Executor }) {
         disabled={executor.acting || executor.queueBusy || source.locked}
       >
         <h2>{title}</h2>
-        {!source.loading && (
+        {isKnown && (
           <>
             <Chip tone={configured ? 'success' : 'warning'}>{badge}</Chip>
             <p className="dense soft min-w-60 flex-1">{line}</p>
           </>
         )}
-        {configured && !isIdentity && !hasEditor && (
+        {isKnown && configured && !isIdentity && !hasEditor && (
           <div className="vyr-actions">
             <Button small onClick={() => setEditing(true)}>
               修改 Key

@@ -22,6 +22,8 @@ export function useExecutor() {
   const { brandMark } = usePlatformBrand()
   const source = useResource('monitor source', loadMonitorSourceSettings, {
     failure: '监控设置读取失败',
+    // Only until it has been read.
+    poll: { everyMs: POLL_MS, while: () => false },
   })
   const brand = useResource('monitor-desktop-brand', () => ConsoleApi.brand())
   const configured = source.data?.configured === true

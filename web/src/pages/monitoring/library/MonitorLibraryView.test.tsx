@@ -6,6 +6,7 @@ import { button } from '../../../features/testing/page-steps.tsx'
 import { MonitorPage } from '../MonitorPage.tsx'
 
 const EXECUTE = 'POST /api/monitor/:id/execute'
+const COSTS = 'GET /api/credits/costs'
 const question = (index: number) =>
   page.getByRole('region', { name: '监控提问词进度' }).getByRole('checkbox').nth(index)
 
@@ -47,11 +48,20 @@ test('after a lost answer and a 429 the same questions stay ticked, and are orde
 test('nothing is ordered at a price that the user has not seen', async () => {
   const { faults, store } = await open()
   await expect.element(page.getByText('当前参考单价：3 算力')).toBeVisible()
-  faults.add('GET /api/credits/costs', { kind: 'garbled', text: '{"costs":{"monitor":5}}' })
+  const setPrice = (monitor: number) =>
+    faults.add(COSTS, { kind: 'garbled', text: JSON.stringify({ costs: { monitor } }) }, Infinity)
+  setPrice(5)
   await submit('单价已更新，请核对后再次提交。')
   await expect.element(page.getByText('当前参考单价：5 算力')).toBeVisible()
 
-  faults.add('GET /api/credits/costs', { kind: 'garbled', text: '{"costs":null,"monitor":5}' })
+  // Nor is one that never arrived.
+  faults.add(EXECUTE, { kind: 'request-lost' })
+  await submit('提交可能已经生效')
+  setPrice(50)
+  await submit('单价已更新，请核对后再次提交。')
+  await expect.element(page.getByText('当前参考单价：50 算力')).toBeVisible()
+
+  faults.add(COSTS, { kind: 'garbled', text: '{"costs":null,"monitor":5}' })
   await button('提交桌面端').click()
   await expect.element(page.getByText('暂时无法确认监控单价')).toBeVisible()
   await expect.element(button('提交桌面端')).toBeDisabled()

@@ -53,20 +53,16 @@ export function useMonitorLibrary() {
     return id
   }
 
-  const findTask = async (step: Step) => {
-    if (!overview.data) return undefined
-    const unitCost = await step(price.refresh)
-    // The price line says that it is unknown.
-    if (unitCost === null) return undefined
-    ensure(unitCost === price.unitCost, '单价已更新，请核对后再次提交。')
-    return taskId || createTask(overview.data, step)
-  }
-
   const submit = () =>
     void action.run(
       '提交失败',
       async (step) => {
-        const id = order.open?.taskId ?? (await findTask(step))
+        // Also for an order that is sent again, as it may only arrive now.
+        const unitCost = await step(price.refresh)
+        // The price line says that it is unknown.
+        if (unitCost === null) return undefined
+        ensure(unitCost === price.unitCost, '单价已更新，请核对后再次提交。')
+        const id = taskId || (overview.data && (await createTask(overview.data, step)))
         if (!id) return undefined
         const wanted = { taskId: id, questionIds: ticked }
         await order.send(step, wanted, ({ questionIds }, key) =>
@@ -97,7 +93,6 @@ export function useMonitorLibrary() {
   const speaker = action.message.text ? action : cancelling
   const submitting = action.running === 'submit'
   const isOrderOpen = order.open !== undefined && !submitting
-  const canOrder = !action.locked && price.unitCost !== null
   return {
     overview,
     taskId,
@@ -116,7 +111,11 @@ export function useMonitorLibrary() {
     busy: action.busy,
     submitting,
     cancelling: cancelling.busy || cancelling.locked,
-    canSubmit: ticked.length > 0 && !action.busy && (isOrderOpen || canOrder),
+    canSubmit:
+      ticked.length > 0 &&
+      !action.busy &&
+      price.unitCost !== null &&
+      (isOrderOpen || !action.locked),
     message: { ...speaker.message, onDismiss: speaker.dismiss },
     submit,
     cancel,

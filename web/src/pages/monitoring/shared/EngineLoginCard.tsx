@@ -8,6 +8,8 @@ import { loginBadge, type LoginAction } from './engine-logins.ts'
 interface EngineLoginCardProps extends ComponentProps<'div'> {
   name: string
   login: EngineLoginSnapshot | undefined
+  /** Until then nothing is said of the login. */
+  isRead: boolean
   disabled: boolean
   /** Its own check is running. */
   checking: boolean
@@ -18,6 +20,7 @@ interface EngineLoginCardProps extends ComponentProps<'div'> {
 export function EngineLoginCard({
   name,
   login,
+  isRead,
   disabled,
   checking,
   onAction,
@@ -36,14 +39,16 @@ export function EngineLoginCard({
     >
       <div className="flex items-center justify-between gap-2">
         <b>{name}</b>
-        <Chip tone={tone} look={isReady ? 'bare' : undefined}>
-          {label}
-        </Chip>
+        {isRead && (
+          <Chip tone={tone} look={isReady ? 'bare' : undefined}>
+            {label}
+          </Chip>
+        )}
       </div>
       <p className={classNames('dense', isReady ? 'text-success' : 'soft')}>
-        {login?.message || '需要登录'}
+        {isRead ? login?.message || '需要登录' : '正在读取登录状态…'}
       </p>
-      {children}
+      {isRead && children}
       <fieldset
         className="vyr-row-actions mt-auto flex-wrap justify-start gap-y-1 pt-2"
         disabled={disabled}

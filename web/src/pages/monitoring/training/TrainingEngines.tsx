@@ -38,17 +38,21 @@ export function TrainingEngines({ training, facet, roleName }: TrainingEnginesPr
       }
     >
       <EngineLoginGrid>
-        {ENGINE_KEYS.map((engine) => (
-          <EngineLoginCard
-            key={engine}
-            data-training-engine={engine}
-            name={engineLabel(engine)}
-            login={findLogin(training.logins, engine)}
-            disabled={disabled}
-            checking={running === `check:${engine}`}
-            onAction={(action) => act(`${action}:${engine}`, action, [engine])}
-          />
-        ))}
+        {ENGINE_KEYS.map((engine) => {
+          const login = findLogin(training.logins, engine)
+          return (
+            <EngineLoginCard
+              key={engine}
+              data-training-engine={engine}
+              name={engineLabel(engine)}
+              login={login}
+              isRead={login !== undefined}
+              disabled={disabled}
+              checking={running === `check:${engine}`}
+              onAction={(action) => act(`${action}:${engine}`, action, [engine])}
+            />
+          )
+        })}
       </EngineLoginGrid>
     </Card>
   )

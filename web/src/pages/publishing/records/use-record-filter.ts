@@ -62,7 +62,7 @@ export function useRecordFilter({ index, tasks }: WorkspaceData, articleId: stri
     setEdited(filter)
     reading.dismiss()
     if (!filter.title.trim()) setApplied({ filter })
-    else void reading.run(QUERY_FAILED, (step) => applyTitleFilter(filter, step), 'filter')
+    else void reading.look(QUERY_FAILED, (step) => applyTitleFilter(filter, step), 'filter')
   }
 
   const exportRecordsCsv = async (step: Step) => {
@@ -78,7 +78,7 @@ export function useRecordFilter({ index, tasks }: WorkspaceData, articleId: stri
     apply,
     /** A title waits for its query, but an emptied one lets go at once. */
     typeTitle: (title: string) => (title ? setEdited : apply)({ ...edited, title }),
-    download: () => void reading.run(EXPORT_FAILED, exportRecordsCsv, 'export'),
+    download: () => void reading.look(EXPORT_FAILED, exportRecordsCsv, 'export'),
     running: reading.running,
     error: reading.error,
   }

@@ -5,6 +5,7 @@ import { Chip } from '../../../ui/status/Chip.tsx'
 
 /** Stricter than other previews: not even an image is fetched from outside. */
 const FRAME_HEAD = `<!doctype html>
+<html lang="zh-CN">
 <meta http-equiv="Content-Security-Policy" content="default-src 'none'; style-src 'unsafe-inline'; img-src data:; base-uri 'none'; form-action 'none'">
 <style>html{scrollbar-width:thin;background:#fff;color:#000}body{margin:0;padding:16px;font:15px/1.8 sans-serif;overflow-wrap:anywhere}img{max-width:100%}</style>`
 

@@ -50,7 +50,7 @@ export function DouyinVideoWorkspace({
   const selected = selection.flatMap((id) => data?.videos.find((video) => video.id === id) ?? [])
 
   const stage = (file: File) =>
-    action.run(LOCAL_UPLOAD.refusedText, (step) => upload.stage(step, file), 'probe')
+    action.look(LOCAL_UPLOAD.refusedText, (step) => upload.stage(step, file), 'probe')
 
   const send = (staged: StagedVideo) =>
     action.run(

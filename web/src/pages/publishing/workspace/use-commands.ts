@@ -28,7 +28,7 @@ export function useCommands(workspace: Workspace) {
     read: (step: Step) => Promise<T>,
     show: (value: T) => void,
   ) =>
-    actions.run(failure, async (step) => {
+    actions.look(failure, async (step) => {
       const [outcome] = await step(() => Promise.allSettled([read(step)]))
       if (shownPlace.current !== place) return
       if (outcome.status === 'rejected') throw outcome.reason
@@ -100,7 +100,7 @@ export function useCommands(workspace: Workspace) {
       ),
 
     resetXiaohongshuTitle: (task: PublishTaskRecord) =>
-      actions.run('暂时无法读取来源文章，请重新同步后再试。', async (step) => {
+      actions.look('暂时无法读取来源文章，请重新同步后再试。', async (step) => {
         ensure(!creation.pending, '请先核对并处理上次未确认的创建请求，再设置新标题。')
         ensure(
           listing.source?.configured === true,

@@ -15,13 +15,16 @@ export function usePageActions(touches: readonly Touched[]) {
   /** A line that stays on the page, where the message is a dialog. */
   const [notice, setNotice] = useState('')
 
+  const starting = (begin: typeof action.run) => (failure: string, work: Action) => {
+    say(undefined)
+    void begin(failure, work)
+  }
+
   return {
     busy: action.busy,
     locked: action.locked,
-    run: (failure: string, work: Action) => {
-      say(undefined)
-      void action.run(failure, work)
-    },
+    run: starting(action.run),
+    look: starting(action.look),
     message: said ?? action.message,
     say,
     dismiss: () => {

@@ -51,7 +51,14 @@ export function ModelSettingsTab({ role }: { role: Role }) {
 
   const save = () =>
     saving.run('保存失败', async (step) => {
-      const reply = await step(() => ConsoleApi.saveLlm(modelSaveBody(form)))
+      // All settings go out: those that somebody else has changed since stay.
+      const current = parseModelSettings(await step(() => ConsoleApi.llm()))
+      if ((edits.apiKey || edits.apiUrl) && !isSameProvider(current, data)) {
+        settings.replace(current)
+        throw new Error('API Key 或地址刚刚在别处修改过，尚未保存。请核对后再次保存')
+      }
+      const wanted = { ...savedForm(current), ...edits }
+      const reply = await step(() => ConsoleApi.saveLlm(modelSaveBody(wanted)))
       settings.replace(parseModelSettings(reply))
       setEdits({})
       return '保存成功'
@@ -142,6 +149,11 @@ function savedForm(settings: ModelSettings | undefined): ModelForm {
   const { model = '', apiUrl = '', writable = true } = settings ?? {}
   if (!writable) return { apiKey: '', model, apiUrl }
   return { apiKey: '', model: model || DEFAULT_MODEL, apiUrl: apiUrl || DEFAULT_MODEL_API_URL }
+}
+
+/** A key must not reach an address that it wasn't meant for. */
+function isSameProvider(current: ModelSettings, seen: ModelSettings | undefined): boolean {
+  return current.apiUrl === seen?.apiUrl && current.apiKeyMasked === seen.apiKeyMasked
 }
 
 /** Without a key the service keeps the saved one. A masked key is none. */

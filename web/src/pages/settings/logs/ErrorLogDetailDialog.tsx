@@ -194,7 +194,7 @@ function BundleDownload({ logId }: { logId: string }) {
   const missing = '诊断包尚未上传或已过期，请稍后重试'
 
   const downloadDiagnosticBundle = () =>
-    downloading.run(missing, async (step) => {
+    downloading.look(missing, async (step) => {
       const { data, complete } = readErrorLogBundle(
         await step(() => ConsoleApi.errorLogBundle(logId)),
       )

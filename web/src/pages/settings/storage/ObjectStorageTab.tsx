@@ -14,7 +14,13 @@ import { Chip } from '../../../ui/status/Chip.tsx'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
 import { Note } from '../../../ui/status/Note.tsx'
 import { Unread } from '../Unread.tsx'
-import { isDirty, storageForm, storageSaveBody, storageSaveOutcome } from './storage-form.ts'
+import {
+  isDirty,
+  storageForm,
+  storageSaveBody,
+  storageSaveOutcome,
+  type StorageForm,
+} from './storage-form.ts'
 import { StorageFields } from './StorageFields.tsx'
 
 const CHECKS = {
@@ -48,7 +54,8 @@ interface StorageCardProps {
 }
 
 function StorageCard({ saved, settings }: StorageCardProps) {
-  const [form, setForm] = useState(() => storageForm(saved))
+  const [edits, setEdits] = useState<Partial<StorageForm>>({})
+  const form = { ...storageForm(saved), ...edits }
   const saving = useAction([settings])
   const checking = useAction([settings])
   const busy = saving.busy || checking.busy || settings.locked
@@ -57,13 +64,15 @@ function StorageCard({ saved, settings }: StorageCardProps) {
 
   const accept = (stored: StorageSettings) => {
     settings.replace(stored)
-    setForm(storageForm(stored))
+    setEdits({})
   }
 
   const saveStorageSettings = () =>
-    saving.run('没有收到答复，配置可能已经保存。请核对后再次保存', async (step) => {
+    saving.run('没有收到答复，请核对配置后再次保存', async (step) => {
       checking.dismiss()
-      const body = storageSaveBody(form, saved)
+      // All settings go out: those that somebody else has changed since stay.
+      const current = readStorageSettings(await step(() => ConsoleApi.oss()))
+      const body = storageSaveBody({ ...storageForm(current), ...edits }, current)
       const stored = readStorageSettings(await step(() => ConsoleApi.saveOss(body)))
       accept(stored)
       return storageSaveOutcome(stored)
@@ -108,8 +117,8 @@ function StorageCard({ saved, settings }: StorageCardProps) {
           form={form}
           saved={saved}
           disabled={busy || !saved.writable}
-          onChange={(edited) => {
-            setForm(edited)
+          onChange={(change) => {
+            setEdits({ ...edits, ...change })
             saving.dismiss()
             checking.dismiss()
           }}

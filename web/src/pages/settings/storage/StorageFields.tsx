@@ -86,7 +86,7 @@ interface StorageFieldsProps {
   form: StorageForm
   saved: StorageSettings
   disabled: boolean
-  onChange: (form: StorageForm) => void
+  onChange: (change: Partial<StorageForm>) => void
 }
 
 export function StorageFields({ form, saved, disabled, onChange }: StorageFieldsProps) {
@@ -109,7 +109,7 @@ export function StorageFields({ form, saved, disabled, onChange }: StorageFields
           placeholder={field.placeholder(saved)}
           disabled={disabled}
           value={form[field.name]}
-          onChange={({ target }) => onChange({ ...form, [field.name]: target.value })}
+          onChange={({ target }) => onChange({ [field.name]: target.value })}
         />
       )}
     </StorageField>

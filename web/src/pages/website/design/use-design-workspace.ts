@@ -59,7 +59,7 @@ export function useDesignWorkspace() {
   const occupied = action.busy || pending !== undefined || !loaded.data
   const locked = occupied || edit.showsNewer || (loaded.locked && !edit.isEdited)
   const run = (
-    kind: 'generate' | 'save' | 'publish' | 'restore' | 'load',
+    kind: 'generate' | 'save' | 'publish' | 'restore',
     fallback: string,
     work: Action,
   ) => {
@@ -100,8 +100,9 @@ export function useDesignWorkspace() {
     editDraft: (next: WebsiteDesign) => {
       if (!locked) edit.change(next)
     },
-    discardEdits: () =>
-      run('load', READ_FAILED, async (step) => {
+    discardEdits: () => {
+      setFailure('')
+      const discard: Action = async (step) => {
         const isSaved = await edit.discard(step)
         notify(
           isSaved
@@ -109,7 +110,9 @@ export function useDesignWorkspace() {
             : '已放弃未保存改动，还原为当前已保存草稿。',
           isSaved,
         )
-      }),
+      }
+      return action.look(READ_FAILED, discard, 'load')
+    },
     keepPending: (request: PendingDesignRequest | undefined) => {
       writeTabRecord(storageKey, request)
       setPending(request)

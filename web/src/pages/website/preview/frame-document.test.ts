@@ -36,6 +36,14 @@ test.each([
   expect(left).toEqual([works, works, works])
 })
 
+test.each(['set', 'animate'])('no <%s> leads the console away once the page is shown', (name) => {
+  const html = `<svg><a><${name} attributeName="href" to="vyr://app/login" /><text>a</text></a></svg>`
+  for (const shown of [previewDocument(html), publicDocument(html)]) {
+    expect(shown).toContain('<text>a</text>')
+    expect(shown).not.toContain('vyr:')
+  }
+})
+
 test.each([
   ['an article about /src/main', '<p>代码放在 /src/main/java</p>', true],
   ['the console in development', '<script type="module" src="/src/main.tsx"></script>', false],

@@ -6,6 +6,7 @@ export type OpeningPlace = { id: string } | { texts: string[] }
 
 const LINK_ATTRIBUTES = ['href', 'xlink:href']
 const isSiteScheme = oneOf(['http:', 'https:', 'mailto:', 'tel:'])
+const ANIMATIONS = 'set, animate, animateMotion, animateTransform'
 const TEXT_BLOCKS = 'h1, h2, h3, h4, p, summary'
 
 /** A page in which only the links within the page lead anywhere. */
@@ -52,6 +53,8 @@ function leadsToSite(target: string, base: string): boolean {
 }
 
 function rewriteLinks(page: Document, outward: (target: string) => string | undefined): void {
+  // An animation can give a link its target, or another one, once the page is shown.
+  for (const animation of page.querySelectorAll(ANIMATIONS)) animation.remove()
   for (const element of page.querySelectorAll('*')) {
     for (const name of LINK_ATTRIBUTES) {
       const target = element.getAttribute(name)

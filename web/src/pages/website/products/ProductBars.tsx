@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { Link } from 'react-router'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { Input } from '../../../ui/controls/Field.tsx'
+import { ModalDialog } from '../../../ui/dialogs/ModalDialog.tsx'
 import { Note } from '../../../ui/status/Note.tsx'
 import type { BuildProgress } from './use-products.ts'
 
@@ -60,14 +61,19 @@ export function NewProductForm({ locked, isFull, onAdd }: NewProductFormProps) {
   )
 }
 
-export function BuildOverlay({ name, percent }: BuildProgress) {
+export function BuildOverlay({ name, percent, onClose }: BuildProgress & { onClose: () => void }) {
+  const isBusy = percent < 100
   return (
-    <div className="fixed inset-0 z-(--z-dialog) grid place-items-center bg-canvas/70">
-      <div role="status" className="vyr-card vyr-card-body grid w-90 gap-2 wrap-anywhere">
-        <b>{percent < 100 ? '正在同步生成产品页…' : '同步生成完成！'}</b>
-        <p className="soft dense">产品：{name}</p>
-        <progress className="vyr-progress w-full" aria-label={name} value={percent} max={100} />
-      </div>
-    </div>
+    <ModalDialog
+      title={isBusy ? '正在同步生成产品页…' : '同步生成完成！'}
+      width={420}
+      busy={isBusy}
+      onClose={onClose}
+    >
+      <p role="status" className="soft dense wrap-anywhere">
+        产品：{name}
+      </p>
+      <progress className="vyr-progress w-full" aria-label={name} value={percent} max={100} />
+    </ModalDialog>
   )
 }

@@ -135,7 +135,7 @@ export function WebsiteProductsPanel(props: PanelProps) {
           }}
         />
       )}
-      {list.progress && <BuildOverlay {...list.progress} />}
+      {list.progress && <BuildOverlay {...list.progress} onClose={list.closeOverlay} />}
       <InlineMessage {...action.message} onDismiss={action.dismiss} />
       {dialog}
     </Card>

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { cdp, page, userEvent } from 'vitest/browser'
 import { publishWebsite } from '../../../../../service/families/website/website-publishing.ts'
 import { readProductRecord } from '../../../contracts/website/products.ts'
@@ -106,6 +106,22 @@ test('edits outlast a build that never arrived, and batches act on the filtered 
   const saved = service.website.products
   expect([saved.length, saved[0]?.name]).toEqual([7, '未保存的名称'])
   expect(saved.every(({ visible }) => visible)).toBe(true)
+})
+
+test('who gets no answer to a build leaves its overlay, and finds the page free', async () => {
+  const service = await brandSignedIn()
+  await open(TAB)
+  service.faults.add('POST /api/website/generate-product-page', { kind: 'silent' })
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true })
+  onTestFinished(() => void vi.useRealTimers())
+  await button('AI生成并保存').click()
+  const overlay = page.getByRole('dialog', { name: '正在同步生成产品页' })
+  await expect.element(overlay).toBeVisible()
+  vi.advanceTimersByTime(20_000)
+  await button('关闭提示', overlay).click()
+  await acknowledge('没有等到答复')
+  await expect.element(button('AI生成并保存')).toBeEnabled()
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
 })
 
 test('a product that another tab has added meanwhile stays, though a save sends the whole list', async () => {

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { flushSync } from 'react-dom'
 import { ConsoleApi } from '../../../api/index.ts'
 import { mayHaveHappened } from '../../../api/write-outcome.ts'
 import { ensure } from '../../../contracts/readers.ts'
@@ -64,7 +65,8 @@ export function useProducts({ tick, busy, onSaved }: PanelProps) {
       try {
         await write(next)
       } catch (error) {
-        isOpen = mayHaveHappened(error)
+        // Cut off, when the user has left the overlay without waiting any longer.
+        isOpen = mayHaveHappened(error) || error instanceof DOMException
         // Some of the pages may have been built.
         resource.reload()
         throw error
@@ -86,7 +88,10 @@ export function useProducts({ tick, busy, onSaved }: PanelProps) {
     return persist(step, `${label}失败，请重试`, (next) => sendList(next, change))
   }
 
-  /** Runs page builds under the overlay, which ends by showing `done` for a moment. */
+  /** A write can be left with the dialog that was there when it began. */
+  const openOverlay = (begin: BuildProgress) => flushSync(() => setProgress(begin))
+
+  /** Runs page builds under the overlay, which ends by showing `name` for a moment. */
   const build = async (
     step: Step,
     write: (step: Step) => Promise<void>,
@@ -108,7 +113,7 @@ export function useProducts({ tick, busy, onSaved }: PanelProps) {
       ensure(name !== '', '请先填写产品名称')
       ensure(product.knowledgeIds.length > 0, '请先勾选用于生成该产品页面的知识库')
       checkProductNames(products)
-      setProgress({ name, percent: 40 })
+      openOverlay({ name, percent: 40 })
       const write = async (next: Step) => {
         await sendList(next)
         await buildPage(next, product)
@@ -125,7 +130,7 @@ export function useProducts({ tick, busy, onSaved }: PanelProps) {
         .filter(({ knowledgeIds }) => knowledgeIds.length > 0)
       const count = due.length
       if (!due[0]) return undefined
-      setProgress({ name: due[0].name.trim(), percent: 20 })
+      openOverlay({ name: due[0].name.trim(), percent: 20 })
       const write = async (next: Step) => {
         if (Object.keys(edits.changes).length > 0) await sendList(next)
         for (const [index, product] of due.entries()) {
@@ -152,6 +157,7 @@ export function useProducts({ tick, busy, onSaved }: PanelProps) {
     knowledge,
     album,
     progress,
+    closeOverlay: () => setProgress(undefined),
     locked: busy || action.busy || resource.unavailable,
     generate,
     sync,

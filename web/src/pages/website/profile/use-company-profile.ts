@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { isDefiniteRefusal } from '../../../api/write-outcome.ts'
+import { isUnanswered } from '../../../api/write-outcome.ts'
 import { ConsoleApi } from '../../../api/index.ts'
 import { errorMessage, isRefusedWith } from '../../../api/replies.ts'
 import { newRequestId } from '../../../domain/request-id.ts'
@@ -90,7 +90,8 @@ export function useCompanyProfile(tick: number, onChanged: () => void) {
       edit.finish()
       succeed(reply, true)
     } catch (error) {
-      if (!isDefiniteRefusal(error)) setRecoveringId(request.requestId)
+      // Whoever gets a reason needs no search for a result, which would put its words in place of it.
+      if (isUnanswered(error)) setRecoveringId(request.requestId)
       else if (isRefusedWith(error, 'GENERATION_PENDING', 'WEBSITE_PROFILE_PRICE_CHANGED')) {
         profile.reload()
       }
@@ -150,7 +151,7 @@ export function useCompanyProfile(tick: number, onChanged: () => void) {
     cancel: async () => {
       const isChanged = edit.value !== profile.data?.content
       if (isChanged && !(await confirm('取消编辑将丢弃未保存的修改，是否继续？'))) return
-      await action.run('读取企业简介失败', async (step) => {
+      await action.look('读取企业简介失败', async (step) => {
         report('')
         if (await edit.discard(step)) {
           report('上次保存已经生效，简介仍包含这些修改。如不需要，请改回后重新保存。', true)

@@ -92,6 +92,23 @@ test('a lost save keeps the form and its key, never stores the token, and is fou
   expect(sessionStorage).toHaveLength(0)
 })
 
+test('a save that never arrived is called open once, and no success', async () => {
+  const service = await brandSignedIn()
+  await open(TAB)
+  await field('IndexNow Key').fill('key-0001')
+  service.faults.add(SAVE, { kind: 'request-lost' })
+  service.faults.add('GET /api/website/promotion/status', { kind: 'request-lost' }, Infinity)
+  await button('保存推广配置').click()
+  await see('保存可能已经生效')
+
+  service.faults.clear()
+  await open(TAB)
+  await expect.element(page.getByRole('alert')).toHaveTextContent('上次保存结果尚未确认')
+  await open(TAB)
+  await expect.element(field('IndexNow Key')).toBeEnabled()
+  await expect.element(page.getByText('尚未确认')).not.toBeInTheDocument()
+})
+
 test('without an own domain only the check-up can run', async () => {
   const service = await brandSignedIn()
   service.website.domain = ''

@@ -64,6 +64,7 @@ export function usePromotion(tick: number, disabled: boolean) {
   const [scope, setScope] = useState<BaiduScope>(stored?.scope ?? 'new')
 
   const tell = (text: string, ok = true) => setNotice({ text, ok })
+  const tellOpen = (text: string) => setNotice({ text, ok: false, open: true })
   const showReceipt = ({ status, message }: PromotionReceipt) =>
     tell(message, status !== 'failed' && status !== 'unknown')
   const keepAction = (record: RunningPromotionAction | undefined) => {
@@ -75,8 +76,9 @@ export function usePromotion(tick: number, disabled: boolean) {
     const id = readUnconfirmedWrite()
     if (!id) return
     const { found } = await step(() => lookUp(id))
-    if (!found) return tell('上次保存结果尚未确认，请核对当前配置后重试。')
+    // Said once: from here on the settings on the page are the answer.
     storeUnconfirmedWrite(undefined)
+    if (!found) return tellOpen('上次保存结果尚未确认，请核对当前配置后重试。')
     saveKey.done()
     action.dismiss()
     tell('上次推广配置已保存')
@@ -92,7 +94,7 @@ export function usePromotion(tick: number, disabled: boolean) {
     if (action.message.open) action.dismiss()
     const { result } = await step(() => lookUp(record.id))
     if (!result) {
-      tell('上次操作尚未确认，再次点击原操作将使用同一请求恢复。')
+      tellOpen('上次操作尚未确认，再次点击原操作将使用同一请求恢复。')
       return { status, following: false }
     }
     showReceipt(result)

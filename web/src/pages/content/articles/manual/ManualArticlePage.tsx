@@ -94,7 +94,7 @@ function SavedArticle({
   const [refreshes, setRefreshes] = useState(0)
 
   const refresh = () =>
-    void action.run('刷新文章失败', async (step) => {
+    void action.look('刷新文章失败', async (step) => {
       article.replace(await step(() => ConsoleApi.getArticle(articleId)))
       setRefreshes(refreshes + 1)
       return '已刷新文章，可重新分析'

@@ -66,7 +66,7 @@ export function CompetitorFields({ workspace }: { workspace: CommandWorkspace })
           busy={importing}
           disabled={count === 0}
           title={count > 0 ? '根据已选提问词从监控竞品库载入' : '请先选择提问词'}
-          onClick={() => void action.run('载入竞品失败', importNames, 'competitors')}
+          onClick={() => void action.look('载入竞品失败', importNames, 'competitors')}
         >
           {importing ? '载入中...' : '从监控竞品库载入'}
         </Button>

@@ -77,7 +77,7 @@ function SeedSection({ taskId, planId, jobId, engine, workspace }: SeedSectionPr
   const locked = workspace.locked || workspace.draft.open
 
   const bringIn = () =>
-    void action.run(texts.failure, async (step) => {
+    void action.look(texts.failure, async (step) => {
       // What is shown may be old by now.
       const { form } = await step(load)
       const isTaken = await step(() => workspace.startFrom(form, planId || undefined))

@@ -9,7 +9,7 @@ import type { Step } from '../../../../session/session-scope.ts'
 import { getSessionUser } from '../../../../session/session-store.ts'
 import { ModalDialog } from '../../../../ui/dialogs/ModalDialog.tsx'
 import { TOUCHES_NOTHING, useAction } from '../../../../ui/hooks/use-action.ts'
-import { useCreation } from '../../../../ui/hooks/use-creation.ts'
+import { useCreation, type Creation } from '../../../../ui/hooks/use-creation.ts'
 import { usePolling } from '../../../../ui/hooks/use-polling.ts'
 import { useResource, type Resource } from '../../../../ui/hooks/use-resource.ts'
 import { InlineMessage } from '../../../../ui/status/InlineMessage.tsx'
@@ -19,6 +19,7 @@ import {
   CAPTION_MAX,
   cutCharacters,
   IMAGES_MAX,
+  isSameShare,
   newDouyinShareRequestId,
   SHARE_STATUSES,
   type ShareContent,
@@ -113,19 +114,23 @@ function Sharing({ work, urls, onClose, opening }: SharingProps) {
       show(share)
     })
   const create = () =>
-    ask('生成抖音扫码发布二维码失败', (step) => {
+    ask('生成抖音扫码发布二维码失败', async (step) => {
       const title = content.title.trim()
       ensure(title !== '', '请填写发布标题/正文')
       ensure(content.imageIds.length > 0, '请至少选择 1 张图片')
       const requestId = newDouyinShareRequestId()
-      const share = { ...content, title, requestId }
-      return createOnce(step, {
-        send: () => ConsoleApi.createDouyinWorkShare(work.id, share, requestId),
+      const wanted = { ...content, title, requestId }
+      const creation: Creation<DouyinShare> = {
+        send: () => ConsoleApi.createDouyinWorkShare(work.id, wanted, requestId),
         find: async () => {
           const { shares: made } = await ConsoleApi.douyinWorkShares(work.id)
           return made.find((one) => one.requestId === requestId)
         },
-      })
+      }
+      const share = await createOnce(step, creation)
+      // What an unanswered press has made only serves if nothing was changed since.
+      const serves = share.requestId === requestId || isSameShare(share, wanted)
+      return serves ? share : createOnce(step, creation)
     })
 
   usePolling(

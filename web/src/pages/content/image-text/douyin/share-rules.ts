@@ -28,6 +28,11 @@ export function newDouyinShareRequestId(): string {
   return `dysreq_${newRequestId().replaceAll('-', '')}`
 }
 
+export function isSameShare(one: ShareContent, other: ShareContent): boolean {
+  const parts = ({ title, hashtags, imageIds }: ShareContent) => [title, hashtags, imageIds]
+  return JSON.stringify(parts(one)) === JSON.stringify(parts(other))
+}
+
 /** By code points, so that an emoji is one character and is never cut in half. */
 export function countCharacters(text: string): number {
   return Array.from(text).length

@@ -44,7 +44,7 @@ export function BatchMarkupDialog({ scope, catalogue, onClose }: BatchMarkupDial
   }
 
   const showPreview = () =>
-    action.run(
+    action.look(
       LOAD_FAILURE,
       async (step, signal) => {
         setPreviewed(undefined)

@@ -29,7 +29,11 @@ export function DescriptionPanel({ job }: { job: AlbumDescriptionJob }) {
       {operation && !error ? <Ring /> : <Icon name="sparkles" className="muted" />}
       <div className="min-w-0 flex-1">
         {result && <p>{progressText(result)}</p>}
-        <InlineMessage ok={false} text={error || (result?.error ?? '')} />
+        <InlineMessage
+          ok={false}
+          open={operation !== undefined}
+          text={error || (result?.error ?? '')}
+        />
       </div>
       {isOpen ? (
         <Button small disabled={busy} onClick={() => void job.recover()}>

@@ -76,7 +76,7 @@ export function useAlbumDescriptionJob(onProgress: () => void) {
 
   const start = useEffectEvent(() => {
     const failure = '任务状态暂不可用，请恢复查询'
-    void action.run(failure, (step) =>
+    void action.look(failure, (step) =>
       operation ? look(step, operation, failure) : lookAtLatest(step),
     )
   })
@@ -102,6 +102,6 @@ export function useAlbumDescriptionJob(onProgress: () => void) {
       await run({ ...buildAlbumDescriptionRequest({ ids }), key: newRequestId(), unitCost }, 'send')
     },
     recover: () =>
-      operation ? run(operation, 'recover') : action.run('任务状态暂不可用', lookAtLatest),
+      operation ? run(operation, 'recover') : action.look('任务状态暂不可用', lookAtLatest),
   }
 }

@@ -89,10 +89,11 @@ function runLabel(run: MonitorRunSnapshot | null, selection: EngineSelection): s
 }
 
 export function RunProgress({ run }: { run: MonitorRunSnapshot }) {
+  const engine = engineShortLabel(run.engine)
   const status = [
     run.message,
     run.waitingEngines?.map(engineShortLabel).join('、'),
-    engineShortLabel(run.engine),
+    !run.message.includes(engine) && engine,
     `${run.progress}%`,
     run.cost !== null && `消耗 ${run.cost} 算力`,
   ]

@@ -1,6 +1,7 @@
 import { Button } from '../../../../ui/controls/Button.tsx'
 import { Field, TextArea } from '../../../../ui/controls/Field.tsx'
 import { Chip } from '../../../../ui/status/Chip.tsx'
+import { ForgetRequest } from '../../../../ui/status/KeptRequestNote.tsx'
 import { Note } from '../../../../ui/status/Note.tsx'
 import { Choice, PALETTE_OPTIONS, Pills, TEMPLATE_OPTIONS } from '../choice-controls.tsx'
 import type { DesignWorkspace } from '../use-design-workspace.ts'
@@ -63,7 +64,9 @@ export function GenerationCard({ workspace, choices, onOpenGallery }: Generation
         {pending && !sending && (
           <Note tone="warning" role="status">
             <div className="vyr-actions">
-              正在恢复原生成请求。
+              {generation.isUnknown
+                ? '暂未查到原请求。可重试原请求，不会另建一次收费任务。'
+                : '正在恢复原生成请求。'}
               <Button small disabled={busy !== undefined} onClick={generation.askAgain}>
                 查询结果
               </Button>
@@ -75,6 +78,13 @@ export function GenerationCard({ workspace, choices, onOpenGallery }: Generation
                 >
                   重试原请求
                 </Button>
+              )}
+              {generation.isUnknown && (
+                <ForgetRequest
+                  place="算力明细"
+                  disabled={busy !== undefined}
+                  onForget={generation.forget}
+                />
               )}
             </div>
           </Note>

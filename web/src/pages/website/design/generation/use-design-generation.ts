@@ -1,3 +1,4 @@
+import { useState } from 'react'
 import { errorMessage, isRefusedWith } from '../../../../api/replies.ts'
 import { WebsiteDesignApi } from '../../../../api/website-design.ts'
 import { newRequestId } from '../../../../domain/request-id.ts'
@@ -10,6 +11,8 @@ import { orderOf, type GenerationChoices } from './use-generation-choices.ts'
 /** The paid generation: one request id for each confirmation, kept until its outcome is known. */
 export function useDesignGeneration(workspace: DesignWorkspace, choices: GenerationChoices) {
   const { reply, pending, busy, notify, keepPending } = workspace
+  /** The request that the service doesn't know: it never arrived, or was turned away. */
+  const [unknownId, setUnknownId] = useState('')
 
   /** Whoever asks for a design gives up the unsaved edits, but not for one of another window. */
   const showDesign = (notice: string, body?: object) => {
@@ -20,7 +23,8 @@ export function useDesignGeneration(workspace: DesignWorkspace, choices: Generat
   }
 
   const send = (request: PendingDesignRequest) =>
-    workspace.run('generate', '生成结果未确认，正在恢复原请求', async (step) => {
+    workspace.run('generate', '生成结果未确认', async (step) => {
+      setUnknownId('')
       notify('正在生成设计草稿…')
       try {
         await runPaidAttempt(step, { key: request.requestId }, 'send', {
@@ -47,12 +51,10 @@ export function useDesignGeneration(workspace: DesignWorkspace, choices: Generat
       else workspace.fail(error || '生成失败，预留算力已释放')
       void refreshSessionUser()
     },
-    onFailure: (error, isUnknownRequest) =>
-      workspace.fail(
-        isUnknownRequest
-          ? '暂未查到原请求。可重试原请求，不会另建一次收费任务。'
-          : errorMessage(error, '恢复失败，请重试查询'),
-      ),
+    onFailure: (error, isUnknownRequest) => {
+      if (isUnknownRequest) setUnknownId(pending?.requestId ?? '')
+      else workspace.fail(errorMessage(error, '恢复失败，请重试查询'))
+    },
   })
 
   const start = async () => {
@@ -68,5 +70,17 @@ export function useDesignGeneration(workspace: DesignWorkspace, choices: Generat
     await send({ requestId: newRequestId(), body })
   }
 
-  return { start, askAgain, resend: pending?.body && (() => send(pending)) }
+  return {
+    start,
+    askAgain: () => {
+      setUnknownId('')
+      askAgain()
+    },
+    resend: pending?.body && (() => send(pending)),
+    isUnknown: pending?.requestId === unknownId,
+    forget: () => {
+      keepPending(undefined)
+      workspace.fail('')
+    },
+  }
 }
