@@ -6,8 +6,8 @@ export type Fault =
   | { kind: 'held'; until: Promise<unknown> }
   /** Never answered, and not carried out. */
   | { kind: 'silent' }
-  /** Not carried out, but answered like this. */
-  | { kind: 'refused'; status: number; error?: string; code?: string }
+  /** Not carried out, but answered like this: a `body` is the page of some proxy on the way. */
+  | { kind: 'refused'; status: number; error?: string; code?: string; body?: string }
   /** Carried out, but answered with this text in place of the reply. */
   | { kind: 'garbled'; text?: string }
   /** Not carried out, but answered with this body, whose length isn't declared. */
@@ -23,8 +23,7 @@ export class ConnectionLost extends TypeError {
 }
 
 interface Plan {
-  method: string
-  path: RegExp
+  route: RegExp
   fault: Fault
   left: number
 }
@@ -37,11 +36,10 @@ interface Plan {
 export class Faults {
   private plans: Plan[] = []
 
-  /** Breaks the next `times` requests to a route. Later additions come first. */
+  /** Breaks the next `times` requests to a route, in which `*` is anything. Later additions come first. */
   add(route: `${string} /${string}`, fault: Fault, times = 1): void {
-    const [method = '', path = ''] = route.split(' ')
-    const pattern = path.replace(/[.]/gu, '\\.').replace(/:\w+/gu, '[^/]+').replace(/\*/gu, '.*')
-    this.plans.unshift({ method, path: new RegExp(`^${pattern}$`, 'u'), fault, left: times })
+    const pattern = route.replace(/[.]/gu, '\\.').replace(/:\w+/gu, '[^/]+').replace(/\*/gu, '.*')
+    this.plans.unshift({ route: new RegExp(`^${pattern}$`, 'u'), fault, left: times })
   }
 
   clear(): void {
@@ -64,8 +62,9 @@ export class Faults {
         return reply
       }
       case 'refused': {
-        const { status, error = '服务暂时不可用，请稍后重试', code } = fault
-        return Response.json({ error, code }, { status })
+        const { status, error = '服务暂时不可用，请稍后重试', code, body } = fault
+        if (body === undefined) return Response.json({ error, code }, { status })
+        return new Response(body, { status, headers: { 'content-type': 'text/html' } })
       }
       case 'garbled':
         await answer()
@@ -85,10 +84,8 @@ export class Faults {
   }
 
   private take(request: Request): Fault | undefined {
-    const { pathname } = new URL(request.url)
-    const plan = this.plans.find(
-      ({ method, path, left }) => left > 0 && method === request.method && path.test(pathname),
-    )
+    const call = `${request.method} ${new URL(request.url).pathname}`
+    const plan = this.plans.find(({ route, left }) => left > 0 && route.test(call))
     if (plan) plan.left -= 1
     return plan?.fault
   }

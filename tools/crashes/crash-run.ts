@@ -3,11 +3,12 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { MINUTE } from '../../tests/client/clock.ts'
 import { openGround, type Ground } from '../../tests/client/ground.ts'
 import { inTime } from '../../tests/client/wait.ts'
-import type { Journey, Road, Verdict } from './road.ts'
+import type { Journey, Road } from './road.ts'
 import { ROADS } from './roads.ts'
+import { drawStrike, type Draw } from './strikes.ts'
 
 export interface CrashOptions {
-  kills: number
+  plays: number
   /** How many run at a time. */
   clients: number
   seed: string
@@ -15,32 +16,30 @@ export interface CrashOptions {
   wanted: readonly string[]
 }
 
-/** A number from 0 up to 1. The same seed gives the same one for the same subject. */
-type Chance = (subject: string) => number
-
 const JOURNEY_LIMIT_MS = 3 * MINUTE
-/** Longer than any lease. */
-const LONG_ABSENCE_MS = 20 * MINUTE
+const STRANDED = 'left to a person with nothing sent'
+const FORGIVEN = `${STRANDED}, as it may be`
 
-/** Shares the kills among the roads, prints each with its end, and fails when there was a fault. */
-export async function runCrashes({ kills, clients, seed, wanted }: CrashOptions): Promise<void> {
+/** Shares the plays among the roads, prints each with its end, and fails when there was a fault. */
+export async function runCrashes({ plays, clients, seed, wanted }: CrashOptions): Promise<void> {
   const roads = ROADS.filter(
     ({ name }) => wanted.length === 0 || wanted.some((part) => name.includes(part)),
   )
   if (roads.length === 0) throw new Error(`The roads: ${ROADS.map(({ name }) => name).join(', ')}`)
-  console.log(`\n${kills} kills from the seed ${seed}\n`)
+  console.log(`\n${plays} plays from the seed ${seed}\n`)
 
-  const verdicts: Verdict[] = []
+  let played = 0
+  const found: string[] = []
   // All clients draw from this one iterator.
   const waiting = roads.entries()
   const work = async (): Promise<void> => {
     for (const [index, road] of waiting) {
-      const share = Math.ceil((kills - index) / roads.length)
-      const chance: Chance = (subject) =>
-        createHash('sha256').update(`${seed} ${road.name} ${subject}`).digest().readUInt32BE() /
-        2 ** 32
+      const share = Math.ceil((plays - index) / roads.length)
       try {
-        for await (const verdict of crashOn(road, share, chance)) verdicts.push(verdict)
+        for await (const findings of playOn(road, share, seed)) {
+          played += 1
+          found.push(...findings)
+        }
       } catch (error) {
         console.error(`✗ ${road.name} could not go on:`, error)
       }
@@ -48,50 +47,59 @@ export async function runCrashes({ kills, clients, seed, wanted }: CrashOptions)
   }
   await Promise.all(Array.from({ length: clients }, work))
 
-  const found = verdicts.flatMap(({ faults }) => faults)
-  console.log(`\n${verdicts.length} of ${kills} kills from the seed ${seed}`)
-  for (const fault of new Set(roads.flatMap(({ faults }) => faults))) {
-    console.log(`${fault}: ${found.filter((name) => name === fault).length}`)
+  console.log(`\n${played} of ${plays} plays from the seed ${seed}`)
+  for (const finding of new Set([...roads.flatMap(({ faults }) => faults), STRANDED, FORGIVEN])) {
+    console.log(`${finding}: ${found.filter((name) => name === finding).length}`)
   }
-  if (found.length > 0 || verdicts.length < kills) throw new Error('Not every crash ended well.')
+  if (found.some((name) => name !== FORGIVEN) || played < plays) {
+    throw new Error('Not every play ended well.')
+  }
 }
 
-async function* crashOn(road: Road, kills: number, chance: Chance): AsyncGenerator<Verdict> {
-  if (kills === 0) return
+/** Answers what each play has found. */
+async function* playOn(road: Road, plays: number, seed: string): AsyncGenerator<string[]> {
+  if (plays === 0) return
   const ground = await openGround()
   try {
     const begin = await road.prepare(ground)
     const legsMs = await measureLegs(ground, road, begin)
-    for (let kill = 1; kill <= kills; kill++) {
-      const leg = Math.floor(chance(`leg ${kill}`) * legsMs.length)
-      const delayMs = Math.round(chance(`delay ${kill}`) * (legsMs[leg] ?? 0))
-      const isLate = chance(`absence ${kill}`) < 0.5
+    for (let play = 1; play <= plays; play++) {
+      const draw: Draw = (subject, least, most) => {
+        const text = `${seed} ${road.name} ${subject} ${play}`
+        const part = createHash('sha256').update(text).digest().readUInt32BE() / 2 ** 32
+        return least + Math.floor(part * (most - least + 1))
+      }
+      const leg = draw('leg', 0, legsMs.length - 1)
+      const delayMs = draw('instant', 0, Math.round(legsMs[leg] ?? 0))
       const landmark = road.landmarks[leg - 1]
+      const strike = drawStrike(draw, leg < 2)
 
       const reached = passing(ground, landmark)
+      const sending = passing(ground, road.landmarks[1])
       const journey = begin()
-      // A journey that fails before its landmark has nothing to do with a crash.
+      // A journey that fails before its landmark has nothing to do with the strike.
       await inTime(`${landmark}`, Promise.race([reached, journey.arrived]), JOURNEY_LIMIT_MS)
       if (delayMs > 0) await sleep(delayMs)
-      await ground.client.stop('SIGKILL')
-      if (isLate) await ground.clock.advance(LONG_ABSENCE_MS)
-      await ground.start()
+      await strike.fall(ground, sending)
+      await journey.arrived.catch(() => {})
+      ground.service.faults.clear()
+      ground.sites.faults.clear()
 
-      const verdict = await journey.settle()
+      const { end, faults, stranded } = await journey.settle()
+      const findings = [...faults]
+      if (stranded) findings.push(strike.mayStrand.includes(stranded) ? FORGIVEN : STRANDED)
+      const mark = findings.every((name) => name === FORGIVEN) ? '✓' : '✗'
       const instant = `${delayMs} ms after ${landmark ?? 'the start'}`
-      const outcome = [verdict.end, ...verdict.faults].join('; ')
-      const mark = verdict.faults.length === 0 ? '✓' : '✗'
-      console.log(
-        `${mark} ${road.name} ${kill}: ${instant}, back ${isLate ? 'late' : 'at once'}: ${outcome}`,
-      )
-      yield verdict
+      const outcome = [end, ...findings].join('; ')
+      console.log(`${mark} ${road.name} ${play}: ${strike.name}, ${instant}: ${outcome}`)
+      yield findings
     }
   } finally {
     await ground.close()
   }
 }
 
-/** How long each leg takes on this machine, from a journey without a crash. */
+/** How long each leg takes on this machine, from a journey that is left alone. */
 async function measureLegs(ground: Ground, road: Road, begin: () => Journey): Promise<number[]> {
   const passed = [undefined, ...road.landmarks].map((landmark) => passing(ground, landmark))
   await inTime('an undisturbed journey', begin().arrived, JOURNEY_LIMIT_MS)

@@ -75,9 +75,11 @@ async function settle(ground: Ground, job: MonitorJob): Promise<Verdict> {
     const result = results[engine] ?? 'no row'
     return `${sends[engine]} sent, ${typeof result === 'string' ? result : 'answered'}`
   })
+  const isStranded = job.engines.some((engine) => sends[engine] === 0 && results[engine])
   return {
     end: `${left?.phase ?? 'no record'} → ${job.status} (${rows.join('; ')})`,
     faults: Object.entries(happened).flatMap(([fault, has]) => (has ? [fault] : [])),
+    stranded: isStranded ? 'early' : undefined,
   }
 }
 

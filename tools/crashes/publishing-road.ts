@@ -3,12 +3,15 @@ import { bindAccount } from '../../tests/client/accounts.ts'
 import type { Client } from '../../tests/client/client.ts'
 import { MINUTE, SECOND } from '../../tests/client/clock.ts'
 import type { Ground } from '../../tests/client/ground.ts'
+import { AUTOMATIC } from '../../tests/client/publishing-queue.ts'
 import { addTask, publish, type TestTask } from '../../tests/client/publishing.ts'
+import { waitFor } from '../../tests/client/wait.ts'
 import { PLATFORM_ROWS } from '../../tests/platforms/platform-rows.ts'
 import type { Road, Verdict } from './road.ts'
 
 const ENDS = new Set(['published', 'uncertain', 'failed'])
-const AT_WORK = new Set(['review', 'preparing', 'submit-intent', 'executing'])
+const EXECUTING = ['preparing', 'submit-intent', 'executing']
+const AT_WORK = new Set(['review', ...EXECUTING])
 /** Longer than a lease and the round of reports that follows its end. */
 const SETTLING_MS = 6 * MINUTE
 
@@ -24,31 +27,48 @@ export const PUBLISHING_ROADS = PLATFORM_ROWS.map(
       ground.arrivals.on('call', (call) => calls.add(call))
       // The queue would take the demo's tasks too.
       ground.service.store.publishTasks.clear()
+      const { content } = ground.sites.platforms[platformKey]
       let journeys = 0
       return () => {
         const task = addTask(ground.service, account, {
           images: Math.max(1, fewestImages),
           ...kind?.wish,
         })
-        const goOn = ++journeys % 2 === 0 ? goOnUnattended : goOnByHand
+        const { publishClicks } = content
+        const isClicked = () => content.publishClicks > publishClicks
+        const isUnattended = ++journeys % 2 === 0
         return {
-          arrived: publish(ground.client, task),
-          settle: () => settle(ground, task, goOn, calls),
+          arrived: isUnattended ? publishByQueue(ground, task) : publish(ground.client, task),
+          settle: () => settle(ground, task, { isUnattended, isClicked, calls }),
         }
       }
     },
   }),
 )
 
+interface Witness {
+  isUnattended: boolean
+  /** Whether anybody has clicked to publish it. */
+  isClicked: () => boolean
+  /** What has arrived at the service. */
+  calls: Set<string>
+}
+
 async function settle(
   ground: Ground,
   task: TestTask,
-  goOn: typeof goOnByHand,
-  calls: Set<string>,
+  { isUnattended, isClicked, calls }: Witness,
 ): Promise<Verdict> {
   const { client, sites } = ground
-  const left = await client.ask('publishing', 'status', task.id)
-  await goOn(ground, task)
+  const look = () => client.ask('publishing', 'status', task.id)
+  // Whoever had no line for a while doesn't know how far the task has come.
+  const hasEnded = async () => !EXECUTING.includes((await look())?.phase ?? '')
+  await waitFor('the end of the run', hasEnded, SETTLING_MS).catch(() => {})
+  const left = await look()
+  if (isUnattended) await goOnUnattended(ground, task)
+  const isStranded = ['failed', 'uncertain'].includes(task.row.status) && !isClicked()
+  const failure = (await look())?.failure
+  if (!isUnattended) await goOnByHand(ground, task)
   if (task.row.status === 'failed') await tryAgain(client, task, 'retry')
   // A look for the post would keep the account from the next journey.
   await client.ask('publishing', 'close', task.id)
@@ -67,9 +87,11 @@ async function settle(
     'false receipts': status === 'published' && !posts.some(({ url }) => url === publishedUrl),
     'tasks without an end': !ENDS.has(status),
   }
+  const how = isUnattended ? 'unattended' : 'by hand'
   return {
-    end: `${left?.phase ?? 'no record'} → ${status} ${goOn === goOnByHand ? 'by hand' : 'unattended'}, ${posts.length} on the site`,
+    end: `${left?.phase ?? 'no record'} ${failure?.code ?? ''} → ${status} ${how}, ${posts.length} on the site`,
     faults: Object.entries(happened).flatMap(([fault, has]) => (has ? [fault] : [])),
+    stranded: isStranded ? (failure?.stage === 'opening' ? 'early' : 'late') : undefined,
   }
 }
 
@@ -80,10 +102,16 @@ async function goOnByHand(ground: Ground, task: TestTask): Promise<void> {
   await awaitEnd(ground, task)
 }
 
+/** A host that was killed finds its queue running. */
 async function goOnUnattended(ground: Ground, task: TestTask): Promise<void> {
-  await ground.client.ask('publishing', 'queueStart', { mode: 'automatic' })
+  await ground.client.ask('publishing', 'queueStart', AUTOMATIC)
   await awaitEnd(ground, task)
   await ground.client.ask('publishing', 'queueStop')
+}
+
+async function publishByQueue({ client }: Ground, task: TestTask): Promise<void> {
+  await client.ask('publishing', 'queueStart', AUTOMATIC)
+  await waitFor(`the end of "${task.title}"`, () => ENDS.has(task.row.status), SETTLING_MS)
 }
 
 /** Lets time pass, but not while the task is executed: its steps would run out of it. */
