@@ -51,19 +51,27 @@ export function addEditorActions(
   const { host, imageAddress, postAddress, objection, ownRequest } = rules
   const { toPost = (writing) => writing } = rules
 
-  function publish(accountId: string, { id, ...writing }: SentWriting): PublishAnswer {
+  async function publish(
+    accountId: string,
+    { id, ...writing }: SentWriting,
+  ): Promise<PublishAnswer> {
     if (content.verification !== 'none') return { outcome: 'challenged' }
     const written = writing.title.trim() && writing.body.trim()
     const message = written ? objection?.(writing) : '请填写标题和正文'
     if (message) return { outcome: 'refused', message }
+    const first = content.posts.find(({ title }) => title === writing.title)
+    if (first?.url && content.refusesDuplicates) {
+      return { outcome: 'duplicate', title: first.title, url: first.url }
+    }
     const post = content.publish(accountId, toPost(writing), id)
     post.url = postAddress(post)
+    await content.tempo?.whilePublishing(post.id)
     if (content.losesPublishAnswer) throw new AnswerLost()
     return { outcome: 'published', url: post.url, ...ownRequest?.tells(post) }
   }
 
   site.action(`/${host}${ownRequest?.path ?? EDITOR_PATHS.publish}`, async (c, { account }) =>
-    c.json(publish(account.id, await c.req.json<SentWriting>())),
+    c.json(await publish(account.id, await c.req.json<SentWriting>())),
   )
   site.action(`/${host}${EDITOR_PATHS.draft}`, async (c, { account }) => {
     const { id, ...writing } = await c.req.json<SentWriting>()

@@ -32,6 +32,7 @@ interface SignIn {
 type Answer<T> = T | Promise<T>
 
 const MONTH_S = 30 * 24 * 60 * 60
+const OLD_MS = 60_000
 
 /**
  * The stand-in of a platform. Its routes begin with their host, as in "/www.zhihu.com/creator", and
@@ -67,6 +68,11 @@ export class PlatformSite implements Site {
     this.publicRoutes.post('/:host/witness/publish-click', (c) => {
       model.content.publishClicks += 1
       return c.body(null, 204)
+    })
+    this.publicRoutes.get('/:host/witness/first-post', (c) => {
+      const [post] = model.content.posts
+      const isOld = post && model.clock() - post.publishedAt.getTime() > OLD_MS
+      return c.json(isOld ? { title: post.title, url: post.url } : null)
     })
     this.routes.use(async (c, next) =>
       isDesktopBrowser(c) ? next() : c.json({ code: 10_001, message: '环境异常' }, 403),

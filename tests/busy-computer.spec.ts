@@ -23,6 +23,12 @@ const PLATFORMS: readonly PlatformKey[] = ['zhihu', 'dayu', 'xiaohongshu']
 
 const ENGINE = 'deepseek'
 
+/** An installed client never stays on Wayland, where each of its windows would take the keyboard. */
+const INSTALLED = {
+  environment: { VYR_RUNTIME_WAYLAND: '1' },
+  switches: ['--ozone-platform=x11'],
+}
+
 const DESKTOPS: [string, (client: Client) => Promise<void>][] = [
   ['a desktop that lets no program take the focus', async () => {}],
   ['a desktop that gives the focus late', ({ desktop }) => desktop.grantFocusAfter(150)],
@@ -30,10 +36,11 @@ const DESKTOPS: [string, (client: Client) => Promise<void>][] = [
 
 for (const [kind, prepare] of DESKTOPS) {
   test(`on ${kind}, the client does its work and takes no key from its user`, async ({
-    signedIn: client,
+    startSignedIn,
     service,
     sites,
   }) => {
+    const client = await startSignedIn(INSTALLED)
     clearOpenJobs(service)
     await signInToEngines(client, [ENGINE])
     const tasks = []

@@ -6,7 +6,7 @@ import type { Client } from './client/client.ts'
 import { MINUTE, SECOND, type TestClock } from './client/clock.ts'
 import { expect, test } from './client/fixtures.ts'
 import { addTask, closePlatformWindows, Execution, type TestTask } from './client/publishing.ts'
-import { Person } from './platforms/person.ts'
+import { Person, READING_MS } from './platforms/person.ts'
 
 const PATIENCE = { timeout: 120_000 }
 const NEVER = new Promise(() => {})
@@ -14,6 +14,8 @@ const NOTICE = '#vyr-publishing-review-notice'
 const PUBLISH = { role: 'button', name: '发布' }
 const SLOW_EDITOR = 'GET */york/read-editor'
 const SLOW_IMAGE = 'GET */slow.png'
+const EDITOR = 'GET zhuanlan.zhihu.com/write'
+const EDITOR_SCRIPT = 'GET */zhihu/page/editor.ts.js'
 const SAVED_DRAFT = 'GET zhuanlan.zhihu.com/p/*/edit'
 
 test.describe.configure({ mode: 'parallel', timeout: 360_000 })
@@ -109,6 +111,34 @@ test('lost answers, a closed window and a page that leaves cost no post and no r
     await expectPublished(clock, task, site)
   })
 
+  await test.step('the editor answers with an error, and then comes without its script', async () => {
+    const task = addTask(service, account)
+    const askedFor = (page: string) =>
+      expect.poll(() => sites.requests.list(page).length, PATIENCE).toBeGreaterThan(0)
+    sites.requests.clear()
+    sites.faults.add(EDITOR, { kind: 'refused', status: 504 })
+    sites.faults.add(EDITOR_SCRIPT, { kind: 'refused', status: 502 })
+    await Execution.start(client, task)
+    await askedFor(EDITOR)
+    await clock.advance(10 * SECOND)
+    await askedFor(EDITOR_SCRIPT)
+    await clock.advance(10 * SECOND)
+    await expectPublished(clock, task, site)
+  })
+
+  await test.step('the user gives up an editor that never comes', async () => {
+    const task = addTask(service, account)
+    sites.requests.clear()
+    sites.faults.add(EDITOR, { kind: 'refused', status: 504 }, Infinity)
+    const execution = await Execution.start(client, task)
+    await expect.poll(() => sites.requests.list(EDITOR).length, PATIENCE).toBe(1)
+    expect(await execution.close()).toMatchObject({ phase: 'stopped' })
+    await clock.advance(MINUTE)
+    expect(sites.requests.list(EDITOR)).toHaveLength(1)
+    sites.faults.clear()
+    await closePlatformWindows(client)
+  })
+
   await test.step('the window is closed before the boundary', async () => {
     const task = addTask(service, account)
     sites.faults.add('GET zhuanlan.zhihu.com/write', { kind: 'captcha', where: 'frame' })
@@ -135,7 +165,7 @@ test('lost answers, a closed window and a page that leaves cost no post and no r
     expect(task.row.status).toBe('uncertain')
   })
 
-  expect([site.posts.length, site.publishClicks]).toEqual([2, 2])
+  expect([site.posts.length, site.publishClicks]).toEqual([3, 3])
 })
 
 test('a page that crashes and a platform that refuses cost a person neither their post nor a second one', async ({
@@ -199,7 +229,11 @@ test('a page that crashes and a platform that refuses cost a person neither thei
     expect(site.publishClicks).toBe(1)
 
     expect(await execution.close()).toMatchObject({ phase: 'uncertain', canFocus: true })
+    await window.gone(NOTICE)
     await window.click(PUBLISH)
+    expect(await window.see(NOTICE)).toContain('平台可能已经收到')
+    expect(site.publishClicks).toBe(1)
+    await new Person(client, window).insist(PUBLISH, () => site.publishClicks > 1, READING_MS)
     await expectPublished(clock, task, site)
     expect([site.posts.length, site.publishClicks]).toEqual([1, 2])
   })

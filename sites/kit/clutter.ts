@@ -14,7 +14,8 @@ export const CLUTTER = [
   'older-posts',
 ] as const
 
-export type Clutter = (typeof CLUTTER)[number]
+/** `notices`: an alert about an older work, a link to it and a tip, none of which answers a publish click. */
+export type Clutter = (typeof CLUTTER)[number] | 'notices'
 
 const SCRIPT = '/static/kit/page/clutter.ts.js'
 

@@ -28,6 +28,8 @@ export type PublishAnswer =
   | { outcome: 'published'; url: string }
   | { outcome: 'challenged' }
   | { outcome: 'refused'; message: string }
+  /** The first of two posts with one title. */
+  | { outcome: 'duplicate'; title: string; url: string }
 
 /** The same on the editor's host of every platform, so that a fault can name them for all. */
 export const EDITOR_PATHS = {

@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto'
 import type { Verification, Writing } from './editor-contract.ts'
 import { readBody, type PostBody } from './post-body.ts'
+import type { SiteTempo } from './site-tempo.ts'
 
 export const SHORTEST_UPLOAD_ID = 21
 const OLDER_MS = 40 * 24 * 60 * 60 * 1000
@@ -68,6 +69,10 @@ export class PlatformContent {
   changesBeforeClick = false
   /** The post goes out, but its editor never hears of it. */
   losesPublishAnswer = false
+  /** Whoever posts a title again is led to the first post. */
+  refusesDuplicates = false
+  /** Without it the platform answers at once, and lists what it has published. */
+  tempo: SiteTempo | undefined
 
   /** Titles of what every account wrote long ago. Only management lists show these posts. */
   readonly olderTitles: string[] = []
@@ -123,7 +128,12 @@ export class PlatformContent {
         review: 'passed',
       }
     })
-    return [...this.posts.filter((post) => post.accountId === accountId).toReversed(), ...older]
+    const own = this.posts.filter((post) => post.accountId === accountId && this.isListed(post))
+    return [...own.toReversed(), ...older]
+  }
+
+  private isListed(post: Post): boolean {
+    return this.clock() - post.publishedAt.getTime() >= (this.tempo?.listingMs(post.id) ?? 0)
   }
 
   /** An upload's addresses hold its id, or as much of it as the platform has room for. */

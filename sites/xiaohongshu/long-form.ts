@@ -103,6 +103,7 @@ export function addLongForm(site: PlatformSite, model: PlatformModel): void {
     const declaredAI = common.business_binds === AI_BINDS
     const post = content.publish(account.id, { title: common.title, body, declaredAI, fields })
     post.url = postAddress(post)
+    await content.tempo?.whilePublishing(post.id)
     if (content.losesPublishAnswer) throw new AnswerLost()
     const data = variants.has('reply-without-id') ? {} : { id: noteId(post) }
     return c.json({ success: true, result: 0, data })

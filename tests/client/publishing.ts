@@ -21,6 +21,8 @@ const GIF = Buffer.from('R0lGODlhAQABAIAAAAB4/wAAACwAAAAAAQABAAACAkQBADs=', 'bas
 export const SHOOTING_DATE = '2024-05-20'
 
 export interface TaskWish {
+  /** Otherwise no two are alike. */
+  title?: string
   images?: number
   /** The last image is a GIF. */
   gif?: boolean
@@ -54,6 +56,7 @@ const PLATFORMS_WORDS = [
   '请先完成实名认证后再使用净水器的远程控制功能。',
   '登录时请按顺序点击图中文字，再输入验证码。',
   '小区管理员提醒业主：扫码即可预约上门换芯。',
+  '应用显示图片上传失败时，请重新上传水质照片。',
 ]
 
 /** Gives the service a new article, with headings, lists, a link and emoji, and a task for it. */
@@ -65,11 +68,11 @@ export function addTask(
     declareAI = false,
     sohuDeclaration = 'none',
     link = 'https://brand.example/guide',
+    title = `净水器怎么选：第 ${store.publishTasks.size} 问`,
     ...wish
   }: TaskWish = {},
 ): TestTask {
   const images = wish.video ? 0 : (wish.images ?? 0)
-  const title = `净水器怎么选：第 ${store.publishTasks.size} 问`
   const pictures = Array.from({ length: images }, (_, index) => {
     const image = addAlbumImage(store, { ownerId: DEMO_IDS.user, name: `配图 ${index + 1}` })
     if (gif && index === images - 1) {
@@ -90,7 +93,9 @@ export function addTask(
     ...lead.map((text) => `<p>${text}</p>`),
     '<h2>先看水质</h2>',
     `<p>水硬的地方选<strong>反渗透</strong> 💧，详见<a href="${link}">选购指南</a>。</p>`,
-    '<ul><li>滤芯半年一换</li><li>出水要快</li></ul>',
+    // As the console's editor writes them.
+    '<ul><li><p>滤芯半年一换</p></li><li><p>出水要快</p></li></ul>',
+    '<blockquote><p>先测硬度。</p><p>再看流量。</p></blockquote>',
     ...pictures.map(({ url, text }) => `<p>${text}</p><img src="${url}" alt="">`),
     ...PLATFORMS_WORDS.map((text) => `<p>${text}</p>`),
   ]
@@ -101,6 +106,8 @@ export function addTask(
     '水硬的地方选反渗透 💧，详见选购指南。',
     '滤芯半年一换',
     '出水要快',
+    '先测硬度。',
+    '再看流量。',
     ...pictures.flatMap(({ digest, text }) => [text, digest]),
     ...PLATFORMS_WORDS,
   ]

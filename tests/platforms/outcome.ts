@@ -46,16 +46,18 @@ export function expectPublished(
   expect(task.row.status).toBe('published')
   const { blocks = [], formats = [] } = posts[0] ?? {}
   if (row.gallery) {
-    const texts = blocks.flatMap((block) => (block.kind === 'image' ? [] : block.text))
+    const texts = blocks.flatMap((block) => (block.kind === 'image' ? [] : block.text.split('\n')))
     const withoutBullet = (text: string) => text.replace(row.bullet ?? '', '')
     expect(texts.map(withoutBullet)).toEqual(
       task.reading.filter((item) => !task.images.includes(item)),
     )
     return
   }
-  expect(blocks.map((block) => (block.kind === 'image' ? block.image : block.text))).toEqual(
-    task.reading,
+  // Some editors keep the paragraphs of a quote as lines of one.
+  const lines = blocks.flatMap((block) =>
+    block.kind === 'image' ? block.image : block.text.split('\n'),
   )
+  expect(lines).toEqual(task.reading)
   if (row.unformatted) return
   expect(blocks.slice(0, 4).map(({ kind }) => kind)).toEqual([
     'heading',

@@ -11,6 +11,8 @@ const LOOK_MS = 3_000
 const NOTICE_TEXT = `document.querySelector('#vyr-publishing-review-notice')?.firstChild`
 /** How long people watch a page that doesn't answer before they click again. */
 const PATIENCE_MS = 1_500
+/** How long those do who read what the client says in a window that is left to them. */
+export const READING_MS = 5_500
 
 type Question = () => Promise<boolean> | boolean
 
@@ -51,13 +53,13 @@ export class Person {
   }
 
   /** Clicks again and again, for as long as nothing comes of it. */
-  async insist(step: Step, hasHappened: Question): Promise<void> {
+  async insist(step: Step, hasHappened: Question, patienceMs = PATIENCE_MS): Promise<void> {
     let clicks = 0
     const click = async () => {
       const place = await this.reach(step)
       if (place) await this.window.clickAt(place)
       if (place) clicks += 1
-      return this.soon(hasHappened)
+      return this.soon(hasHappened, patienceMs)
     }
     await waitFor(
       () => `something to come of ${clicks} clicks on ${inspect(step)}. ${this.obstacle}`,
@@ -140,8 +142,8 @@ export class Person {
   }
 
   /** Whether it comes about while people would still wait for it. */
-  async soon(hasHappened: Question): Promise<boolean> {
-    const end = performance.now() + PATIENCE_MS
+  async soon(hasHappened: Question, patienceMs = PATIENCE_MS): Promise<boolean> {
+    const end = performance.now() + patienceMs
     do {
       if (await hasHappened()) return true
       await sleep(50)

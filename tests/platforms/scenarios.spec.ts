@@ -2,7 +2,9 @@
 import { PUBLISHING_PLATFORMS } from '../../desktop/electron/publishing/publishing-platforms.ts'
 import type { PlatformContent, Post } from '../../sites/kit/platform-content.ts'
 import { CLUTTER, type Clutter } from '../../sites/kit/clutter.ts'
+import { SiteTempo } from '../../sites/kit/site-tempo.ts'
 import { bindAccount } from '../client/accounts.ts'
+import { MINUTE } from '../client/clock.ts'
 import { expect, test } from '../client/fixtures.ts'
 import {
   addTask,
@@ -70,6 +72,43 @@ for (const row of PLATFORM_ROWS) {
       }
       await expect.poll(() => site.publishClicks).toBe(2 + row.variants.length)
       expect(await client.windows()).toHaveLength(1)
+    },
+  )
+
+  onPlatform(
+    `${rowName}: only what comes after a publish click is an answer to it`,
+    async ({ signedIn: client, sites, site, newTask, clock }) => {
+      site.tempo = new SiteTempo(rowName)
+      sites.clutterUp('notices')
+      const untilPublished = async (task: TestTask, place: number) => {
+        await expect.poll(() => site.posts[place]?.title, PATIENCE).toBe(task.title)
+        await letTimePass(clock, () => task.row.status === 'published')
+        expect(site.posts[place]?.url).toBe(task.row.publishedUrl)
+      }
+      const first = newTask()
+      await Execution.start(client, first)
+      await untilPublished(first, 0)
+
+      // From now on the page tells of the first post, which has the same title and text.
+      await clock.advance(10 * MINUTE)
+      const { title } = first
+      const second = newTask({ title })
+      const execution = await Execution.start(client, second, 'review')
+      await row.publishByHand(await execution.permittedWindow(), client)
+      await untilPublished(second, 1)
+
+      // Where only the answer names a post, no other can be taken for it.
+      if (row.unconfirmed) return
+      await clock.advance(10 * MINUTE)
+      const third = newTask({ title })
+      site.refusesDuplicates = true
+      const refused = await Execution.start(client, third)
+      await expect.poll(() => site.publishClicks, PATIENCE).toBe(3)
+      const end = clock.now() + MINUTE
+      await letTimePass(clock, () => clock.now() > end)
+      expect(await refused.close()).toMatchObject({ phase: 'uncertain' })
+      expect(third.row).toMatchObject({ status: 'uncertain', publishedUrl: '' })
+      expect(site.posts).toHaveLength(2)
     },
   )
 

@@ -34,6 +34,11 @@ test.each([
   expect(shownText(element)).toBe(said)
 })
 
+test('a page says nothing by what is folded away', () => {
+  document.body.innerHTML = '说明<div style="height: 0; overflow: hidden"><p>藏</p></div>'
+  expect(shownText(document.body)).toBe('说明')
+})
+
 test('an element outside the page, or in a frame, says what it holds', async () => {
   const copy = document.createElement('p')
   copy.innerHTML = '说<b>明</b>'

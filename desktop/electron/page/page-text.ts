@@ -1,4 +1,5 @@
 /** The forms in which texts of a page are compared. They differ on purpose: each site needs its own. */
+import { isFolded } from './visibility.ts'
 
 /** Without any white space. */
 export function compact(text: string | null | undefined): string {
@@ -66,7 +67,7 @@ export function shownTextReader(
   const readInside = (element: Element): string => {
     if (!element.firstChild || element.matches(WORDLESS)) return ''
     // Nearly all elements answer this one question, which costs less than their styles.
-    if (element.checkVisibility(PLAINLY)) return read(element, true)
+    if (element.checkVisibility(PLAINLY)) return isFolded(element) ? '' : read(element, true)
     const { display, opacity } = getComputedStyle(element)
     return display === 'none' || opacity === '0' ? '' : read(element)
   }
@@ -90,6 +91,12 @@ export function withoutBlanks(text: string | null | undefined): string {
 /** Composed and without blanks: the form in which the host holds a prepared article's text. */
 export function canonicalText(text: string | null | undefined): string {
   return withoutBlanks(text?.normalize('NFC'))
+}
+
+/** Whether a page says some words more often than the article in it does by itself. */
+export function saysMoreThan(article: string, said: string, words: RegExp): boolean {
+  const count = (text: string) => text.match(words)?.length ?? 0
+  return count(said) > count(article)
 }
 
 /** The values of some attributes in one text, for a search through all of them. */

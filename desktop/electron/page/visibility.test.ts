@@ -13,6 +13,14 @@ test.each<[string, VisibilityRule, boolean]>([
   ['<p style="opacity: 0"><b>字</b></p>', { opacity: true, inherited: true }, false],
   ['<p aria-hidden="true"><b>字</b></p>', {}, true],
   ['<p aria-hidden="true"><b>字</b></p>', { outside: CONCEALED }, false],
+  ['<p style="height: 0; overflow: hidden"><b>字</b></p>', {}, false],
+  ['<p style="height: 0"><b>字</b></p>', {}, true],
+  ['<p style="height: 0; overflow: hidden"><b style="position: fixed">字</b></p>', {}, true],
+  [
+    '<p style="width: 0; overflow: clip; position: relative"><b style="position: absolute">字</b></p>',
+    {},
+    false,
+  ],
 ])('%s under %o: %s', (html, rule, expected) => {
   document.body.innerHTML = html
   expect(isVisible(document.querySelector('b'), rule)).toBe(expected)

@@ -8,7 +8,8 @@ export const HOST_NOTICES = `${HANDOFF_NOTICE}, #vyr-publishing-verification`
 
 /**
  * Sites hide things in different ways, and keep controls that work at no opacity: there is no one
- * rule. Every rule asks for a box and a style that is neither `display: none` nor hidden.
+ * rule. Every rule asks for a box that isn't folded away, and for a style that is neither
+ * `display: none` nor hidden.
  */
 export interface VisibilityRule {
   /** A selector that neither the element nor an ancestor may match. */
@@ -31,6 +32,30 @@ export function isVisible(element: Element | null | undefined, rule: VisibilityR
     if (display === 'none' || visibility === 'hidden') return false
     if (rule.opacity && opacity === '0') return false
     styled = rule.inherited ? styled.parentElement : null
+  }
+  return !isFoldedAway(element)
+}
+
+/** Panels that are closed often keep their words in a box of no height. */
+export function isFolded(element: Element): boolean {
+  const { offsetWidth, offsetHeight } = element as HTMLElement
+  if (offsetWidth !== 0 && offsetHeight !== 0) return false
+  const { display, overflow } = getComputedStyle(element)
+  return overflow !== 'visible' && display !== 'inline' && display !== 'contents'
+}
+
+function isFoldedAway(element: Element): boolean {
+  // What overflows the body overflows the window.
+  const { body } = element.ownerDocument
+  let panel = element.parentElement
+  while (panel && panel !== body && !isFolded(panel)) panel = panel.parentElement
+  if (!panel || panel === body) return false
+  // A dialog that lies over the page may stand in a folded box, which doesn't hold it.
+  let held = element as HTMLElement | null
+  for (; held && held !== panel; held = held.parentElement) {
+    const { position } = getComputedStyle(held)
+    if (position === 'fixed') return false
+    if (position === 'absolute' && !panel.contains(held.offsetParent)) return false
   }
   return true
 }

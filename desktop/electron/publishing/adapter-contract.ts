@@ -90,6 +90,8 @@ export interface ExecuteOptions<Prepared = LoadedContent> extends PrepareOptions
   onStage: (stage: PublishingStage) => void
   /** Takes only what a platform's candidate factory made; resolves when it is on disk. */
   onReceiptCandidate: (candidate: object) => Promise<void>
+  /** Whether the post at this address is another task's, however alike the two are. */
+  isOthersReceipt: (url: string) => Promise<boolean>
   onManualObservation?: (source: ManualObservationSource) => void
   /** Something worth a diagnostic that doesn't end the execution. */
   onObservation: (error: unknown) => void

@@ -49,6 +49,19 @@ const WORKS = [
 ]
 const LINKS = `<p>大家在看 ${WORKS.map((work) => `<a href="${work}">滤芯多久换一次</a>`).join(' ')}</p>`
 
+/** The author's own first post, or else one of somebody else's on each platform. */
+async function notices(): Promise<HTMLElement> {
+  const reply = await fetch('/witness/first-post')
+  const post = (await reply.json()) as { title: string; url: string } | null
+  const title = post?.title ?? '滤芯多久换一次'
+  const links = (post ? [post.url] : WORKS).map((url) => `<a href="${url}">查看文章</a>`)
+  return make(`<div>
+    <div role="alert">您的作品《${title}》因含违规内容被限制推荐</div>
+    <p>发布成功！您的文章《${title}》已发布 ${links.join(' ')}</p>
+    <p>小贴士：没有封面？请设置封面后再发布</p>
+  </div>`)
+}
+
 const seen = new WeakSet<Element>()
 
 /** Each place gets its clutter once; what a framework draws anew gets it again. */
@@ -113,6 +126,7 @@ function begin(): void {
   if (kinds.has('hidden-words')) document.body.append(make(WAITING_DIALOGS))
   if (kinds.has('fields')) document.body.append(fields())
   if (kinds.has('links')) document.body.append(make(LINKS))
+  if (kinds.has('notices')) void notices().then((shown) => document.body.prepend(shown))
   if (kinds.has('preview')) showPreview()
   clutter()
   new MutationObserver(clutter).observe(document.body, { childList: true, subtree: true })

@@ -100,10 +100,18 @@ async function publish(publishing: Publishing): Promise<void> {
     )) as PublishAnswer
     if (answer.outcome === 'published') publishing.published(answer.url)
     else if (answer.outcome === 'refused') showToast(answer.message)
+    else if (answer.outcome === 'duplicate') showFirst(answer.title, answer.url)
     else await challenge().then(() => publish(publishing))
   } catch {
     showToast('网络异常，请稍后再试')
   }
+}
+
+function showFirst(title: string, url: string): void {
+  const dialog = openDialog(`<div role="dialog">${CLOSE_SIGN}
+    <h2>文章已发布</h2><p></p><footer><a href="${url}">查看文章</a></footer>
+  </div>`)
+  part(dialog, 'p').textContent = `《${title}》已发布`
 }
 
 function challenge(): Promise<void> {

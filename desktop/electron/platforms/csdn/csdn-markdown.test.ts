@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { renderMarkdown } from '../../../../sites/csdn/markdown.ts'
 import { readBody } from '../../../../sites/kit/post-body.ts'
-import { mentionsArticle, publicCsdnUrl } from './csdn-addresses.ts'
+import { publicCsdnUrl } from './csdn-addresses.ts'
 import { csdnMarkdownFromHtml } from './csdn-markdown.ts'
 
 const MARKER = `VYR配图${'a'.repeat(32)}_0`
@@ -36,7 +36,11 @@ test.each([
   ['one in the other', '<p>看<b>水质<i>硬度</i></b>，<i><b>滤芯</b></i></p>'],
   ['bold in bold', '<p><b><b>水质</b>硬度</b>，好水<span><b>（先看）</b>再买</span></p>'],
   ['signs in the other', '<p>看<b><i>硬度：</i></b>甲</p>'],
-  ['sizes', '<p>机身60*40*20cm，<b>1~2年</b>换芯</p>'],
+  ['sizes and formulas', '<p>机身60*40*20cm，<b>1~2年</b>换芯，a*b*c，x~y~z</p>'],
+  [
+    'a list of references',
+    '<p>见[2]。</p><p>[2]: https://a.cn/</p>[3]: https://b.cn/<ul><li>[^4]: c.cn</li></ul>',
+  ],
   ['at either end', '<p><b>（一）</b></p>'],
   ['a link behind an exclamation mark', '<p>快看!<a href="https://a.cn/">这里</a></p>'],
   ['two paragraphs in a quote', '<blockquote><p>甲</p><p>乙</p></blockquote>'],
@@ -57,9 +61,4 @@ test.each([
   [POST.replace('blog.', 'editor.'), null],
 ])('the public address of %s', (address, canonical) => {
   expect(publicCsdnUrl(address)).toBe(canonical)
-})
-
-test('a post that the article itself points to is known, linked or not', () => {
-  const texts = [`[前文](${POST}/?spm=1)`, `见${POST}。`, `${POST}3`]
-  expect(texts.map((text) => mentionsArticle(text, POST))).toEqual([true, true, false])
 })

@@ -5,13 +5,15 @@ import {
   type HtmlElement,
   type HtmlNode,
 } from '../../publishing/content/inert-html.ts'
+import { breakInnerBlocks } from '../../publishing/content/inner-lines.ts'
 
 const CONTAINERS = tagSet('figure div article section')
-const BLOCKS = tagSet('p div li ul ol blockquote pre h1 h2 h3 h4 h5 h6')
 const EMPHASIS = tagSet('strong b em i')
 const SIGN = /[\p{P}\p{S}]$/u
 const LETTER = /[^\s\p{P}\p{S}]/u
 const FENCE = '```'
+/** What begins so is a definition for links elsewhere, which readers don't see. */
+const DEFINITION = /^\[(?=[^\]]+\]:)/u
 
 /** The signs next to a piece of text, empty at the beginning and at the end. */
 interface Neighbours {
@@ -23,7 +25,9 @@ const NOTHING: Neighbours = { before: '', after: '' }
 
 /** Prepared HTML for an editor that takes Markdown. Markup that has no form there leaves its text. */
 export function csdnMarkdownFromHtml(html: string): string {
-  return blocksIn(parseHtml(html)).join('\n\n')
+  const body = parseHtml(html)
+  breakInnerBlocks(body)
+  return blocksIn(body).join('\n\n')
 }
 
 function blocksIn(parent: HtmlElement): string[] {
@@ -35,7 +39,7 @@ function blocksIn(parent: HtmlElement): string[] {
 }
 
 function blockOf(node: HtmlNode): string {
-  if (node.kind !== 'element') return plainText(textContent(node).trim())
+  if (node.kind !== 'element') return blockText(plainText(textContent(node)))
   const { tag } = node
   if (tag === 'hr') return '---'
   if (tag === 'ul' || tag === 'ol') return listBlock(node)
@@ -58,27 +62,22 @@ function listBlock(list: HtmlElement): string {
 }
 
 function inlineText(element: HtmlElement): string {
-  return inlinePieces(element, false)
-    .replaceAll(/[ \t]+\n/gu, '\n')
-    .trim()
+  return blockText(inlinePieces(element, false).replaceAll(/[ \t]+\n/gu, '\n'))
+}
+
+function blockText(text: string): string {
+  return text.trim().replace(DEFINITION, '\\[')
 }
 
 function inlinePieces(element: HtmlElement, inCode: boolean, beside = NOTHING): string {
   const { children } = element
   let text = ''
-  let isAfterBlock = false
   for (const [index, node] of children.entries()) {
     const next = children[index + 1]
-    const isBlock = node.kind === 'element' && BLOCKS.has(node.tag)
     const piece = inlinePiece(node, inCode, {
       before: text.at(-1) ?? beside.before,
       after: next ? firstSign(next) : beside.after,
     })
-    if (!piece) continue
-    // Without a break of their own, the sentences of two blocks would run together.
-    const isApart = text === '' || text.endsWith('\n') || piece.startsWith('\n')
-    if ((isBlock || isAfterBlock) && !isApart) text = `${text.trimEnd()}\n`
-    isAfterBlock = isBlock
     // A link behind an exclamation mark would be an image.
     text = piece.startsWith('[') ? text.replace(/!$/u, '&#33;') : text
     text += piece
@@ -134,7 +133,7 @@ function emphasized(
 /** What a node's Markdown begins with, as far as emphasis before it needs to know. */
 function firstSign(node: HtmlNode): string {
   if (node.kind !== 'element') return textContent(node)[0] ?? ''
-  if (node.tag === 'br' || BLOCKS.has(node.tag)) return '\n'
+  if (node.tag === 'br') return '\n'
   if (EMPHASIS.has(node.tag)) return '*'
   if (node.tag === 'a' || node.tag === 'code') return '['
   return node.children[0] ? firstSign(node.children[0]) : ''
@@ -142,8 +141,10 @@ function firstSign(node: HtmlNode): string {
 
 /**
  * An author's own Markdown stays as it is. But `List<String>` would be taken for markup and show only
- * "List", and the signs between the numbers of `60*40*20 cm` or `1~2` for marks, which readers don't see.
+ * "List", and the signs in `60*40*20 cm`, `a*b*c` or `1~2` for marks, which readers don't see.
  */
 function plainText(text: string): string {
-  return text.replaceAll(/<(?=[a-z/!?])/giu, '&lt;').replaceAll(/(?<=\d)[*~](?=\d)/gu, '\\$&')
+  return text
+    .replaceAll(/<(?=[a-z/!?])/giu, '&lt;')
+    .replaceAll(/(?<=[a-z\d])[*~](?=[a-z\d])/giu, '\\$&')
 }

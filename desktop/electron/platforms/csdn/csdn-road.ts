@@ -12,7 +12,7 @@ import {
 import { ResultWatch, type ResultWatchOptions } from '../kit/result-watch.ts'
 import type { Observation, Road } from '../kit/run-adapter.ts'
 import { Submission } from '../kit/submission.ts'
-import { mentionsArticle, publicCsdnUrl } from './csdn-addresses.ts'
+import { publicCsdnUrl } from './csdn-addresses.ts'
 import { OPENER_STEP } from './csdn-commands.ts'
 import { prepareCsdnDraft } from './csdn-draft-steps.ts'
 import type { CsdnRun } from './csdn-run.ts'
@@ -52,7 +52,7 @@ export class CsdnRoad implements Road {
     await this.submission.document.leave(() => confirmIntent(this.run))
     const article = publicCsdnUrl(address)
     if (article === null) return true
-    if (!pinArticle(this.run, article)) return false
+    if (!(await pinArticle(this.run, article))) return false
     // The window is on its way there: a load of our own would cut that one off.
     this.resultOpened = true
     return true
@@ -73,11 +73,16 @@ export class CsdnRoad implements Road {
     if (shown) return (await readPublicPage(run, shown, FOREIGN_POST)) ?? this.awaitReview(shown)
     const isSubmitted = await confirmIntent(run)
     await this.submission.document.follow()
-    if (isSubmitted) run.stage('result-link')
-    // Before a person's click there is no result, and a link that the editor shows is another post's.
-    if (!run.resultUrl && (isSubmitted || run.options.automatic)) await this.readResultLink()
-    if (!isSubmitted) await this.submit()
-    else if (run.resultUrl && !this.resultOpened) await this.openResult(run.resultUrl)
+    if (!isSubmitted) {
+      await this.submit()
+      return undefined
+    }
+    run.stage('result-link')
+    if (!run.resultUrl) {
+      const { url } = await run.browser.command('result-link')
+      await pinArticle(run, publicCsdnUrl(url ?? ''))
+    }
+    if (run.resultUrl && !this.resultOpened) await this.openResult(run.resultUrl)
     return undefined
   }
 
@@ -85,13 +90,6 @@ export class CsdnRoad implements Road {
     this.watch.giveTime()
     this.watch.lookFor(url, (signal) => this.probePublic(probeRequest(this.run, url, signal)))
     return this.watch.receipt
-  }
-
-  private async readResultLink(): Promise<void> {
-    const { run } = this
-    const url = publicCsdnUrl((await run.browser.command('result-link')).url ?? '')
-    // The editor's preview shows the article's own links, and those may lead to other posts.
-    if (url && !mentionsArticle(run.spec.markdown, url)) run.resultUrl ??= url
   }
 
   private async openResult(url: string): Promise<void> {

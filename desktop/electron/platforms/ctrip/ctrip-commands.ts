@@ -88,7 +88,7 @@ export interface CtripCommands extends Pick<CommonCommands<NoteSpec>, 'intent' |
     input: Expected<CtripSpec> & { blockedSteps?: readonly string[] }
     answer: PageClickTarget | Refusal
   }
-  'result-target': { input: { title: string }; answer: PageClickTarget | Refusal }
+  'result-target': { input: NoInput; answer: PageClickTarget | Refusal }
 }
 
 export interface GalleryState {

@@ -3,7 +3,13 @@ import { ListedResult } from '../kit/listed-result.ts'
 import { pinArticle, readPublicPage, waitForReceipt } from '../kit/result-steps.ts'
 import type { Road } from '../kit/run-adapter.ts'
 import { Submission } from '../kit/submission.ts'
-import { isCtripEditor, isCtripList, PUBLIC_HOSTS, publicCtripUrl } from './ctrip-addresses.ts'
+import {
+  CTRIP_LIST,
+  isCtripEditor,
+  isCtripList,
+  PUBLIC_HOSTS,
+  publicCtripUrl,
+} from './ctrip-addresses.ts'
 import { CtripDraft } from './ctrip-draft-steps.ts'
 import { CTRIP_RECHECK } from './ctrip-recheck.ts'
 import type { CtripRun } from './ctrip-run.ts'
@@ -54,7 +60,7 @@ export class CtripRoad implements Road {
   async allowNavigation(address: string): Promise<boolean> {
     await this.submission.document.leave(() => this.listed.confirm())
     if (!PUBLIC_HOSTS.includes(new URL(address).hostname)) return true
-    if (!pinArticle(this.run, publicCtripUrl(address))) return false
+    if (!(await pinArticle(this.run, publicCtripUrl(address)))) return false
     this.run.stage('verifying')
     return true
   }
@@ -66,7 +72,7 @@ export class CtripRoad implements Road {
   private async poll(): Promise<Receipt | undefined> {
     const { run } = this
     const shown = publicCtripUrl(run.browser.url())
-    if (shown) return readPublicPage(run, shown, FOREIGN_POST)
+    if (shown) return readPublicPage(run, shown, FOREIGN_POST, CTRIP_LIST)
     const isSubmitted = await this.listed.confirm()
     if (isCtripEditor(run.browser.url())) await this.submission.document.follow()
     if (isSubmitted) return this.followResult()
@@ -96,9 +102,9 @@ export class CtripRoad implements Road {
     const { browser } = run
     run.stage('result-link')
     if (isCtripList(browser.url())) return this.listed.read()
-    if (this.resultOpened) return undefined
-    if ((await browser.command('result-target', run.spec)).ready) {
-      this.resultOpened = (await browser.clickCommand('result-target', run.spec)).clicked
+    if (this.resultOpened || (await this.listed.goToList())) return undefined
+    if ((await browser.command('result-target')).ready) {
+      this.resultOpened = (await browser.clickCommand('result-target')).clicked
     } else {
       await this.confirmIfAsked()
     }

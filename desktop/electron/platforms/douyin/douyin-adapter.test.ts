@@ -25,6 +25,7 @@ function videoRun(answers: Parameters<typeof scriptedRun>[1], ofWindow: object =
     },
     {
       url: () => page.address,
+      hasSentWork: () => false,
       registerTempDir: removePrivateFolder,
       uploadDouyinVideo: async () => (page.isUploaded = true),
       writeDouyinFields: async () => ({ filled: true }),

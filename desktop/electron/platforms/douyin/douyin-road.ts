@@ -53,7 +53,7 @@ export class DouyinRoad implements Road {
   async allowNavigation(address: string): Promise<boolean> {
     await this.submission.document.leave(() => this.listed.confirm())
     if (isInCreatorCentre(address)) return true
-    if (!pinArticle(this.run, this.canonical(address))) return false
+    if (!(await pinArticle(this.run, this.canonical(address)))) return false
     this.run.stage('verifying')
     return true
   }
@@ -110,10 +110,11 @@ export class DouyinRoad implements Road {
 
   /**
    * A person chooses the cover themselves. For them the page tells refusals apart; the run mends only one,
-   * which stays on the screen and would discredit the click that does publish.
+   * which stays on the screen and would discredit the click that does publish. What was sent is never
+   * sent again, whatever the page says.
    */
   private async mendsMissingCover(): Promise<boolean> {
-    if (!this.mayLackCover) return false
+    if (!this.mayLackCover || this.run.browser.hasSentWork()) return false
     if (!this.run.options.automatic) {
       const { refused } = await this.run.browser.command('auto-recommend-cover', { write: false })
       return refused === true
@@ -128,7 +129,7 @@ export class DouyinRoad implements Road {
     if (run.resultUrl) return
     const { url = '' } = await run.browser.command('result-link')
     // The list may have arrived meanwhile, and its one link may be an older work's.
-    if (!isDouyinManager(run.browser.url())) pinArticle(run, this.canonical(url))
+    if (!isDouyinManager(run.browser.url())) await pinArticle(run, this.canonical(url))
   }
 
   private async openResult(): Promise<void> {

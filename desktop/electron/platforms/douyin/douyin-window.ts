@@ -77,6 +77,8 @@ export interface DouyinWindow extends EditorWindow<DouyinCommands> {
   applyDouyinMusic(music: DouyinMusic): Promise<void>
   writeDouyinFields(fields: WorkFields): Promise<TypingResult>
   readDouyinCreatorWork: DouyinCreatorObserver['match']
+  /** The page has sent the work, and was not refused. */
+  hasSentWork(): boolean
   /** Its session holds a login. The platform may have ended it all the same. */
   authenticated(): Promise<boolean>
 }
@@ -116,6 +118,7 @@ export async function createDouyinPublishingWindow(
     applyDouyinMusic: (music) => applyMusic(hands, music),
     writeDouyinFields: (fields) => typeFields(hands, fields),
     readDouyinCreatorWork: (expected) => observer.match(expected),
+    hasSentWork: () => observer.isWorkSent,
     authenticated: () => browser.hasCookies([DOUYIN_SESSION], { domain: DOUYIN.loginDomains[0] }),
     async dispose() {
       observer.dispose()

@@ -24,6 +24,12 @@ export interface RunTiming {
   pollMs: number
 }
 
+/**
+ * Whether the guard of the document on screen lets a publish click pass. One "in-doubt" has closed and not
+ * yet told whether a click had passed before. A "spent" one stays closed: an earlier document never told.
+ */
+export type GuardState = 'closed' | 'open' | 'in-doubt' | 'spent'
+
 /** How often a page is looked at in which a person works, unless they press something. */
 const PERSON_POLL_MS = 1000
 
@@ -66,12 +72,17 @@ export class AdapterRun<Shape extends RunShape> {
 
   /** Replaced as the identities of images are pinned, never changed in place. */
   spec: Shape['spec']
+  /** The service has granted the submission. A person needs that once, an automatic run for each click. */
+  hasGrant = false
+  guardState: GuardState = 'closed'
   /** The page's guard has let a publish click of this run pass. */
   confirmed = false
-  /** The page's last word on that, read on every poll. */
-  intent: Partial<Intent> = {}
-  /** The one public address that this run accepts. Set once. */
+  /** The page's last word on that, read on every poll. Undefined since a submission was granted. */
+  intent: Partial<Intent> | undefined = {}
+  /** The one public address that this run accepts, unless its page turns out to be another's. */
   resultUrl: string | undefined
+  /** Those that have. They are never accepted again. */
+  readonly othersArticles = new Set<string>()
 
   private readonly start: RunStart<Shape>
   private awaited: ReturnType<typeof awaitedInStage>
@@ -103,6 +114,19 @@ export class AdapterRun<Shape extends RunShape> {
   /** The window with the commands that all platforms answer. */
   get page(): PublishingWindow<CommonCommands> {
     return this.browser as PublishingWindow<CommonCommands>
+  }
+
+  /** Whether the guard has answered last time, and not the window for a page that was on its way. */
+  get isIntentKnown(): boolean {
+    const { intent } = this
+    return intent !== undefined && !('loading' in intent || 'login' in intent)
+  }
+
+  /** Whether the platform may have the post, also where no click was seen to pass. */
+  get mayBeSent(): boolean {
+    // An automatic run clicks as soon as it may, and can end before it hears what became of that.
+    const isUnheard = this.options.automatic && this.hasGrant && !this.isIntentKnown
+    return this.confirmed || isUnheard || ['in-doubt', 'spent'].includes(this.guardState)
   }
 
   /** Active time, which stands still while a person or the platform is waited for. */

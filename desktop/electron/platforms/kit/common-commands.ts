@@ -105,18 +105,20 @@ export interface PublicCheck {
   url?: string
   textMatch?: TextMatch
   integrityMatches?: boolean
+  /** It shows a title and a text, and neither is this article's. */
+  isOther?: boolean
 }
 
-/** Tells this run's post from an older one of the same title. */
+/** Tells a run's post in a list from an older one of the same title. */
 export interface SubmittedPost {
   title: string
   submittedAt?: number
 }
 
-/** Of platforms that show a link to a post that has gone out. */
+/** Of platforms that answer a publication with a link to the post. */
 export interface ResultCommands {
-  'result-link': { input: SubmittedPost; answer: { url: string | null } }
-  'result-target': { input: SubmittedPost; answer: PageClickTarget | Refusal }
+  'result-link': { input: NoInput; answer: { url: string | null } }
+  'result-target': { input: NoInput; answer: PageClickTarget | Refusal }
 }
 
 /** A platform's table extends this, or those of its rows that it answers unchanged. */

@@ -1,6 +1,5 @@
 import type { AnyRun } from './adapter-run.ts'
 import type { GuardFlags } from './common-commands.ts'
-import { isIntentKnown } from './result-steps.ts'
 
 /** A page that is being left answers as before until its successor comes. */
 const LEAVING_MS = 3000
@@ -17,15 +16,8 @@ export interface DocumentGuardOptions {
  * again, and it must not go out unseen there, let alone a second time.
  */
 export class DocumentGuard {
-  /** The guard of the document on screen lets a click pass. */
-  isOpen = false
-  /** Nobody knows whether an earlier document has sent the draft. Later ones know no more. */
-  isSpent = false
-
   private readonly run: AnyRun
   private readonly options: DocumentGuardOptions
-  /** Since the page has told that nothing was sent, a click may have passed. */
-  private mayHaveSent = false
   private leftAt = -Infinity
 
   constructor(run: AnyRun, options: DocumentGuardOptions = {}) {
@@ -33,20 +25,38 @@ export class DocumentGuard {
     this.options = options
   }
 
+  /** An earlier document may have sent the draft, and nobody will ever know. */
+  get isSpent(): boolean {
+    return this.run.guardState === 'spent'
+  }
+
   /** A person may be given their permission, or given it back. */
   get awaitsPermission(): boolean {
-    const { isOpen, isSpent, mayHaveSent, isBeingLeft } = this
-    return !isOpen && !isSpent && !mayHaveSent && !isBeingLeft
+    return this.run.guardState === 'closed' && !this.isBeingLeft
+  }
+
+  /**
+   * For a person who publishes, on every poll at which they may. They cross the submit boundary once for
+   * all that they click on their way to the post, in whichever document.
+   */
+  async admitPerson(
+    crossBoundary: () => Promise<void>,
+    openGuard: () => Promise<boolean>,
+  ): Promise<void> {
+    const { run } = this
+    // Once a click has passed, the post may be out.
+    if (run.confirmed) return
+    if (!run.hasGrant) await crossBoundary()
+    if (this.awaitsPermission) await this.open(openGuard)
   }
 
   /**
    * The permission and somebody's way out of the editor may cross. A page that is loading misses it, and
    * the next poll gives it again.
    */
-  async open(grant: () => Promise<boolean>): Promise<void> {
-    const { leftAt } = this
-    this.isOpen = await grant()
-    this.mayHaveSent ||= this.isOpen
+  async open(openGuard: () => Promise<boolean>): Promise<void> {
+    const { run, leftAt } = this
+    if (await openGuard()) run.guardState = 'open'
     if (this.leftAt !== leftAt) await this.withdraw()
   }
 
@@ -55,24 +65,26 @@ export class DocumentGuard {
    * person's permission ends before the last look, or a click after that would go unseen.
    */
   async leave(isSubmitted: () => Promise<boolean>): Promise<void> {
+    const { run } = this
     this.leftAt = Date.now()
-    const isByHand = !this.run.options.automatic
-    if (isByHand) await this.withdraw()
-    const isUnsent = !(await isSubmitted()) && isIntentKnown(this.run)
-    if (isUnsent && !(isByHand && this.isOpen)) this.isOpen = this.mayHaveSent = false
+    if (!run.options.automatic) await this.withdraw()
+    const isUnsent = !(await isSubmitted()) && run.isIntentKnown
+    const mayStillPass = run.guardState === 'open' && !run.options.automatic
+    if (isUnsent && !mayStillPass && !this.isSpent) run.guardState = 'closed'
   }
 
-  /** Called on every poll, once the intent was read. It needs no input slot. */
-  async follow(isLoadedAnew = this.run.intent.isUnguarded === true): Promise<void> {
-    const { run, options, isBeingLeft } = this
+  /** Called on every poll, once the intent was read. Nothing here needs the input slot. */
+  async follow(isLoadedAnew = this.run.intent?.isUnguarded === true): Promise<void> {
+    const { run, options } = this
     if (!isLoadedAnew) {
-      // It has stayed after all, and nothing can have passed its closed guard.
-      if (!isBeingLeft && !this.isOpen && isIntentKnown(run)) this.mayHaveSent = false
+      // The document has stayed after all, and nothing can have passed its closed guard.
+      const isSettled = run.guardState === 'in-doubt' && !this.isBeingLeft && run.isIntentKnown
+      if (isSettled) run.guardState = 'closed'
       return
     }
     if (run.confirmed && options.updatesPost) return run.page.leaveUnguarded()
-    this.isSpent ||= !options.updatesPost && (run.confirmed || this.mayHaveSent)
-    this.isOpen = this.mayHaveSent = false
+    const mayBeSent = run.confirmed || run.guardState !== 'closed'
+    run.guardState = mayBeSent && !options.updatesPost ? 'spent' : 'closed'
     this.leftAt = -Infinity
     await this.close({ awaitsEditor: true })
   }
@@ -82,7 +94,8 @@ export class DocumentGuard {
   }
 
   private async withdraw(): Promise<void> {
-    if (this.isOpen) this.isOpen = !(await this.close())
+    const { run } = this
+    if (run.guardState === 'open' && (await this.close())) run.guardState = 'in-doubt'
   }
 
   private close(flags: Pick<GuardFlags, 'awaitsEditor'> = {}): Promise<boolean> {

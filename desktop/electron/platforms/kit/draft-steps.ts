@@ -19,6 +19,7 @@ export function waitForEditor<Inspection extends Partial<EditorInspection>>(
     const inspection = await inspect()
     if (inspection.ambiguous) run.fail(['EDITOR_AMBIGUOUS', editorAmbiguous])
     if (inspection.ready) return inspection
+    await run.page.fetchLostParts()
     await whileMissing(inspection)
     return undefined
   })

@@ -1,7 +1,13 @@
 import type { PublishingStage } from '#bridge/publishing-snapshot.ts'
+import { oneOf } from '#bridge/shapes.ts'
+import { sleep } from '../../core/timers.ts'
 import type { Receipt } from '../../publishing/adapter-contract.ts'
 import { readPublishingResult } from '../../publishing/results/machine/read-publishing-result.ts'
 import type { PageResultSource } from '../../publishing/results/result-source.ts'
+import {
+  publishingPageKind,
+  type PublishingPageKind,
+} from '../../publishing/window/observation/page-kind.ts'
 import type { AnyRun } from './adapter-run.ts'
 import { confirmIntent } from './result-steps.ts'
 
@@ -13,6 +19,12 @@ const REPORTED_STATES: readonly PublishingStage[] = [
   'admin-scan',
   'account-action',
 ]
+
+const isBackOffice = oneOf(['creator-home', 'platform-other'])
+const AWAITS_PERSON = /passport|login|sso|captcha|verify/iu
+const OVERDUE_MS = 6000
+/** A run with less time than this could not read the list anyway. */
+const MIN_RUN_MS = 60_000
 
 /** How often the list is read, and how often it is loaded again. */
 interface ListPace {
@@ -30,6 +42,7 @@ export class ListedResult {
   private readonly run: AnyRun
   private readonly row: PageResultSource
   private readonly pace: ListPace
+  private hasGoneToList = false
 
   constructor(run: AnyRun, row: PageResultSource, pace: ListPace = {}) {
     this.run = run
@@ -47,6 +60,7 @@ export class ListedResult {
     const wasConfirmed = run.confirmed
     const confirmed = await confirmIntent(run, input)
     if (confirmed && !wasConfirmed && !run.options.automatic) this.submittedAt = Date.now()
+    if (confirmed) this.noteGrant()
     return confirmed
   }
 
@@ -54,20 +68,54 @@ export class ListedResult {
   async read(): Promise<Receipt | undefined> {
     const { run, submittedAt } = this
     if (submittedAt === undefined) return undefined
-    const { article, cookies, pageScripts, onWindowReady } = run.options
-    return readPublishingResult(this.row, {
-      browser: run.page,
-      record: { claim: { article } },
-      task: { createdAt: new Date(submittedAt).toISOString() },
-      cookies,
-      pageScripts,
-      onWindowReady,
-      signal: run.signal,
-      pollMs: this.pace.pollMs ?? run.timing.pollMs,
-      refreshMs: this.pace.refreshMs,
-      verify: () => run.signal.throwIfAborted(),
-      onState: (state) =>
-        run.stage(REPORTED_STATES.find((stage) => stage === state) ?? 'result-link'),
-    })
+    const { article, cookies, pageScripts } = run.options
+    const endReading = new AbortController()
+    // Here the row with its time decides, whatever a person may have looked at before.
+    run.resultUrl = undefined
+    try {
+      return await readPublishingResult(this.row, {
+        browser: run.page,
+        record: { claim: { article } },
+        task: { createdAt: new Date(submittedAt).toISOString() },
+        cookies,
+        pageScripts,
+        signal: AbortSignal.any([run.signal, endReading.signal]),
+        pollMs: this.pace.pollMs ?? run.timing.pollMs,
+        refreshMs: this.pace.refreshMs,
+        verify: () => run.signal.throwIfAborted(),
+        onState: (state) =>
+          run.stage(REPORTED_STATES.find((stage) => stage === state) ?? 'result-link'),
+        async pause(durationMs, signal) {
+          await sleep(durationMs, signal)
+          if (!run.options.automatic && pageKindOf(run) === 'editor') endReading.abort()
+        },
+      })
+    } catch (error) {
+      run.signal.throwIfAborted()
+      // Whoever has gone back to the draft needs its guard, which the run's polls follow.
+      if (endReading.signal.aborted) return undefined
+      throw error
+    }
   }
+
+  /** The platform has had the time to show the way to the post by itself. */
+  get isOverdue(): boolean {
+    const { submittedAt = Infinity } = this
+    return Date.now() - submittedAt >= OVERDUE_MS
+  }
+
+  /** Takes the window to the list, once, from a page that leads nowhere and on which nobody works. */
+  async goToList(): Promise<boolean> {
+    const { run, row } = this
+    const isStranded = isBackOffice(pageKindOf(run)) && !AWAITS_PERSON.test(run.page.url())
+    const mayGo = this.isOverdue && run.timing.timeoutMs >= MIN_RUN_MS && !run.resultUrl
+    if (this.hasGoneToList || !row.manager || !mayGo || !isStranded) return false
+    this.hasGoneToList = true
+    await run.page.load(row.manager.url)
+    return true
+  }
+}
+
+function pageKindOf({ options, page }: AnyRun): PublishingPageKind {
+  return publishingPageKind(options.task.platformKey, page.url())
 }

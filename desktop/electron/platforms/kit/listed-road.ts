@@ -28,8 +28,6 @@ export interface ListedPlatform {
   makeDraft: () => Promise<void>
   /** What the draft lacks; "platform-review" when it may be submitted. */
   draftStage: () => Promise<PublishingStage>
-  /** May take a window that shows no result to the list, and answers whether it did. */
-  leaveForList?: (submittedAt: number) => Promise<boolean>
   explain?: (failure: unknown) => void
 }
 
@@ -77,31 +75,21 @@ export class ListedRoad implements Road {
   private async poll(): Promise<Receipt | undefined> {
     const { run, page, platform } = this
     const shown = platform.row.publicUrl(page.url())
-    if (shown) return readPublicPage(run, shown, platform.foreignPost)
+    if (shown) return readPublicPage(run, shown, platform.foreignPost, platform.row.manager?.url)
     const isSubmitted = await this.listed.confirm()
     await this.submission.document.follow()
     if (isSubmitted) {
       run.stage('result-link')
-      await this.readResultLink()
       if (platform.isList(page.url())) return this.readList()
+      await this.readResultLink()
       if (await this.openResult()) return undefined
       const receipt = await this.probeResult()
       if (receipt) return receipt
-      if (await this.leaveForList()) return undefined
+      if (await this.listed.goToList()) return undefined
     }
     // Also after a click has passed: it may have brought up a dialog that asks once more.
     await this.submission.proceed(await platform.draftStage())
     return undefined
-  }
-
-  private get query() {
-    return { title: this.run.content.title, submittedAt: this.listed.submittedAt }
-  }
-
-  private async readResultLink(): Promise<void> {
-    if (this.run.resultUrl) return
-    const { url } = await this.page.command('result-link', this.query)
-    pinArticle(this.run, this.platform.row.publicUrl(url ?? ''))
   }
 
   private async readList(): Promise<Receipt | undefined> {
@@ -115,11 +103,19 @@ export class ListedRoad implements Road {
     }
   }
 
+  private async readResultLink(): Promise<void> {
+    if (this.run.resultUrl) return
+    const { url } = await this.page.command('result-link')
+    await pinArticle(this.run, this.platform.row.publicUrl(url ?? ''))
+  }
+
   private async openResult(): Promise<boolean> {
-    const { page, query } = this
-    if (this.resultOpened || !(await page.command('result-target', query)).ready) return false
-    const { clicked } = await page.clickCommand('result-target', query)
-    if (!clicked) this.run.fail(this.platform.resultLinkChanged)
+    const { run, page } = this
+    if (this.resultOpened || !run.resultUrl || !(await page.command('result-target')).ready) {
+      return false
+    }
+    const { clicked } = await page.clickCommand('result-target')
+    if (!clicked) run.fail(this.platform.resultLinkChanged)
     this.resultOpened = true
     return true
   }
@@ -130,11 +126,5 @@ export class ListedRoad implements Road {
     if (!url || this.resultOpened) return undefined
     const answer = await this.platform.probePublic(probeRequest(run, url, run.signal))
     return answer ? run.receipt(url) : undefined
-  }
-
-  private async leaveForList(): Promise<boolean> {
-    const { submittedAt } = this.listed
-    if (this.run.resultUrl || submittedAt === undefined) return false
-    return (await this.platform.leaveForList?.(submittedAt)) === true
   }
 }

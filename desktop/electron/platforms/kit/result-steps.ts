@@ -5,6 +5,8 @@ import type { CanonicalAddress } from './article-address.ts'
 import type { PublicCheck } from './common-commands.ts'
 import type { Observation } from './run-adapter.ts'
 
+const SETTLING_MS = 2000
+
 /** Polls the platform's submission and result until they yield a receipt. */
 export function waitForReceipt(
   run: AnyRun,
@@ -31,28 +33,45 @@ export async function confirmIntent(run: AnyRun, input: { nonce?: string } = {})
   return run.confirmed
 }
 
-/** Whether the guard has answered last time, and not the window for a page that was on its way. */
-export function isIntentKnown({ intent }: AnyRun): boolean {
-  return !('loading' in intent || 'login' in intent)
-}
-
-/** Whether the window may open a post: only after this run's click, and only ever one. */
-export function pinArticle(run: AnyRun, canonical: string | null): boolean {
-  if (!run.confirmed || canonical === null) return false
+/**
+ * Whether the window may open a post: only after this run's click, and only one at a time. A platform that
+ * refuses a duplicate leads to the first one, which is the receipt of the task that sent it.
+ */
+export async function pinArticle(run: AnyRun, canonical: string | null): Promise<boolean> {
+  if (!run.confirmed || canonical === null || run.othersArticles.has(canonical)) return false
+  if (await run.options.isOthersReceipt(canonical)) return false
   run.resultUrl ??= canonical
   return run.resultUrl === canonical
 }
 
-/** Compares the post that the window shows. Any but the pinned one fails the run, however alike. */
+/**
+ * Compares the post that the window shows. Any but the pinned one fails the run, however alike. If that
+ * has turned out to be another's, the window goes on to the list of posts, where the platform has one.
+ */
 export async function readPublicPage(
   run: AnyRun,
   shownUrl: string,
   foreignPostText: string,
+  listUrl?: string,
 ): Promise<Receipt | undefined> {
-  if (shownUrl !== run.resultUrl) run.fail(['REVIEW_REQUIRED', foreignPostText])
+  const failAsForeign = () => run.fail(['REVIEW_REQUIRED', foreignPostText])
+  if (shownUrl !== run.resultUrl) failAsForeign()
   run.stage('verifying')
-  const { matches, url } = await run.page.command('public', run.spec)
-  return matches === true && url === shownUrl ? run.receipt(shownUrl) : undefined
+  const look = async () => {
+    const { matches, url, isOther } = await run.page.command('public', run.spec)
+    return url === shownUrl ? { isProven: matches, isOther } : {}
+  }
+  const { isProven, isOther } = await look()
+  if (isProven) return run.receipt(shownUrl)
+  if (!isOther) return undefined
+  // What a page shows first may only stand in for the article.
+  await run.sleep(SETTLING_MS)
+  if (!(await look()).isOther) return undefined
+
+  run.othersArticles.add(shownUrl)
+  run.resultUrl = undefined
+  await (listUrl === undefined ? failAsForeign() : run.page.load(listUrl))
+  return undefined
 }
 
 /**

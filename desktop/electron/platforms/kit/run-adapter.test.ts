@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { ExecuteOptions } from '../../publishing/adapter-contract.ts'
 import { publishError } from '../../publishing/publishing-error.ts'
 import { builtinPageScripts } from '../../publishing/scripts/page-scripts.ts'
@@ -16,7 +16,7 @@ const RECEIPT = { url: 'https://blog.example/1', contentHash: 'hash' }
 /** A run on a page that answers as told. `log` has all that may lead to a publication, in order. */
 function start(
   publish: (run: Run) => Promise<unknown>,
-  given: { answers?: Answers; road?: Partial<Road>; options?: object } = {},
+  given: { answers?: Answers; road?: Partial<Road>; options?: object; browser?: object } = {},
 ) {
   const log: string[] = []
   const answers: Answers = { guard: () => ({ installed: true }), ...given.answers }
@@ -31,12 +31,14 @@ function start(
       log.push(`click ${expectedStep}`)
       return { clicked: true }
     },
+    load: async (address: string) => void log.push(`load ${address}`),
     diagnostic: () => ({}),
     collectDiagnostic: async () => {},
     collectFailureBundle: async () => null,
     retainedOpen: () => retained,
     retain: async () => void (retained = log.push('hand over') > 0),
     dispose: async () => void log.push('dispose'),
+    ...given.browser,
   }
   const options = {
     task: { declareAI: false },
@@ -46,6 +48,7 @@ function start(
     signal: new AbortController().signal,
     automatic: true,
     beforeSubmit: async () => void log.push('boundary'),
+    isOthersReceipt: async (url: string) => url === 'of another task',
     onStage() {},
     onWindowReady() {},
     onManualObservation: () => log.push('observe'),
@@ -126,16 +129,63 @@ test('only the first post after this run’s own click is accepted', async () =>
   const answers = { intent: () => ({ nonce }), public: () => ({ matches: true, url: RECEIPT.url }) }
   const { done } = start(
     async (run) => {
-      expect([await confirmIntent(run), pinArticle(run, RECEIPT.url)]).toEqual([false, false])
+      expect([await confirmIntent(run), await pinArticle(run, RECEIPT.url)]).toEqual([false, false])
       nonce = run.nonce
       await confirmIntent(run)
-      expect([pinArticle(run, RECEIPT.url), pinArticle(run, 'other')]).toEqual([true, false])
+      expect([await pinArticle(run, RECEIPT.url), await pinArticle(run, 'other')]).toEqual([
+        true,
+        false,
+      ])
       expect(await readPublicPage(run, RECEIPT.url, '')).toEqual(RECEIPT)
       await readPublicPage(run, 'other', '')
     },
     { answers },
   )
   await expect(done).rejects.toMatchObject({ code: 'CSDN_REVIEW_REQUIRED' })
+})
+
+test('another’s post is never pinned, and given back once its page shows what it is', async () => {
+  const answers = {
+    intent: () => ({ nonce: 'n' }),
+    public: () => ({ matches: false, url: RECEIPT.url, isOther: true }),
+  }
+  const { done, log } = start(
+    async (run) => {
+      run.confirmed = true
+      expect(await pinArticle(run, 'of another task')).toBe(false)
+      expect(await pinArticle(run, RECEIPT.url)).toBe(true)
+      await readPublicPage(run, RECEIPT.url, '', 'list')
+      expect([await pinArticle(run, RECEIPT.url), await pinArticle(run, 'ours')]).toEqual([
+        false,
+        true,
+      ])
+    },
+    { answers },
+  )
+  await done
+  expect(log).toEqual(['load list', 'dispose'])
+})
+
+test.each<[string, boolean, Answers['intent'] | undefined, boolean]>([
+  ['a run that ends at its click', true, undefined, true],
+  ['a run whose click was blocked', true, () => ({}), false],
+  ['a person who has not clicked', false, () => ({}), false],
+  ['a person who has', false, ({ nonce }) => ({ nonce }), true],
+  ['a person who has loaded the editor anew', false, () => ({ isUnguarded: true }), true],
+])('the window of %s says whether the platform may have the post', async (...given) => {
+  const [, automatic, intent, mayBeSent] = given
+  const retain = vi.fn(async () => {})
+  const publishAndEnd = async (run: Run) => {
+    const submission = new Submission(run)
+    await submission.advance()
+    if (intent) await confirmIntent(run, { nonce: run.nonce })
+    if (intent) await submission.document.follow()
+    throw publishError('PUBLISH_LEASE_ENDED', '')
+  }
+  const answers = { ...offering('a'), ...(intent && { intent }) }
+  const { done } = start(publishAndEnd, { answers, options: { automatic }, browser: { retain } })
+  await expect(done).rejects.toThrow()
+  expect(retain).toHaveBeenCalledWith(expect.anything(), expect.objectContaining({ mayBeSent }))
 })
 
 test.each([

@@ -149,7 +149,8 @@ async function endRun(
   // A run that only fills a draft has handed its window over itself.
   if (!failure && browser.retainedOpen()) return
   // A session that can't be wiped must not cost the receipt of a post that is out.
-  await finishPublishingWindow(run.page, failure).catch(options.onObservation)
+  const { mayBeSent } = run
+  await finishPublishingWindow(run.page, failure, { mayBeSent }).catch(options.onObservation)
   if (observation && browser.retainedOpen()) {
     options.onManualObservation?.({ ...observation, isOpen: () => browser.retainedOpen() })
   }

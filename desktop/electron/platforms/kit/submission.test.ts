@@ -72,6 +72,8 @@ type Doing =
   | 'waits'
   /** The window asks the run before the page goes. */
   | 'leaves'
+  /** They click right after the run's last look at the page. */
+  | 'leaves and clicks at the last moment'
   /** From then on the page answers nothing but the first question. */
   | 'leaves in a hurry'
   /** The page answers nothing at first. */
@@ -121,6 +123,13 @@ async function guardAfter(doings: readonly (readonly Doing[])[], options?: Submi
     cancels: () => ([nonce, withdrawn, posts] = ['', run.nonce, 0]),
     waits: () => vi.advanceTimersByTime(5000),
     leaves: leave,
+    async 'leaves and clicks at the last moment'() {
+      await document.leave(async () => {
+        const isSubmitted = await confirmIntent(run)
+        does.clicks()
+        return isSubmitted
+      })
+    },
     async 'leaves in a hurry'() {
       unanswered.add('intent')
       await leave()
@@ -175,6 +184,11 @@ test.each<[string, Doing[][], string]>([
     'open',
   ],
   ['click 发布 while the page is being left', [['leaves', 'clicks', 'returns']], 'open'],
+  [
+    'do so right after the last look',
+    [['leaves and clicks at the last moment', 'returns']],
+    'open',
+  ],
   ['do so when it takes its time', [['leaves'], ['clicks', 'returns']], 'open'],
   ['are kept in the editor', [['leaves'], ['waits']], 'open'],
   ['publish and are kept there', [['clicks', 'leaves'], ['waits'], []], 'closed after 1'],

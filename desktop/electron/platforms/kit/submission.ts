@@ -2,7 +2,6 @@ import type { PublishingStage } from '#bridge/publishing-snapshot.ts'
 import { publishFail } from '../../publishing/publishing-error.ts'
 import type { AnyRun } from './adapter-run.ts'
 import { DocumentGuard, type DocumentGuardOptions } from './document-guard.ts'
-import { PersonPermission } from './person-permission.ts'
 import { confirmIntent } from './result-steps.ts'
 
 const MAX_STEPS = 3
@@ -15,7 +14,7 @@ export interface SubmissionOptions extends DocumentGuardOptions {
   clickOpener?: (step: string) => Promise<boolean>
   /** How many different steps the platform has at most. */
   maxSteps?: number
-  /** After each grant of the submit boundary. */
+  /** Called after each grant of the submit boundary. */
   onGranted?: () => void
 }
 
@@ -30,19 +29,12 @@ export class Submission {
 
   private readonly run: AnyRun
   private readonly options: SubmissionOptions
-  private readonly person: PersonPermission
   private readonly clickedSteps = new Set<string>()
 
   constructor(run: AnyRun, options: SubmissionOptions = {}) {
     this.run = run
     this.options = options
     this.document = new DocumentGuard(run, options)
-    this.person = new PersonPermission({
-      run,
-      document: this.document,
-      crossBoundary: () => this.crossBoundary(),
-      openGuard: () => this.openGuard({}),
-    })
   }
 
   /**
@@ -66,7 +58,11 @@ export class Submission {
     if (typeof options.beforeSubmit !== 'function') {
       this.run.fail(['SUBMISSION_AUTH_REQUIRED', texts.submissionAuthRequired])
     }
-    await (options.automatic ? this.clickNextStep(onlyStep) : this.person.give())
+    if (options.automatic) return this.clickNextStep(onlyStep)
+    await this.document.admitPerson(
+      () => this.crossBoundary(),
+      () => this.openGuard({}),
+    )
   }
 
   /** Only for a platform that has said that it refused the click: every step may be taken again. */
@@ -118,8 +114,8 @@ export class Submission {
 }
 
 /**
- * Clicks the control that a platform's `submit-target` names. It is asked again only as long as no press
- * has left the host and the page's guard has seen nobody else's.
+ * Clicks the control that a platform's `submit-target` names. The page is asked again only as long as no
+ * press has left the host and its guard has seen nobody else's.
  */
 export async function clickSubmitTarget(run: AnyRun, input: object): Promise<boolean> {
   // Once an earlier step has passed, the intent says nothing of this one.
@@ -142,10 +138,13 @@ export async function permitPublishClick(run: AnyRun, flags: object = {}): Promi
 }
 
 /** Some roads have a code of their own for a run that can't ask, and test that before. */
-export async function crossSubmitBoundary({ options, texts, signal }: AnyRun): Promise<void> {
+export async function crossSubmitBoundary(run: AnyRun): Promise<void> {
+  const { options, texts, signal } = run
   if (typeof options.beforeSubmit !== 'function') {
     publishFail('SUBMISSION_PERMISSION_REQUIRED', texts.submissionAuthRequired)
   }
   await options.beforeSubmit()
   signal.throwIfAborted()
+  run.hasGrant = true
+  run.intent = undefined
 }

@@ -23,7 +23,13 @@ export function scriptedRun(
     debugger: { isAttached: () => true, sendCommand: ignore },
   }
   const browser = {
-    window: { webContents, isMinimized: () => false, getContentSize: () => [1200, 900] },
+    window: {
+      webContents,
+      isDestroyed: () => false,
+      isMinimized: () => false,
+      getContentSize: () => [1200, 900],
+      setTitle: () => {},
+    },
     callUser: () => {},
     stopCalling: () => {},
     awaitStir: ignore,
@@ -35,7 +41,9 @@ export function scriptedRun(
     },
     clickCommand: note('click'),
     prepareNativeInput: async () => true,
+    refreshSubmittedResult: async () => false,
     loadEditor: ignore,
+    fetchLostParts: ignore,
     url: () => 'about:blank',
     diagnostic: () => ({}),
     collectDiagnostic: ignore,
@@ -46,12 +54,13 @@ export function scriptedRun(
     ...ofWindow,
   }
   const request = {
-    task: { declareAI: false },
+    task: { platformKey, declareAI: false },
     article: { title: '净水器怎么选', content: '<p>正文</p>', contentHash: 'hash' },
     pageScripts: builtinPageScripts(platformKey),
     signal: new AbortController().signal,
     automatic: true,
     beforeSubmit: note('boundary'),
+    isOthersReceipt: async () => false,
     onStage: ignore,
     onWindowReady: ignore,
   } as unknown as ExecuteOptions<never>

@@ -100,19 +100,26 @@ test('only posts since the click of a person are theirs, however long ago it was
   vi.spyOn(Date, 'now').mockImplementation(() => started + minutes * 60_000)
   let nonce: unknown
   let submittedAt: unknown
-  const { log, request, options } = scriptedRun('netease', {
-    inspect: { ready: true, empty: true },
-    fill: { filled: true },
-    check: { ready: true, matches: true, titleMatches: true, markers: [], imageKeys: [] },
-    cover: { ready: true },
-    fields: { ready: true },
-    guard: (input) => ({ installed: Boolean((nonce = input.nonce)) }),
-    intent: () => (log.includes('open') && ++minutes > 5 ? { nonce } : {}),
-    'result-link'(input) {
-      submittedAt = input.submittedAt
-      stop.abort()
+  const { log, request, options } = scriptedRun(
+    'netease',
+    {
+      inspect: { ready: true, empty: true },
+      fill: { filled: true },
+      check: { ready: true, matches: true, titleMatches: true, markers: [], imageKeys: [] },
+      cover: { ready: true },
+      fields: { ready: true },
+      guard: (input) => ({ installed: Boolean((nonce = input.nonce)) }),
+      intent: () => (log.includes('open') && ++minutes > 5 ? { nonce } : {}),
     },
-  })
+    {
+      url: () => (log.includes('open') ? NETEASE_LIST : 'about:blank'),
+      load: async () => {},
+      async readResultState({ since }: { since: number }) {
+        submittedAt = since
+        stop.abort()
+      },
+    },
+  )
   const byHand = { ...request, automatic: false, signal: stop.signal }
   await new NeteasePublishingAdapter(options).execute(byHand).catch(() => {})
   expect(submittedAt).toBe(started + 6 * 60_000)

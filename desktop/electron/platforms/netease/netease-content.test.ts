@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { publicNeteaseUrl } from './netease-addresses.ts'
-import { prepareNeteaseContent } from './netease-content.ts'
+import { neteaseMarkup, prepareNeteaseContent } from './netease-content.ts'
 
 const POST = 'https://www.163.com/dy/article/ABCDEFGH12345678.html'
 
@@ -19,15 +19,24 @@ test.each([9, 160])('%i Latin letters are a title', (length) => {
   expect(prepare('a'.repeat(length)).title).toHaveLength(length)
 })
 
-test('figures become paragraphs, nested ones too', () => {
-  const figure = '<figure><figure><img src="/a.png"></figure><figcaption>滤芯</figcaption></figure>'
-  const { html, images } = prepare('净水器怎么选', figure)
-  expect(html).toBe(`<p>${images[0]?.marker}</p><p>滤芯</p>`)
-})
-
-test('an article around everything gives way to its blocks', () => {
-  const blocks = '<h2>水质</h2><p>滤芯</p>'
-  expect(prepare('净水器怎么选', `<article>${blocks}</article>`).html).toBe(blocks)
+test.each([
+  [
+    'figures become paragraphs, nested ones too',
+    '<figure><figure><p>滤芯</p></figure><figcaption>图</figcaption></figure>',
+    '<p>滤芯</p><p>图</p>',
+  ],
+  [
+    'an article around everything gives way to its blocks',
+    '<article><h2>水质</h2><p>滤芯</p></article>',
+    '<h2>水质</h2><p>滤芯</p>',
+  ],
+  [
+    'the paragraphs of a quote and of an item become its lines',
+    '<blockquote>\n<p>甲</p>\n<p>乙 <b>丙</b></p></blockquote><ol><li><p>丁</p><pre>x\n y\n</pre>戊<br><p>己</p></li></ol>',
+    '<blockquote>\n甲<br>乙 <b>丙</b></blockquote><ol><li>丁<br>x<br> y<br>戊<br>己</li></ol>',
+  ],
+])('%s', (_behaviour, html, markup) => {
+  expect(neteaseMarkup(html)).toBe(markup)
 })
 
 test.each([

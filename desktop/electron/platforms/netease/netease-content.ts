@@ -6,6 +6,7 @@ import {
   parseHtml,
   replaceElements,
 } from '../../publishing/content/inert-html.ts'
+import { breakInnerBlocks } from '../../publishing/content/inner-lines.ts'
 import type { PreparedContent } from '../../publishing/content/prepared-content.ts'
 import { preparePublishingContent } from '../../publishing/content/publishing-content.ts'
 import { publishFail } from '../../publishing/publishing-error.ts'
@@ -23,18 +24,14 @@ export function prepareNeteaseContent(article: ClaimedArticle): PreparedContent 
   if (content.plain.length > MAX_TEXT_LENGTH) {
     publishFail('NE_CONTENT_LENGTH', '网易号自动填写当前支持最多20000字符，请调整来源文章')
   }
-  return { ...content, html: withoutWrappers(content.html) }
+  return content
 }
 
-/** As the platform counts: a Latin-1 character is half a character. */
-export function neteaseTitleLength(title: string): number {
-  const text = title.trim()
-  const narrow = text.replaceAll(/[\u0100-\u{10FFFF}]/gu, '').length
-  return Math.ceil(text.length - narrow / 2)
-}
-
-/** The editor makes one block of a pasted figure or article, and loses the blocks that it held. */
-function withoutWrappers(html: string): string {
+/**
+ * The editor makes one block of whatever holds others, and runs their texts together. Images are found by
+ * their own paragraphs, so this comes last.
+ */
+export function neteaseMarkup(html: string): string {
   const body = parseHtml(html)
   while (findElements(body, 'article', 'figure', 'figcaption').length > 0) {
     replaceElements(body, ({ tag, children }) => {
@@ -42,5 +39,13 @@ function withoutWrappers(html: string): string {
       return tag === 'figure' || tag === 'article' ? children : undefined
     })
   }
+  breakInnerBlocks(body)
   return innerHtml(body)
+}
+
+/** As the platform counts: a Latin-1 character is half a character. */
+export function neteaseTitleLength(title: string): number {
+  const text = title.trim()
+  const narrow = text.replaceAll(/[\u0100-\u{10FFFF}]/gu, '').length
+  return Math.ceil(text.length - narrow / 2)
 }

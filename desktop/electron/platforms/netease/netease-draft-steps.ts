@@ -9,7 +9,7 @@ import {
   writeDraft,
 } from '../kit/draft-steps.ts'
 import type { NeteaseInspection } from './netease-commands.ts'
-import { neteaseTitleLength } from './netease-content.ts'
+import { neteaseMarkup, neteaseTitleLength } from './netease-content.ts'
 import type { NeteaseRun } from './netease-run.ts'
 import { FAILURES, FILL_TEXTS, titleTooLong } from './netease-texts.ts'
 
@@ -18,7 +18,8 @@ const SELECTION_PAUSE_MS = 100
 
 /** From the opened editor to a finished draft behind a closed guard. */
 export async function prepareNeteaseDraft(run: NeteaseRun, editor: NeteaseInspection) {
-  const { title, html } = run.content
+  const { title } = run.content
+  const html = neteaseMarkup(run.content.html)
   const { titleMax } = editor
   requireEmptyDraft(run, editor)
   if ((titleMax === 64 || titleMax === 80) && neteaseTitleLength(title) > titleMax) {

@@ -21,6 +21,7 @@ import {
   type PickerAnswer,
   type PublicCheck,
   type Refusal,
+  type SubmittedPost,
   type UploadOffer,
 } from '../kit/common-commands.ts'
 
@@ -106,8 +107,8 @@ export interface ToutiaoCommands extends Pick<CommonCommands, 'inspect' | 'inten
   >
   'preview-target': Command<StepInput, PageClickTarget | Refusal>
   'submit-target': Command<StepInput, PageClickTarget | Refusal>
-  'result-target': Command<{ title: string }, PageClickTarget | Refusal>
-  'result-status': Command<{ title: string }, { ready: true; status: ListedStatus } | Refusal>
+  'result-target': Command<SubmittedPost, PageClickTarget | Refusal>
+  'result-status': Command<SubmittedPost, { ready: true; status: ListedStatus } | Refusal>
   public: Command<ArticleSpec, PublicCheck & { ambiguous?: boolean; unavailable?: true }>
 }
 

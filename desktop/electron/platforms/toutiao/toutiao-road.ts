@@ -1,7 +1,8 @@
 import type { PublishingStage } from '#bridge/publishing-snapshot.ts'
 import type { Receipt } from '../../publishing/adapter-contract.ts'
 import { closeGuard, editorReloads, waitForEditor } from '../kit/draft-steps.ts'
-import { confirmIntent, pinArticle, waitForReceipt } from '../kit/result-steps.ts'
+import { ListedResult } from '../kit/listed-result.ts'
+import { pinArticle, readPublicPage, waitForReceipt } from '../kit/result-steps.ts'
 import type { Road } from '../kit/run-adapter.ts'
 import {
   isToutiaoCreator,
@@ -13,6 +14,7 @@ import { matchesExpectedCover } from './toutiao-cover-proof.ts'
 import { writeToutiaoDraft } from './toutiao-draft-steps.ts'
 import { optionsHold, setCover, setDeclarations } from './toutiao-form-steps.ts'
 import { uploadImages } from './toutiao-image-steps.ts'
+import { TOUTIAO_RECHECK } from './toutiao-recheck.ts'
 import type { ToutiaoRun } from './toutiao-run.ts'
 import { ToutiaoSubmission } from './toutiao-submission.ts'
 import { FAILURES, WITHHELD_LABELS } from './toutiao-texts.ts'
@@ -25,12 +27,14 @@ export class ToutiaoRoad implements Road {
 
   private readonly run: ToutiaoRun
   private readonly submission: ToutiaoSubmission
+  private readonly listed: ListedResult
   private resultOpened = false
   private canonicalResultLoaded = false
 
   constructor(run: ToutiaoRun) {
     this.run = run
     this.submission = new ToutiaoSubmission(run)
+    this.listed = new ListedResult(run, TOUTIAO_RECHECK)
   }
 
   async publish(): Promise<Receipt> {
@@ -79,7 +83,7 @@ export class ToutiaoRoad implements Road {
 
   /** With the nonce the window learns of the submission too, and follows its review. */
   private confirm(): Promise<boolean> {
-    return confirmIntent(this.run, { nonce: this.run.nonce })
+    return this.listed.confirm({ nonce: this.run.nonce })
   }
 
   private async poll(): Promise<Receipt | undefined> {
@@ -137,12 +141,13 @@ export class ToutiaoRoad implements Road {
 
   private async openResult(): Promise<void> {
     const { run } = this
-    const { browser, spec } = run
-    if ((await browser.command('result-target', spec)).ready) {
-      this.resultOpened = (await browser.clickCommand('result-target', spec)).clicked
+    const { browser } = run
+    const post = { title: run.content.title, submittedAt: this.listed.submittedAt }
+    if ((await browser.command('result-target', post)).ready) {
+      this.resultOpened = (await browser.clickCommand('result-target', post)).clicked
       return
     }
-    const listed = await browser.command('result-status', spec)
+    const listed = await browser.command('result-status', post)
     // A list that shows the article under review is reloaded by the window itself.
     if (!listed.ready) await browser.refreshSubmittedResult(run.confirmed)
     const withheld = listed.ready && WITHHELD_LABELS.get(listed.status)
@@ -156,17 +161,19 @@ export class ToutiaoRoad implements Road {
 
   private async readPost(address: string, post: string): Promise<Receipt | undefined> {
     const { run } = this
-    if (post !== run.resultUrl) run.fail(FAILURES.foreignPost)
-    run.stage('verifying')
     const isCanonical = new URL(address).pathname.replace(/\/$/u, '') === new URL(post).pathname
-    if (!isCanonical && !this.canonicalResultLoaded) {
+    if (post === run.resultUrl && !isCanonical && !this.canonicalResultLoaded) {
       // The platform's chain of redirects may end on an empty document.
       this.canonicalResultLoaded = true
       await run.browser.load(post)
       return undefined
     }
-    const { matches, unavailable, url } = await run.browser.command('public', run.spec)
+    const [, foreignPost] = FAILURES.foreignPost
+    const listUrl = TOUTIAO_RECHECK.manager?.url
+    const receipt = await readPublicPage(run, post, foreignPost, listUrl)
+    this.resultOpened &&= run.resultUrl !== undefined
+    const { unavailable, url } = receipt ? {} : await run.browser.command('public', run.spec)
     if (unavailable && url === post) run.fail(FAILURES.postMissing)
-    return matches === true && url === post ? run.receipt(post) : undefined
+    return receipt
   }
 }

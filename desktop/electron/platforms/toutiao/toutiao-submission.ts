@@ -1,5 +1,4 @@
 import { DocumentGuard } from '../kit/document-guard.ts'
-import { PersonPermission } from '../kit/person-permission.ts'
 import { clickSubmitTarget, crossSubmitBoundary, permitPublishClick } from '../kit/submission.ts'
 import type { ToutiaoRun } from './toutiao-run.ts'
 
@@ -12,7 +11,6 @@ export class ToutiaoSubmission {
   readonly document: DocumentGuard
 
   private readonly run: ToutiaoRun
-  private readonly person: PersonPermission
   private readonly clickedSteps = new Set<string>()
   private previewClicked = false
 
@@ -21,21 +19,19 @@ export class ToutiaoSubmission {
     const { automatic } = run.options
     const expectations = { allowPreview: automatic, singleUse: automatic }
     this.document = new DocumentGuard(run, { expectations })
-    this.person = new PersonPermission({
-      run,
-      document: this.document,
-      crossBoundary: () => crossSubmitBoundary(run),
-      openGuard: () => run.guard({ allowConfirm: true, allowPreview: true, singleUse: false }),
-    })
   }
 
   /** A person publishes. From then on the page is only looked at. */
   get isPersonPermitted(): boolean {
-    return this.person.isGranted
+    return this.run.hasGrant && !this.run.options.automatic
   }
 
   permitPerson(): Promise<void> {
-    return this.person.give()
+    const { run, document } = this
+    return document.admitPerson(
+      () => crossSubmitBoundary(run),
+      () => run.guard({ allowConfirm: true, allowPreview: true, singleUse: false }),
+    )
   }
 
   async clickNextStep(): Promise<void> {

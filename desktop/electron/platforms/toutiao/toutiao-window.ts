@@ -7,7 +7,7 @@ import { clearDraft, fillDraft, type ClearAnswer } from './input/toutiao-field-w
 import { prepareImageSlot, type SlotAnswer } from './input/toutiao-image-slot.ts'
 import { NativeEditor } from './input/toutiao-native-editor.ts'
 import toutiaoEditorCommand from './page/toutiao-editor.page.ts?page'
-import { isToutiaoList, LIST_PATH, PUBLIC_HOSTS } from './toutiao-addresses.ts'
+import { isToutiaoList, PUBLIC_HOSTS } from './toutiao-addresses.ts'
 import {
   TOUTIAO_TRAITS,
   type Draft,
@@ -23,7 +23,7 @@ export const TOUTIAO_PAGES = {
   commands: TOUTIAO_TRAITS,
   commandHosts: [TOUTIAO.creatorHost, ...PUBLIC_HOSTS],
   guardsReloadedEditor: true,
-  submittedList: `https://${TOUTIAO.creatorHost}${LIST_PATH}`,
+  isSubmittedList: isToutiaoList,
   assisted: { openingSteps: ['no-ad-confirm', 'no-ad-confirm-preview'] },
 } as const
 

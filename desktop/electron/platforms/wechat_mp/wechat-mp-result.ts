@@ -53,13 +53,16 @@ export class WechatMpResult {
     }
     const review = await browser.command('result-status', request)
     if (review.ready && review.status === 'rejected') run.fail(FAILURES.rejected)
-    return review.ready && review.status === 'reviewing' ? 'pending-review' : 'result-link'
+    if (review.ready && review.status === 'reviewing') return 'pending-review'
+    // The history shows a new article only when it is loaded again.
+    await browser.refreshSubmittedResult(run.confirmed)
+    return 'result-link'
   }
 
   /** The post opens only once its address is on disk: from then on no crash can lose it. */
   async allowArticle(url: string): Promise<boolean> {
     await this.confirm()
-    if (!pinArticle(this.run, url)) return false
+    if (!(await pinArticle(this.run, url))) return false
     this.verification ??= { startedAt: Date.now(), saved: this.saveCandidate(url) }
     await this.verification.saved
     return true

@@ -21,6 +21,7 @@ export const WECHAT_MP_PAGES = {
   commandHosts: [WECHAT_MP.creatorHost],
   guardsReloadedEditor: true,
   isReloadable: isWechatMpPublicationHistory,
+  isSubmittedList: isWechatMpPublicationHistory,
   assisted: { recordedSteps: { names: PUBLICATION_STEPS, record: recordedIntent } },
 } as const
 

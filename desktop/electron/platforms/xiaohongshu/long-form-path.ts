@@ -1,5 +1,6 @@
 import type { PublishingStage } from '#bridge/publishing-snapshot.ts'
 import type { Receipt } from '../../publishing/adapter-contract.ts'
+import { crossSubmitBoundary } from '../kit/submission.ts'
 import { deriveXiaohongshuFinalFields } from './final-form/final-fields.ts'
 import type { FinalFields } from './final-form/final-form-contract.ts'
 import type { LayoutResult } from './layout/layout-workflow.ts'
@@ -58,12 +59,12 @@ export class LongFormPath {
     const { run, form } = this
     if (!form) return run.fail(['LAYOUT_REVIEW_REQUIRED', layoutOnlyMessage(this.layout)])
     this.requireProofs(form.final)
-    const { automatic, beforeSubmit, onReceiptCandidate, article } = run.options
+    const { automatic, onReceiptCandidate, article } = run.options
     return completeXiaohongshuLongformPublication(run.browser, {
       ...this.stageOptions(),
       ...form,
       automatic,
-      beforeSubmit,
+      beforeSubmit: () => crossSubmitBoundary(run),
       onReceiptCandidate,
       nonce: run.nonce,
       contentHash: article.contentHash,

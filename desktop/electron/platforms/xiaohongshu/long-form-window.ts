@@ -120,7 +120,6 @@ export function attachLongForm(
         submission.observer?.getReadbackCandidate() ?? undefined,
     },
     diagnostic: () => submission.targetObservation,
-    warnOfSecondPost: () => submission.warnOfSecondPost(),
     /** Lifts the creator centre's write barrier, so never call it for a window that the person keeps. */
     dispose(): void {
       verifier.dispose()

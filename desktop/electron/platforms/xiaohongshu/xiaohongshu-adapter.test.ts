@@ -10,7 +10,10 @@ type Answers = Parameters<typeof scriptedRun>[1]
 const NOTE = `https://www.xiaohongshu.com/explore/${'a'.repeat(24)}`
 const HOME = 'https://creator.xiaohongshu.com/new/home'
 const READY = { inspect: { ready: true, empty: true }, fill: { filled: true } }
-const QUIET_WINDOW = { imagePreviewDiagnostics: () => ({ requests: [] }) }
+const QUIET_WINDOW = {
+  imagePreviewDiagnostics: () => ({ requests: [] }),
+  longformPublicationDiagnostics: () => undefined,
+}
 const PROVED = {
   ready: true,
   finalUiVerified: true,

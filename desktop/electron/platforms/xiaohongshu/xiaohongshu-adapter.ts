@@ -1,6 +1,8 @@
+import type { PrepareOptions } from '../../publishing/adapter-contract.ts'
+import type { LoadedContent } from '../../publishing/content/prepared-content.ts'
 import { PageAdapter, type PageAdapterOptions } from '../kit/page-adapter.ts'
 import { recoverXiaohongshuReceipt } from './receipt/xiaohongshu-receipt-recovery.ts'
-import { prepareXiaohongshuContent } from './xiaohongshu-content.ts'
+import { prepareXiaohongshuContent, requireFewCards } from './xiaohongshu-content.ts'
 import { XiaohongshuRoad } from './xiaohongshu-road.ts'
 import type { XiaohongshuShape } from './xiaohongshu-run.ts'
 import { XIAOHONGSHU_TEXTS } from './xiaohongshu-texts.ts'
@@ -29,5 +31,11 @@ export class XiaohongshuPublishingAdapter extends PageAdapter<XiaohongshuShape> 
       },
       options,
     )
+  }
+
+  override async prepare(request: PrepareOptions): Promise<LoadedContent> {
+    const content = await super.prepare(request)
+    requireFewCards(content)
+    return content
   }
 }

@@ -5,6 +5,10 @@ import { normalizePublishingText } from '../../publishing/content/publishing-tex
 import { titleWeight } from '../../publishing/content/source-publication.ts'
 import { publishFail } from '../../publishing/publishing-error.ts'
 import { PUBLISHING_PLATFORMS } from '../../publishing/publishing-platforms.ts'
+import { MAX_CARDS } from './shared/note-identity.ts'
+
+/** About what fits on one. The platform breaks earlier: it keeps paragraphs whole, and images take room. */
+const CARD = { lines: 16, lineLength: 16 }
 
 /** The source editor takes longer titles than the final form, which would refuse them too late. */
 export function prepareXiaohongshuContent(article: ClaimedArticle): PreparedContent {
@@ -22,4 +26,15 @@ export function prepareXiaohongshuContent(article: ClaimedArticle): PreparedCont
   const content = preparePublishingContent(article, platform)
   // Cards show no dividers, and one in the draft would be taken for something foreign.
   return { ...content, html: content.html.replaceAll('<hr>', '') }
+}
+
+/** Only a note with images becomes cards. Their number would show when the whole draft is written. */
+export function requireFewCards({ images, plain }: PreparedContent<unknown>): void {
+  const lines = plain.split('\n').map((line) => Math.ceil(line.length / CARD.lineLength))
+  const room = (MAX_CARDS - 1) * CARD.lines
+  if (images.length === 0 || lines.reduce((sum, count) => sum + count, 0) <= room) return
+  publishFail(
+    'XHS_CONTENT_LENGTH',
+    `小红书带图笔记最多排成 ${MAX_CARDS} 张卡片，正文过长，请缩短来源文章后重新创建任务`,
+  )
 }

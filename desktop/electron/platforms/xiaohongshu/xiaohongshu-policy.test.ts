@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { publicXiaohongshuLongformUrl, publicXiaohongshuUrl } from './xiaohongshu-addresses.ts'
-import { prepareXiaohongshuContent } from './xiaohongshu-content.ts'
+import { prepareXiaohongshuContent, requireFewCards } from './xiaohongshu-content.ts'
 
 const ID = 'a'.repeat(24)
 const NOTE = `https://www.xiaohongshu.com/explore/${ID}`
@@ -36,4 +36,16 @@ test('dividers are left out of a note', () => {
     contentHash: '',
   }
   expect(prepareXiaohongshuContent(article).html).toBe('<p>甲</p><p>乙</p>')
+})
+
+test('an article of more than 48 cards is refused, unless it goes out without its images', () => {
+  const article = (paragraphs: number, rest = '<img src="/a.png">') =>
+    prepareXiaohongshuContent({
+      title: '标题',
+      content: `<p>${'字'.repeat(60)}</p>`.repeat(paragraphs) + rest,
+      contentHash: '',
+    })
+  requireFewCards(article(188))
+  requireFewCards(article(200, ''))
+  expect(() => requireFewCards(article(200))).toThrow('48 张卡片')
 })

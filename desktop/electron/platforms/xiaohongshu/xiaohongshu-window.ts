@@ -82,10 +82,6 @@ export async function createXiaohongshuPublishingWindow(
     loadEditor: () => host.load(XHS_EDITOR),
     authenticated: () => holdsLogin(host),
     completeRetainedReceipt: (receipt) => completeRetainedReceipt(host, receipt),
-    async retain(message, handoff) {
-      await longForm.warnOfSecondPost()
-      await native.retain(message, handoff)
-    },
     async dispose() {
       try {
         await native.dispose()

@@ -12,7 +12,7 @@ export interface HtmlElement {
 export type HtmlNode = HtmlElement | { kind: 'text' | 'comment'; text: string }
 
 const VOID_TAGS = tagSet('area base br col embed hr img input link meta source track wbr')
-const BLOCK_TAGS = tagSet(
+export const BLOCK_TAGS = tagSet(
   'article blockquote div figcaption figure h1 h2 h3 h4 h5 h6 hr li ol p pre ul',
 )
 

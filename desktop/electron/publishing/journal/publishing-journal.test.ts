@@ -140,3 +140,22 @@ test('a listing vouches for nothing once a write has begun, before it or after',
   const latest = await journal.queueReadScope('owner')
   expect(latest.hashes).toEqual([sha256('task'), sha256('other')].toSorted())
 })
+
+test('a post is known by its address, whichever attempt has sent it and however long ago', async () => {
+  const { journal, write } = openJournal()
+  const postOf = (id: number) => ({ receipt: { url: `${POST_URL}${id}`, contentHash: 'h' } })
+  await write('first', postOf(1))
+  await write('device', { ...postOf(2), originalTaskId: 'second' })
+  writeFileSync(journal.file('owner', 'damaged'), 'damaged')
+  const taskOf = (id: number) => journal.taskOfReceipt('owner', `${POST_URL}${id}`)
+  expect([await taskOf(1), await taskOf(2), await taskOf(3)]).toEqual([
+    'first',
+    'second',
+    undefined,
+  ])
+  await write('third', postOf(3))
+  expect([await taskOf(3), await journal.taskOfReceipt('other', `${POST_URL}1`)]).toEqual([
+    'third',
+    undefined,
+  ])
+})

@@ -2,6 +2,7 @@ import { isAbsolute, join, sep } from 'node:path'
 import { isPublishId } from '#bridge/identifiers.ts'
 import { isRecord } from '#bridge/shapes.ts'
 import { sha256 } from '../../core/digest.ts'
+import { membersOf } from '../../core/foreign-data.ts'
 import { KeyedChain } from '../../core/keyed-chain.ts'
 import { encryptionUsable, type StringEncryption } from '../../core/string-encryption.ts'
 import { publishFail } from '../publishing-error.ts'
@@ -57,6 +58,8 @@ export class PublishingJournal<
   private writesBegun = 0
   private readonly listings = new Map<string, FolderListing>()
   private readonly revisions = new Map<string, number>()
+  /** By owner: the task of each published post. */
+  private readonly receipts = new Map<string, Promise<Map<string, string>>>()
   /** Stays set until the host restarts: the disk no longer tells all that has happened. */
   private hasLostWrite = false
 
@@ -114,6 +117,13 @@ export class PublishingJournal<
       this.writes.delete(write)
       this.revisions.set(`${ownerId}/${taskId}`, this.revision(ownerId, taskId) + 1)
     }
+  }
+
+  /** The task whose post has this address. The first question reads the owner's whole history. */
+  async taskOfReceipt(ownerId: string, url: string): Promise<string | undefined> {
+    const receipts = this.receipts.get(ownerId) ?? this.readReceipts(ownerId)
+    this.receipts.set(ownerId, receipts)
+    return (await receipts).get(url)
   }
 
   /** Rises whenever a write of the record has ended. While it stands, reading again tells nothing new. */
@@ -197,6 +207,21 @@ export class PublishingJournal<
     return listing
   }
 
+  private async readReceipts(ownerId: string): Promise<Map<string, string>> {
+    const receipts = new Map<string, string>()
+    const folder = this.folder(ownerId)
+    for (const name of await listNames(folder).catch(() => [])) {
+      try {
+        const encrypted = await readRecordFile(join(folder, name))
+        const text = encrypted && this.options.encryption.decryptString(encrypted)
+        noteReceipt(receipts, JSON.parse(text ?? 'null'))
+      } catch {
+        // What can't be read is reported to whoever asks for that task.
+      }
+    }
+    return receipts
+  }
+
   private folder(ownerId: string): string {
     return join(this.options.root, digestOfId(ownerId))
   }
@@ -224,6 +249,7 @@ export class PublishingJournal<
     } catch {
       publishFail('JOURNAL_WRITE_FAILED', '保存本机发布记录失败，未继续执行平台操作')
     }
+    void this.receipts.get(entry.ownerId)?.then((receipts) => noteReceipt(receipts, entry))
     return entry
   }
 
@@ -232,6 +258,14 @@ export class PublishingJournal<
     const { readCheckpoint = () => null } = this.options
     checkJournalRecord(entry as PublishingJournalRecord, readCheckpoint)
     return entry as Entry
+  }
+}
+
+function noteReceipt(receipts: Map<string, string>, record: unknown): void {
+  const { taskId, originalTaskId = taskId, receipt } = membersOf(record)
+  const { url } = membersOf(receipt)
+  if (typeof url === 'string' && typeof originalTaskId === 'string') {
+    receipts.set(url, originalTaskId)
   }
 }
 

@@ -230,8 +230,12 @@ export class PublishingManager {
     for (const verifier of this.verifiers) verifier.detach(scopeId)
     if (!preserveManual) {
       core.options.scenes.detach(scopeId)
-      for (const [key, { context }] of core.handoffs) {
-        if (isWithin(context, scopeId)) core.dropHandoff(key)
+      for (const handoff of core.handoffs.values()) {
+        if (!isWithin(handoff.context, scopeId)) continue
+        // The window stays open, and known to a later attempt: both drafts could be sent.
+        handoff.observation?.stop()
+        handoff.focus = undefined
+        handoff.complete = undefined
       }
     }
     for (const operation of core.active.values()) {

@@ -28,11 +28,14 @@ export async function askUnderLease(
   const sentAt = now()
   try {
     const row = await held.callLeased(action, body)
-    operation.leasedAt = Math.max(operation.leasedAt, sentAt)
+    operation.leasedAt = sentAt
     return { row }
   } catch (error) {
-    // The next renewal comes only after a heartbeat. This clock goes on while the computer sleeps.
-    if (isUnanswered(error) && now() + heartbeatMs < leasedAt + SURELY_LEASED_MS) return undefined
+    // This clock goes on while the computer sleeps. One that was set back since tells nothing.
+    const age = now() - leasedAt
+    // The next renewal comes only after a heartbeat.
+    const isLeased = age >= 0 && age + heartbeatMs < SURELY_LEASED_MS
+    if (isUnanswered(error) && isLeased) return undefined
     throw error
   }
 }

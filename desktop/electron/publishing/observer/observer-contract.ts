@@ -20,6 +20,8 @@ export interface RuntimeStateInput {
   title?: string
   /** The host's clock: it dates "今天" and gives short dates their year. */
   now?: number
+  /** The article went out no earlier. */
+  since?: number
   /** Of the page guard that was installed last. */
   nonce?: string
   recheck?: boolean

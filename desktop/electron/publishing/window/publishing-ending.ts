@@ -1,5 +1,5 @@
 import { marksOf, publishError } from '../publishing-error.ts'
-import type { PublishingWindow } from './window-contract.ts'
+import type { HandoffOptions, PublishingWindow } from './window-contract.ts'
 
 /** How every adapter ends an execution. */
 
@@ -48,6 +48,7 @@ type EndingWindow = Pick<
 export async function finishPublishingWindow(
   browser: EndingWindow | undefined,
   error?: unknown,
+  { mayBeSent }: Pick<HandoffOptions, 'mayBeSent'> = {},
 ): Promise<void> {
   if (!browser) return
   if (error === undefined) return browser.dispose()
@@ -71,6 +72,7 @@ export async function finishPublishingWindow(
       // An error of the runtime may have a number there.
       code: typeof code === 'string' ? code : undefined,
       observeReceipt: observeReceipt === true,
+      mayBeSent,
     })
   } catch {
     addDetails(error, () => ({ manualHandoffUnavailable: true }))

@@ -74,8 +74,8 @@ export interface PublishingWindowDefinition {
   scrollsToResult?: boolean
   /** Whether this is the list of posts behind a fragment, so that a load of its address loads nothing. */
   isFragmentList?: (address: string) => boolean
-  /** The list that shows a post which was just submitted only when it is loaded again. */
-  submittedList?: string
+  /** Whether this is the list that shows a post which was just submitted only when it is loaded again. */
+  isSubmittedList?: (address: string) => boolean
   /** Whether the page may be loaded again while a review is waited for, although it looks like an editor. */
   isReloadable?: (address: string) => boolean
 
@@ -105,11 +105,15 @@ export interface HandoffOptions {
   code?: string
   /** The user's own publication will be watched for. */
   observeReceipt?: boolean
+  /** A publish click may have passed. The user must look at the platform before they make another. */
+  mayBeSent?: boolean
 }
 
 export interface ResultQuery {
   title: string
   now: number
+  /** The article went out no earlier, so an older row of its title is another's. */
+  since?: number
 }
 
 /** What a page shows of an article. An outdated page function names no `recheckVersion`. */
@@ -128,6 +132,8 @@ export interface PublishingWindow<Commands extends PageCommands<Commands> = AnyC
   readonly managesWaitRefresh: true
 
   load(address: string): Promise<void>
+  /** For a run that waits for its editor: the network may have lost something without which none comes. */
+  fetchLostParts(): Promise<void>
   url(): string
   command<Name extends keyof Commands & string>(
     name: Name,
@@ -150,7 +156,7 @@ export interface PublishingWindow<Commands extends PageCommands<Commands> = AnyC
 
   /** Undefined while the page can't be read. */
   readResultState(query: ResultQuery): Promise<ResultState | undefined>
-  /** Clicks the published row of this article; `since` is when its task was created. */
+  /** Clicks the published row of this article. */
   openRecheckResult(query: ResultQuery & { since: number }): Promise<boolean>
   refreshNeteaseResult(query: ResultQuery): Promise<boolean>
   refreshSubmittedResult(confirmed: boolean): Promise<boolean>

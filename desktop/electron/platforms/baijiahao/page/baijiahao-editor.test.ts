@@ -97,5 +97,5 @@ test.each([
   showMarkup(markup)
   const url = 'https://baijiahao.baidu.com/s?id=1234567890'
   const spec = { title: '标题', text: '正文', images: [] }
-  expect(checkPublicPage(spec, `${url}&from=a`)).toEqual({ matches, url })
+  expect(checkPublicPage(spec, `${url}&from=a`)).toMatchObject({ matches, url })
 })

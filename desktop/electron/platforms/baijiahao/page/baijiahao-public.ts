@@ -13,7 +13,7 @@ const TEXT = 'article,[data-testid="article"]'
 
 export function checkPublicPage(spec: StagedSpec, address: string): PublicCheck {
   const url = publicBaijiahaoUrl(address) ?? ''
-  const { found } = findPublicArticle(
+  const { found, isOther } = findPublicArticle(
     {
       headings: allVisible(document, HEADINGS, SHOWN),
       isInText: (heading) => heading.closest(TEXT) !== null,
@@ -21,5 +21,5 @@ export function checkPublicPage(spec: StagedSpec, address: string): PublicCheck 
     },
     spec,
   )
-  return { matches: url !== '' && found, url }
+  return { matches: url !== '' && found, url, isOther }
 }

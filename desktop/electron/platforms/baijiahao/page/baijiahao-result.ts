@@ -52,7 +52,7 @@ export function resultTargetOf(request: ResultRequest): ResultTarget {
   const page = shownPage()
   if (page === 'success') return offerWayToList(request)
   if (page === 'list') return offerListedPost(request)
-  return offerArticleLink(request.title, publicBaijiahaoUrl, (link, url) =>
+  return offerArticleLink(publicBaijiahaoUrl, (link, url) =>
     resultTarget(wholeBox(link), 'result', url),
   )
 }
@@ -98,22 +98,25 @@ function offer({ expectedStep }: ResultRequest, control: Element, step: string, 
 
 function findListedPost({ title: wanted, submittedAt }: ResultRequest): ListedPost | Refusal {
   if (submittedAt === undefined || !Number.isFinite(submittedAt)) return refusal('submission-time')
-  const [title, another] = textLeaves(
+  const titles = textLeaves(
     allVisible(document, 'a,span,h1,h2,h3,div', OF_PLATFORM),
     (text) => text === canonicalText(wanted),
   )
-  if (!title || another) return refusal(title ? 'ambiguous' : 'missing')
+  const [post, another] = titles.flatMap((title) => readRow(title, submittedAt) ?? [])
+  if (post) return another ? refusal('ambiguous') : post
+  return refusal(titles.length > 0 ? 'row-unconfirmed' : 'missing')
+}
 
+function readRow(title: HTMLElement, submittedAt: number): ListedPost | undefined {
   for (const row of ancestorsOf(title, 6)) {
     const [stamp, otherStamp] = stampsIn(wordsOf(row))
     const [status, otherStatus] = statusesIn(row)
     // The walk has left the post's own row.
-    if (wordsOf(row).length > 1500 || otherStamp || otherStatus) break
-    if (!stamp || !status) continue
-    if (isOfSubmission(stamp, submittedAt)) return { status, title, row }
-    break
+    if (wordsOf(row).length > 1500 || otherStamp || otherStatus) return undefined
+    if (stamp && status)
+      return isOfSubmission(stamp, submittedAt) ? { status, title, row } : undefined
   }
-  return refusal('row-unconfirmed')
+  return undefined
 }
 
 function statusesIn(row: HTMLElement): ReviewStatus[] {

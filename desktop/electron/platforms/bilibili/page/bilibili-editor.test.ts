@@ -5,6 +5,7 @@ import { answerImageCommand } from '../../kit/staged/page/upload-picker.ts'
 import { BILIBILI_DRAFT } from './bilibili-fields.ts'
 import { BILIBILI_GUARD } from './bilibili-guard.ts'
 import { imageKey, noteUploads } from './bilibili-image-keys.ts'
+import { watchForAnswers } from '../../kit/page/click-answer.ts'
 import { findBilibiliProblem } from './bilibili-notices.ts'
 import { BILIBILI_PICKER } from './bilibili-picker.ts'
 import { readTopics } from './bilibili-topics.ts'
@@ -67,8 +68,11 @@ test.each([
   ['标题不能为空', 'PLATFORM_REJECTED'],
   ['草稿已保存', undefined],
 ])('the toast %s is the problem %s', (text, code) => {
-  showMarkup(`<div class="vui_toast">${text}</div>
-    <div contenteditable="true"><p role="alert">违规</p></div>`)
+  showMarkup(
+    '<div contenteditable="true"><p role="alert">违规</p></div><p role="alert">限制推荐</p>',
+  )
+  watchForAnswers('标题', () => null)
+  document.body.insertAdjacentHTML('beforeend', `<div class="vui_toast">${text}</div>`)
   expect(findBilibiliProblem()?.code).toBe(code)
 })
 

@@ -2,8 +2,8 @@
 import { EDITABLE } from '../../../page/editing.ts'
 import { canonicalText } from '../../../page/page-text.ts'
 import { allVisible, CONCEALED } from '../../../page/visibility.ts'
-import { SHOWN } from '../../kit/page/page-basics.ts'
-import { ERROR_NOTICES, findProblem, noticeTexts } from '../../kit/staged/page/platform-problem.ts'
+import { SHOWN, wordsOf } from '../../kit/page/page-basics.ts'
+import { ERROR_NOTICES, findProblem, shownNotices } from '../../kit/staged/page/platform-problem.ts'
 import type { PlatformProblem } from '../../kit/staged/staged-commands.ts'
 import { allFields } from './bilibili-fields.ts'
 
@@ -35,8 +35,8 @@ export function findBilibiliProblem(): PlatformProblem | null {
   if (warnings.some((text) => QUOTA_REACHED.test(text) && text.includes('只能保存草稿'))) {
     return DAILY_QUOTA_EXCEEDED
   }
-  const notices = noticeTexts(`${ERROR_NOTICES},.vui_toast`, EDITABLE)
-  return notices.some((text) => VERIFICATION_OVER.test(text))
+  const notices = shownNotices(`${ERROR_NOTICES},.vui_toast`, EDITABLE)
+  return notices.some((notice) => VERIFICATION_OVER.test(wordsOf(notice)))
     ? VERIFICATION_REJECTED
     : findProblem(notices)
 }

@@ -18,7 +18,7 @@ export function checkPublicPage(
   address: string,
 ): BilibiliCommands['public']['answer'] {
   const url = publicBilibiliUrl(address) ?? ''
-  const { found, body, textMatch } = findPublicArticle(
+  const { found, isOther, body, textMatch } = findPublicArticle(
     {
       headings: allVisible(document, `h1,${TITLE}`),
       isInText: (heading) => !heading.matches(TITLE) && heading.closest(TEXT) !== null,
@@ -30,6 +30,7 @@ export function checkPublicPage(
   return {
     matches: url !== '' && found,
     url,
+    isOther,
     textMatch,
     imagesMatch: pinnedImages(spec) && sameList(keys, spec.imageKeys ?? []),
     observedImages: body ? all(body, 'img').length : 0,

@@ -37,7 +37,6 @@ export function resultTargetOf(request: ResultRequest): ResultTarget {
   const [button, another] = pathname === EDITOR_PATH ? acceptanceButtons(request.title) : []
   if (button) return another ? refusal('ambiguous') : offer(request, button, 'result-management')
   return offerArticleLink(
-    request.title,
     (href) => publicBilibiliUrl(overHttps(href)),
     (link, url) => offer(request, link, 'result', url),
   )
@@ -60,20 +59,22 @@ function offerListedPost(request: ResultRequest): ResultTarget {
   const { submittedAt } = request
   if (submittedAt === undefined || !Number.isFinite(submittedAt)) return refusal('submission-time')
   const wanted = canonicalText(request.title)
-  const [title, another] = [document, ...framedLists()].flatMap((list) =>
+  const titles = [document, ...framedLists()].flatMap((list) =>
     textLeaves(allVisible(list, TITLES, OF_PLATFORM), (text) => text === wanted),
   )
-  if (!title || another) return refusal(title ? 'ambiguous' : 'missing')
-  const row = ancestorsOf(title, 5)
-    .map(wordsOf)
-    .find((text) => stampsIn(text).length > 0)
-  // The title is the author's and may well hold one of the words.
-  const isPublic =
-    row !== undefined && row.length <= 1500 && !NOT_PUBLIC.test(row.replace(wanted, ''))
-  const minute = isPublic && only(stampsIn(row))?.slice(0, 'YYYY-MM-DDhh:mm'.length)
-  return minute && isOfSubmission(minute, submittedAt)
-    ? offer(request, title, 'result')
-    : refusal('pending-or-old')
+  const posts = titles.filter((title) => {
+    const row = ancestorsOf(title, 5)
+      .map(wordsOf)
+      .find((text) => stampsIn(text).length > 0)
+    // The title is the author's and may well hold one of the words.
+    const isPublic =
+      row !== undefined && row.length <= 1500 && !NOT_PUBLIC.test(row.replace(wanted, ''))
+    const minute = isPublic && only(stampsIn(row))?.slice(0, 'YYYY-MM-DDhh:mm'.length)
+    return minute && isOfSubmission(minute, submittedAt)
+  })
+  const [post, another] = posts
+  if (post) return another ? refusal('ambiguous') : offer(request, post, 'result')
+  return refusal(titles.length > 0 ? 'pending-or-old' : 'missing')
 }
 
 function framedLists(): Document[] {

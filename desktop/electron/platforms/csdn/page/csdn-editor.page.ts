@@ -1,13 +1,14 @@
 import { CSDN } from '../../../core/settings/platforms.ts'
 import { installGuard, readClickIntent } from '../../kit/page/control-guard.ts'
 import { answerCommand, type CommandHandlers } from '../../kit/page/editor-command.ts'
+import { resultCommands } from '../../kit/page/linked-article.ts'
 import type { CsdnCommands } from '../csdn-commands.ts'
 import { declareAi } from './csdn-declaration.ts'
 import { demandsRealName } from './csdn-dialogs.ts'
 import { checkDraft, fillDraft, inspectEditor, saveDraft } from './csdn-draft.ts'
 import { CSDN_GUARD, openPublishDialog, submitTarget } from './csdn-guard.ts'
 import { confirmImage, openImageEntry } from './csdn-images.ts'
-import { checkPublicPage, noteOtherPosts, resultLink, resultTarget } from './csdn-public.ts'
+import { articleOf, checkPublicPage, namedResultLink } from './csdn-public.ts'
 
 export default function csdnEditorCommand(command: string, input?: object): unknown {
   const isOn = (host: string) => location.origin === `https://${host}`
@@ -20,13 +21,13 @@ export default function csdnEditorCommand(command: string, input?: object): unkn
 
 const RESULT_HANDLERS = {
   intent: () => readClickIntent(CSDN_GUARD),
-  'result-link': resultLink,
-  'result-target': resultTarget,
+  ...resultCommands(articleOf, namedResultLink),
   public: (input) => checkPublicPage(input, location.href),
 } satisfies Partial<CommandHandlers<CsdnCommands>>
 
 const HANDLERS: CommandHandlers<CsdnCommands> = {
   ...RESULT_HANDLERS,
+  ...resultCommands(articleOf),
   inspect: inspectEditor,
   fill: fillDraft,
   check: checkDraft,
@@ -34,10 +35,7 @@ const HANDLERS: CommandHandlers<CsdnCommands> = {
   'image-confirm': confirmImage,
   'save-draft': saveDraft,
   ai: declareAi,
-  guard(input) {
-    if (!readClickIntent(CSDN_GUARD)?.nonce) noteOtherPosts()
-    return installGuard(CSDN_GUARD, input)
-  },
+  guard: (input) => installGuard(CSDN_GUARD, input),
   'open-publish-dialog': openPublishDialog,
   'submit-target': submitTarget,
 }

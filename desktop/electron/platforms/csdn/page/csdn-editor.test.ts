@@ -6,7 +6,7 @@ import { demandsRealName } from './csdn-dialogs.ts'
 import { checkDraft, fillDraft, inspectEditor } from './csdn-draft.ts'
 import { CSDN_GUARD, submitTarget } from './csdn-guard.ts'
 import { confirmImage, openImageEntry } from './csdn-images.ts'
-import { checkPublicPage, noteOtherPosts, resultLink } from './csdn-public.ts'
+import { articleOf, checkPublicPage, namedResultLink } from './csdn-public.ts'
 
 const IMAGE = 'https://i-blog.csdnimg.cn/a.png'
 const POST = 'https://blog.csdn.net/me/article/details/12'
@@ -96,19 +96,9 @@ test('a dialog about real names counts only while it is short', () => {
   expect(demandsRealName()).toBe(false)
 })
 
-test('of several posts on a page only the success dialog’s is the result', () => {
-  showMarkup(`<a href="${POST}1">甲</a><a id="ours" href="${POST}/?spm=1">乙</a>`)
-  expect(resultLink()).toEqual({ url: null })
-  element('#ours').className = 'success-modal-btn'
-  expect(resultLink()).toEqual({ url: POST })
-})
-
-test('a post that the page linked to before the click is not the result', () => {
-  showMarkup(`<a href="${POST}1">大家在看</a>`)
-  noteOtherPosts()
-  expect(resultLink()).toEqual({ url: null })
-  document.body.append(Object.assign(document.createElement('a'), { href: POST, text: '查看文章' }))
-  expect(resultLink()).toEqual({ url: POST })
+test('a page that has taken the editor’s place names the link to the post', () => {
+  showMarkup(`<a href="${POST}1">大家在看</a><a href="${POST}/?spm=1">查看文章</a>`)
+  expect(articleOf(namedResultLink()?.href ?? '')).toBe(POST)
 })
 
 test.each([

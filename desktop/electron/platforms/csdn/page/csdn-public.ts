@@ -3,39 +3,26 @@ import { canonicalText } from '../../../page/page-text.ts'
 import { allVisible } from '../../../page/visibility.ts'
 import type { PublicCheck } from '../../kit/common-commands.ts'
 import { sameList } from '../../kit/lists.ts'
-import { clickTarget } from '../../kit/page/controls.ts'
 import { sourceOf } from '../../kit/page/images.ts'
-import { documentMarks, SHOWN } from '../../kit/page/page-basics.ts'
-import { readable, textMatch } from '../../kit/page/text-match.ts'
+import { soleAddress } from '../../kit/page/linked-article.ts'
+import { SHOWN, wordsOf } from '../../kit/page/page-basics.ts'
+import { readable, showsOther, textMatch } from '../../kit/page/text-match.ts'
 import { publicCsdnUrl } from '../csdn-addresses.ts'
-import type { CsdnCommands, CsdnSpec } from '../csdn-commands.ts'
+import type { CsdnSpec } from '../csdn-commands.ts'
 import { imageKeysOf } from './csdn-images.ts'
 
-const ARTICLE_LINK = 'a[href*="/article/details/"]'
+const RESULT_LABELS = /查看文章|浏览文章|打开文章/u
 
-/** By address: what the page linked to before anything went out leads to others' posts, or older ones. */
-interface Marks {
-  __vyrCsdnOtherPosts: Set<string | null>
-}
-
-export function noteOtherPosts(): void {
-  const links = allVisible<HTMLAnchorElement>(document, ARTICLE_LINK, SHOWN)
-  documentMarks<Marks>().__vyrCsdnOtherPosts = new Set(links.map(articleOf))
-}
-
-export function resultLink(): { url: string | null } {
-  const addresses = new Set(resultLinks().map(articleOf))
-  return { url: only([...addresses]) ?? null }
-}
-
-export function resultTarget(): CsdnCommands['result-target']['answer'] {
-  const links = resultLink().url ? resultLinks() : []
-  const link = links.find(({ text }) => /查看文章|浏览文章|打开文章/u.test(text)) ?? links[0]
-  return (link && clickTarget(link, 'open-result')) ?? { ready: false }
+/** A page that has taken the editor's place says by its link's name that it leads to the post. */
+export function namedResultLink(): HTMLAnchorElement | undefined {
+  const links = allVisible<HTMLAnchorElement>(document, 'a[href]', SHOWN).filter(
+    (link) => articleOf(link.href) && RESULT_LABELS.test(wordsOf(link)),
+  )
+  return soleAddress(links, articleOf)
 }
 
 export function checkPublicPage(spec: Omit<CsdnSpec, 'markdown'>, address: string): PublicCheck {
-  const url = articleOf({ href: address })
+  const url = articleOf(address)
   if (!url) return { matches: false }
   const shown = (selector: string) => allVisible(document, selector, SHOWN)
   const heading = only(shown('h1.title-article,#articleContentId')) ?? only(shown('h1'))
@@ -43,6 +30,7 @@ export function checkPublicPage(spec: Omit<CsdnSpec, 'markdown'>, address: strin
   if (!heading || !body) return { matches: false, textMatch: '', integrityMatches: false, url }
 
   const verdict = textMatch(body.innerText, spec.text)
+  const isOther = showsOther(heading, [body.innerText], spec)
   const imageKeys = imageKeysOf(all<HTMLImageElement>(body, 'img').map(sourceOf))
   // A later recheck doesn't know the identities, and sends an empty list.
   const imagesMatch =
@@ -52,18 +40,10 @@ export function checkPublicPage(spec: Omit<CsdnSpec, 'markdown'>, address: strin
     readable(heading.innerText) === readable(spec.title) && verdict !== '' && imagesMatch
   const isTitleExact = canonicalText(heading.innerText) === canonicalText(spec.title)
   const integrityMatches = matches && isTitleExact && verdict === 'exact'
-  return { matches, textMatch: verdict, integrityMatches, url }
-}
-
-function resultLinks(): HTMLAnchorElement[] {
-  const links = allVisible<HTMLAnchorElement>(document, ARTICLE_LINK, SHOWN)
-  const ofSuccessDialog = only(links.filter((link) => link.matches('.success-modal-btn')))
-  if (ofSuccessDialog) return [ofSuccessDialog]
-  const others = documentMarks<Marks>().__vyrCsdnOtherPosts
-  return links.filter((link) => articleOf(link) && !others?.has(articleOf(link)))
+  return { matches, textMatch: verdict, integrityMatches, url, isOther }
 }
 
 /** The platform's own links carry tracking keys, of which none is handed on. */
-function articleOf({ href }: { href: string }): string | null {
-  return publicCsdnUrl(href.replace(/[?#].*/u, ''))
+export function articleOf(address: string): string | null {
+  return publicCsdnUrl(address.replace(/[?#].*/u, ''))
 }

@@ -1,7 +1,8 @@
 import { CTRIP } from '../../../core/settings/platforms.ts'
 import { answerCommand, type CommandHandlers } from '../../kit/page/editor-command.ts'
 import { readHandIntent } from '../../kit/page/single-use-guard.ts'
-import { PUBLIC_HOSTS } from '../ctrip-addresses.ts'
+import { resultCommands } from '../../kit/page/linked-article.ts'
+import { PUBLIC_HOSTS, publicCtripUrl } from '../ctrip-addresses.ts'
 import type { CtripCommands } from '../ctrip-commands.ts'
 import { checkNote } from './ctrip-content.ts'
 import { declareAi } from './ctrip-declaration.ts'
@@ -16,7 +17,7 @@ import {
 } from './ctrip-field-commands.ts'
 import { offerUploadInput, readUploads } from './ctrip-gallery.ts'
 import { installCtripGuard, submitTarget } from './ctrip-guard.ts'
-import { checkPublicPage, resultTarget } from './ctrip-public.ts'
+import { checkPublicPage } from './ctrip-public.ts'
 
 export default function ctripEditorCommand(command: string, input?: object): unknown {
   const isOn = (host: string) => location.origin === `https://${host}`
@@ -48,5 +49,5 @@ const HANDLERS: CommandHandlers<CtripCommands> = {
   guard: installCtripGuard,
   intent: () => readHandIntent(REVIEW_GLOBAL),
   'submit-target': submitTarget,
-  'result-target': resultTarget,
+  'result-target': resultCommands(publicCtripUrl)['result-target'],
 }

@@ -1,36 +1,16 @@
 import { CTRIP } from '../../../core/settings/platforms.ts'
 import { innermost, only, outermost } from '../../../page/elements.ts'
-import { canonicalText } from '../../../page/page-text.ts'
 import { allVisible } from '../../../page/visibility.ts'
 import type { PublicCheck } from '../../kit/common-commands.ts'
 import { sameList } from '../../kit/lists.ts'
-import { clickTarget } from '../../kit/page/controls.ts'
 import { shownImages, sourceOf } from '../../kit/page/images.ts'
-import { wordsOf } from '../../kit/page/page-basics.ts'
-import { showsTitle, textMatch } from '../../kit/page/text-match.ts'
+import { showsOther, showsTitle, textMatch } from '../../kit/page/text-match.ts'
 import { publicCtripUrl } from '../ctrip-addresses.ts'
-import type { CtripCommands, NoteSpec } from '../ctrip-commands.ts'
+import type { NoteSpec } from '../ctrip-commands.ts'
 import { reads, SHOWN } from './ctrip-editors.ts'
 import { expectedImageKeys, imageKey } from './ctrip-gallery.ts'
 
-const SUCCESS_PANEL = '[role=dialog],[class*=publish-success],[class*=PublishSuccess]'
 const CARD = 'div.detail-container div.right.flex-column'
-
-export function resultTarget({
-  title,
-}: {
-  title: string
-}): CtripCommands['result-target']['answer'] {
-  const panels = allVisible(document, SUCCESS_PANEL, SHOWN).filter((panel) => {
-    const text = wordsOf(panel)
-    return /发布成功|已发布/u.test(text) && text.includes(canonicalText(title))
-  })
-  const links = panels
-    .flatMap((panel) => allVisible<HTMLAnchorElement>(panel, 'a[href]', SHOWN))
-    .filter(({ href }) => publicCtripUrl(href))
-  const link = only([...new Set(links)])
-  return (link && clickTarget(link, 'open-result', 'result')) ?? { ready: false }
-}
 
 export function checkPublicPage(spec: NoteSpec, address: string): PublicCheck {
   const url = publicCtripUrl(address)
@@ -61,7 +41,11 @@ export function checkPublicPage(spec: NoteSpec, address: string): PublicCheck {
     heading !== undefined &&
     reads(heading, spec.title) &&
     innermost(bodies.filter((body) => holdsNote(body, spec))).length === 1
-  return answer(only(outermost(bodies)), heading !== undefined, isIntact)
+  const shownTitle = only(allVisible(document, `h1,${CARD} > span.user-name-title`, SHOWN))
+  return {
+    ...answer(only(outermost(bodies)), heading !== undefined, isIntact),
+    isOther: bodies.length === 0 && showsOther(shownTitle, [document.body.innerText], spec),
+  }
 }
 
 function holdsNote(scope: HTMLElement, spec: NoteSpec): boolean {

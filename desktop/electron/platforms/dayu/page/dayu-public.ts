@@ -19,7 +19,6 @@ export function resultTargetOf(request: ResultRequest): ResultTarget {
   return (
     refuseResult(DAYU_GUARD, request) ??
     offerArticleLink(
-      request.title,
       (href) => publicDayuUrl(overHttps(href)),
       (link, url) => resultTarget(wholeBox(link), 'result', url),
     )
@@ -32,7 +31,7 @@ export function checkPublicPage(
 ): DayuCommands['public']['answer'] {
   const url = publicDayuUrl(address) ?? ''
   const containers = allVisible(document, CONTAINERS)
-  const { found, ambiguous } = findPublicArticle(
+  const { found, ambiguous, isOther } = findPublicArticle(
     {
       headings: allVisible(document, 'h1,.article-title'),
       isInText: (heading) => heading.closest(TEXT) !== null,
@@ -44,5 +43,10 @@ export function checkPublicPage(
   const lieApart = containers.some((one) =>
     containers.some((other) => !one.contains(other) && !other.contains(one)),
   )
-  return { matches: url !== '' && found && !lieApart, ambiguous: ambiguous || lieApart, url }
+  return {
+    matches: url !== '' && found && !lieApart,
+    ambiguous: ambiguous || lieApart,
+    url,
+    isOther,
+  }
 }

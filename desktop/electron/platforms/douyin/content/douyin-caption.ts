@@ -6,6 +6,7 @@ import {
   type HtmlElement,
   type HtmlNode,
 } from '../../../publishing/content/inert-html.ts'
+import { breakInnerBlocks } from '../../../publishing/content/inner-lines.ts'
 
 const WRAPPERS = tagSet('figure div article section')
 
@@ -16,6 +17,7 @@ export function douyinCaptionFromHtml(html: string, images: readonly { marker: s
   replaceElements(body, (element) =>
     element.tag === 'p' && markers.has(textContent(element).trim()) ? [] : undefined,
   )
+  breakInnerBlocks(body)
   return body.children.flatMap(blocksOf).filter(Boolean).join('\n\n')
 }
 

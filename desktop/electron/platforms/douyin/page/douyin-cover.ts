@@ -1,6 +1,7 @@
 /** The cover's controls in the form itself. */
 import { EDITABLE } from '../../../page/editing.ts'
 import { all, innermost } from '../../../page/elements.ts'
+import { isAnswer } from '../../kit/page/click-answer.ts'
 import { BUTTONS, isEnabled } from '../../kit/page/controls.ts'
 import { allWordsOf } from '../../kit/page/page-basics.ts'
 import { forgetClicks } from '../../kit/page/single-use-guard.ts'
@@ -47,27 +48,32 @@ export function markCoverApplied(): { ok: true } {
   return { ok: true }
 }
 
-/** Answers the platform's refusal of a video without a cover by taking the first that it recommends. */
-export function takeRecommendedCover(
-  input: DouyinCommands['auto-recommend-cover']['input'],
-): DouyinCommands['auto-recommend-cover']['answer'] {
-  if (input.write === false) return { handled: false, refused: hearRefusal() }
-  const [cover] = find(classWith('recommendCover-', 'recommend-cover'))
-  if (!cover || !(input.force || findCoverPrompts().length > 0)) return { handled: false }
-  cover.click()
-  const buttons = find(`:is(.semi-modal-content,${DIALOG}) button`, { labels: ['确定', '确认'] })
-  buttons.find(isEnabled)?.click()
+/**
+ * Answers the platform's refusal of a video without a cover by taking the first that it recommends. A
+ * person chooses one themselves, and is only let click again.
+ */
+export function takeRecommendedCover({
+  force,
+  write,
+}: DouyinCommands['auto-recommend-cover']['input']): DouyinCommands['auto-recommend-cover']['answer'] {
+  const prompts = findCoverPrompts()
+  if (!force && !prompts.some(isRefusal)) return { handled: false }
+  if (write !== false) {
+    const [cover] = find(classWith('recommendCover-', 'recommend-cover'))
+    if (!cover) return { handled: false }
+    cover.click()
+    const buttons = find(`:is(.semi-modal-content,${DIALOG}) button`, { labels: ['确定', '确认'] })
+    buttons.find(isEnabled)?.click()
+  }
+  memory().__vyrDouyinCoverPrompts = new WeakSet(prompts)
   forgetClicks(GUARD_GLOBAL)
-  return { handled: true }
+  return write === false ? { handled: false, refused: true } : { handled: true }
 }
 
-/** Each request is a refusal once: it stays on the screen while the next click already publishes. */
-function hearRefusal(): boolean {
-  const heard = (memory().__vyrDouyinCoverPrompts ??= new WeakSet())
-  const prompts = findCoverPrompts().filter((prompt) => !heard.has(prompt))
-  for (const prompt of prompts) heard.add(prompt)
-  if (prompts.length > 0) forgetClicks(GUARD_GLOBAL)
-  return prompts.length > 0
+/** Whoever clicks again at once is refused in the same words, while the first refusal still shows. */
+function isRefusal(prompt: Element): boolean {
+  const heard = memory().__vyrDouyinCoverPrompts
+  return heard ? !heard.has(prompt) : isAnswer(prompt)
 }
 
 /** In the order in which they are tried. */
@@ -81,7 +87,7 @@ function openersIn(within: HTMLElement): HTMLElement[] {
 }
 
 /**
- * A wrong yes would publish twice. So neither a wrapper counts, whose text holds every hidden toast, nor
+ * A wrong yes may publish twice. So neither a wrapper counts, whose text holds every hidden toast, nor
  * the work's own words in the description and its preview.
  */
 function findCoverPrompts(): Element[] {

@@ -41,8 +41,10 @@ function observedPage() {
     }
     await settled()
   }
+  const send = (url: string) =>
+    connection.emit('message', {}, 'Network.requestWillBeSent', { request: { url } })
   const match = () => observer.match({ ...SOUGHT, sinceMs: NOW_MS, nowMs: NOW_MS })
-  return { page, receive, match }
+  return { page, observer, send, receive, match }
 }
 
 test('the answer to the click tells twins apart, on the list of works and until the page is gone', async () => {
@@ -62,6 +64,20 @@ test('the answer to the click tells twins apart, on the list of works and until 
   page.emit('destroyed')
   await receive(LIST, TWINS)
   expect(match()).toBeNull()
+})
+
+test('a work counts as sent from its request on, until the platform refuses it', async () => {
+  const { observer, send, receive } = observedPage()
+  const create = `${CREATOR}/web/api/media/aweme/create_v2/?a=1`
+  send(LIST)
+  expect(observer.isWorkSent).toBe(false)
+  send(create)
+  expect(observer.isWorkSent).toBe(true)
+  await receive(create, { status_code: 4 })
+  expect(observer.isWorkSent).toBe(false)
+  send(create)
+  await receive(create, {}, 502)
+  expect(observer.isWorkSent).toBe(true)
 })
 
 test.each([

@@ -1,5 +1,6 @@
 import type { WebContents } from 'electron'
-import { isRecord, isWhole } from '#bridge/shapes.ts'
+import { isWhole } from '#bridge/shapes.ts'
+import { membersOf } from '../../../core/foreign-data.ts'
 import { parseSecureAddress } from '../../../core/outside-address.ts'
 import { bodyText } from '../../kit/body-text.ts'
 import {
@@ -12,6 +13,7 @@ import { CREATOR_ORIGIN, isDouyinManager } from '../douyin-addresses.ts'
 import {
   findCreatedWorkId,
   matchDouyinWorkListBodies,
+  refusesWork,
   type DouyinCreatorWorkMatch,
   type ExpectedWork,
 } from './douyin-work-match.ts'
@@ -37,6 +39,9 @@ const OBSERVED_PATHS = new Map<string, ReplyKind>([
  * works, which tell more than their cards. It sends no request, and nothing in it ever fails.
  */
 export class DouyinCreatorObserver {
+  /** A work is on its way to the platform, or has been taken. */
+  isWorkSent = false
+
   private readonly page: WebContents
   private readonly awaited = new Map<unknown, ReplyKind>()
   /** Gone once the observer is disposed. */
@@ -85,9 +90,11 @@ export class DouyinCreatorObserver {
     this.tap?.send('Network.enable', DURABLE_BODIES).catch(() => (this.isEnabled = false))
   }
 
-  private hear(method: string, { requestId, response }: ProtocolRecord): void {
+  private hear(method: string, { requestId, request, response }: ProtocolRecord): void {
     const { awaited } = this
-    if (method === 'Network.responseReceived') {
+    if (method === 'Network.requestWillBeSent') {
+      this.isWorkSent ||= observedKind(membersOf(request).url) === 'create'
+    } else if (method === 'Network.responseReceived') {
       const kind = replyKind(response)
       if (!kind) return
       if (awaited.size >= MAX_AWAITED_BODIES) awaited.delete(awaited.keys().next().value)
@@ -107,6 +114,7 @@ export class DouyinCreatorObserver {
     if (text === undefined || !this.tap) return
     if (kind === 'create') {
       this.createdId = findCreatedWorkId(text) ?? this.createdId
+      if (refusesWork(text)) this.isWorkSent = false
     } else {
       const others = this.lists.filter((list) => list !== text)
       this.lists = [text, ...others].slice(0, MAX_WORK_LIST_BODIES)
@@ -115,8 +123,12 @@ export class DouyinCreatorObserver {
 }
 
 function replyKind(response: unknown): ReplyKind | undefined {
-  if (!isRecord(response) || !isWhole(response.status, 200, 299)) return undefined
-  const url = parseSecureAddress(String(response.url))
+  const { status, url } = membersOf(response)
+  return isWhole(status, 200, 299) ? observedKind(url) : undefined
+}
+
+function observedKind(address: unknown): ReplyKind | undefined {
+  const url = parseSecureAddress(String(address))
   if (url?.origin !== CREATOR_ORIGIN) return undefined
   const kind = OBSERVED_PATHS.get(url.pathname.replace(/\/+$/u, ''))
   const listsScheduled = kind === 'work-list' && url.searchParams.get('status') === SCHEDULED_WORKS

@@ -46,6 +46,12 @@ export function findCreatedWorkId(body: string): string | undefined {
   )
 }
 
+/** Only then is it sure that the platform has taken nothing. */
+export function refusesWork(body: string): boolean {
+  const reply = findJson(body)
+  return isRecord(reply) && typeof reply.status_code === 'number' && reply.status_code !== 0
+}
+
 /** The bodies come newest first; of a work that several list, the newest tells. */
 export function matchDouyinWorkListBodies(
   bodies: readonly string[],

@@ -141,16 +141,17 @@ test('a person passes each control once', () => {
   expect(notice()).toContain('已经点击过发布')
 })
 
-test('a button in the place of one that has passed does not pass', () => {
+test.each([
+  ['in its place', (old: HTMLElement, twin: HTMLElement) => old.replaceWith(twin)],
+  ['beside it', (old: HTMLElement, twin: HTMLElement) => old.after(twin)],
+])('after one publish button has passed, another %s does not', (_where, put) => {
   arm()
   click('publish')
-  document
-    .getElementById('publish')
-    ?.replaceWith(
-      document.createRange().createContextualFragment('<button id="publish">发布</button>'),
-    )
-  click('publish')
-  expect(reached).toEqual(['publish', 'form'])
+  const twin = document.createElement('button')
+  twin.textContent = '发布'
+  put(document.getElementById('publish') as HTMLElement, twin)
+  twin.click()
+  expect([reached, notice()]).toEqual([['publish', 'form'], expect.stringContaining('已经点击过')])
 })
 
 const press = (id: string) => userEvent.click(document.getElementById(id) as Element)

@@ -10,7 +10,8 @@ import {
   removeReviewNotice,
   showReviewNotice,
 } from '../../../publishing/window/page/review-notice.ts'
-import { beginReview, blockEvent, findReview, UNGUARDED, type ReviewState } from './review-state.ts'
+import { blockEvent } from '../../../publishing/window/page/hold-click.ts'
+import { beginReview, findReview, UNGUARDED, type ReviewState } from './review-state.ts'
 import { blockSecondAttempt } from './second-attempt.ts'
 
 export interface ControlGuard<Spec, Verdict extends { holds: boolean }> {
@@ -59,7 +60,10 @@ export function installGuard<Spec, Verdict extends { holds: boolean }>(
       question: new PlatformQuestion(guard.global, guard.labels),
       formSubmitButton: null,
     }
-    beginReview(guard.global, state, (event) => judgeEvent(guard, state, event))
+    beginReview(guard.global, state, {
+      judge: (event) => judgeEvent(guard, state, event),
+      publishes: (event) => isGuarded(guard, controlOf(event, guard.otherControls)),
+    })
   }
   if (input.allowConfirm) removeReviewNotice()
   return { installed: true }
@@ -92,7 +96,7 @@ export function offerSubmitTarget(
   expectedStep: string | undefined,
 ): PageClickTarget | Refusal {
   const control = only(candidates)
-  // One that the assistance has clicked has had its turn, under another name.
+  // A control that the assistance has clicked has had its turn, under another name.
   if (!control || control.closest('[data-vyr-ai-submit-clicked="1"]')) return { ready: false }
   const review = findReview(global) as ControlReview<unknown> | undefined
   if (review && hasPassed(review, control)) return { ready: false }
@@ -121,8 +125,7 @@ function judgeEvent<Spec, Verdict extends { holds: boolean }>(
 ): void {
   forgetLeftClick(review)
   const control = controlOf(event, guard.otherControls)
-  const isLabelled = control && guard.labels.includes(guardedLabel(control, guard.labels))
-  if (!isLabelled || guard.covers?.(control) === false) {
+  if (!isGuarded(guard, control)) {
     if (review.submitted?.nonce && blockSecondAttempt(event)) return
     if (event.isTrusted) review.question.hearPress(control)
     return
@@ -156,11 +159,20 @@ function judgeEvent<Spec, Verdict extends { holds: boolean }>(
   })
 }
 
-/** A page may put a new button in an old one's stead. */
+function isGuarded(
+  { labels, covers }: Pick<ControlGuard<never, never>, 'labels' | 'covers'>,
+  control: Element | null,
+): control is Element {
+  return (
+    control !== null &&
+    labels.includes(guardedLabel(control, labels)) &&
+    covers?.(control) !== false
+  )
+}
+
+/** An editor may have its publish button twice, and a page may put a new one in an old one's stead. */
 function hasPassed({ clicked }: ControlReview<unknown>, control: Element): boolean {
-  const isReplaced = ([old, step]: [Element, string]) =>
-    !old.isConnected && step === placeOf(control)
-  return clicked.has(control) || [...clicked].some(isReplaced)
+  return clicked.has(control) || [...clicked.values()].includes(placeOf(control))
 }
 
 function placeOf(control: Element): string {

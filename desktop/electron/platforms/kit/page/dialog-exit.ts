@@ -7,9 +7,9 @@ import { controlLabel, controlOf } from './controls.ts'
 const EXIT_LABELS = ['取消', '返回', '返回修改', '关闭', '再想想', '暂不发布', '继续编辑', '×', '✕']
 const EXIT_WORDS = /close|cancel|关闭|取消/iu
 
-/** In the isolated world, out of the platform's sight, and gone with the document. */
+/** How a dialog was left. The page's scripts can't see it, and it is gone with the document. */
 interface Exits {
-  /** The dialog that a person has left by its own means, while it was still there. */
+  /** The dialog whose own way out a person has taken, while the dialog was still there. */
   left: Element | undefined
   dialogOf: () => Element | undefined
 }
@@ -57,7 +57,7 @@ export function hasLeftDialog(name: string): boolean {
   return exits?.left !== undefined && exits.dialogOf() === undefined
 }
 
-/** The permission has been given anew. */
+/** For whoever has given the permission anew. */
 export function forgetDialogExit(name: string): void {
   const exits = findExits(name)
   if (exits) exits.left = undefined

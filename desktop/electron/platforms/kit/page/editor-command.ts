@@ -1,4 +1,5 @@
 import type { Refusal } from '../common-commands.ts'
+import { watchForAnswers } from './click-answer.ts'
 
 /** The functions behind a platform's table of commands. */
 export type CommandHandlers<
@@ -16,5 +17,10 @@ export function answerCommand(
   input: object = {},
 ): unknown {
   const handler = Object.hasOwn(handlers, name) ? handlers[name] : undefined
-  return handler ? handler(input as never) : { ready: false }
+  const answer = handler ? handler(input as never) : { ready: false }
+  if (name === 'guard' && Reflect.get(Object(answer), 'installed') === true) {
+    const { title = '' } = input as { title?: string }
+    watchForAnswers(title, () => handlers['intent']?.({} as never))
+  }
+  return answer
 }

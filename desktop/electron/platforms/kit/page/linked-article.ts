@@ -3,13 +3,17 @@ import { only, outermost } from '../../../page/elements.ts'
 import { canonicalText } from '../../../page/page-text.ts'
 import { allVisible } from '../../../page/visibility.ts'
 import type { CanonicalAddress } from '../article-address.ts'
-import type { ContentSpec, PublicCheck, ResultCommands } from '../common-commands.ts'
-import { clickTarget, labelled } from './controls.ts'
+import type { PageClickTarget } from '../../../publishing/window/command-contract.ts'
+import type { ContentSpec, PublicCheck, Refusal } from '../common-commands.ts'
+import { isAnswer, isRefusal } from './click-answer.ts'
+import { clickTarget } from './controls.ts'
 import { pinnedImages } from './images.ts'
 import { SHOWN } from './page-basics.ts'
-import { showsTitle, textMatch } from './text-match.ts'
+import { DIALOGS } from './platform-question.ts'
+import { showsOther, showsTitle, textMatch } from './text-match.ts'
 
-const RESULT_LABELS = ['查看文章', '查看全文', '阅读原文', '查看发布结果']
+/** In which a platform tells, over its editor, that a post went out. */
+const PANELS = `${DIALOGS},[class*="success" i]`
 
 export interface PublicLayout {
   canonical: CanonicalAddress
@@ -20,18 +24,37 @@ export interface PublicLayout {
   holdsArticle: (body: HTMLElement, spec: ContentSpec) => boolean
 }
 
-export function successLinks(canonical: CanonicalAddress): HTMLAnchorElement[] {
-  const links = allVisible<HTMLAnchorElement>(document, 'a[href]', SHOWN)
-  return labelled(links, ...RESULT_LABELS).filter(({ href, hash }) => !hash && canonical(href))
+/** The link to the post with which the platform answers the publish click. Of two posts neither is. */
+export function answeringLink(canonical: CanonicalAddress): HTMLAnchorElement | undefined {
+  const links = allVisible<HTMLAnchorElement>(document, 'a[href]', SHOWN).filter((link) => {
+    const panel = link.parentElement?.closest(PANELS)
+    return canonical(link.href) && isAnswer(link) && panel && isAnswer(panel) && !isRefusal(panel)
+  })
+  return soleAddress(links, canonical)
 }
 
-/** The post opens in this window, where the run can read it. */
-export function offerResultLink(
-  link: HTMLAnchorElement | undefined,
-): ResultCommands['result-target']['answer'] {
-  if (!link) return { ready: false }
-  link.target = '_self'
-  return clickTarget(link, 'open-result') ?? { ready: false }
+/** The first of the links that all lead to one post. */
+export function soleAddress(
+  links: readonly HTMLAnchorElement[],
+  canonical: CanonicalAddress,
+): HTMLAnchorElement | undefined {
+  return new Set(links.map(({ href }) => canonical(href))).size === 1 ? links[0] : undefined
+}
+
+/** The commands that tell a post's address and lead to it. It opens in this window, where the run can read it. */
+export function resultCommands(
+  canonical: CanonicalAddress,
+  findLink: () => HTMLAnchorElement | undefined = () => answeringLink(canonical),
+) {
+  return {
+    'result-link': () => ({ url: canonical(findLink()?.href ?? '') }),
+    'result-target'(): PageClickTarget | Refusal {
+      const link = findLink()
+      if (!link) return { ready: false }
+      link.target = '_self'
+      return clickTarget(link, 'open-result', 'result') ?? { ready: false }
+    },
+  }
 }
 
 export function comparePublicPage(
@@ -42,10 +65,14 @@ export function comparePublicPage(
   const url = layout.canonical(address.replace(/[?#].*/u, ''))
   if (!url) return { matches: false }
   const heading = only(allVisible(document, layout.heading, SHOWN))
+  const bodies = allVisible(document, layout.body, SHOWN)
   const verdictOf = (body: HTMLElement) => textMatch(layout.bodyText(body), spec.text)
   // A second copy of the article is no proof.
-  const body = only(outermost(allVisible(document, layout.body, SHOWN).filter(verdictOf)))
-  if (!body) return { matches: false, textMatch: '', integrityMatches: false, url }
+  const body = only(outermost(bodies.filter(verdictOf)))
+  if (!body) {
+    const isOther = showsOther(heading, bodies.map(layout.bodyText), spec)
+    return { matches: false, textMatch: '', integrityMatches: false, url, isOther }
+  }
   return {
     matches: showsTitle(heading, spec.title),
     textMatch: verdictOf(body),

@@ -6,7 +6,7 @@ import { wordsOf } from './page-basics.ts'
 
 export const DIALOGS = '[role=dialog],.Modal,.modal'
 /** Whoever asks before anything is sent has no outcome to tell of. */
-const TELLS_OUTCOME =
+export const TELLS_OUTCOME =
   /成功|失败|异常|错误|超时|重试|再次|重新|稍后|已(?:经)?(?:发布|发表|提交)|审核中/u
 const MAY_SEND = /(?<!不)(?:发布|发表|提交|投稿)|确[认定]|定时/u
 
@@ -19,7 +19,7 @@ export class PlatformQuestion {
   private readonly exits: string
   private isExpected = false
 
-  /** `global` names the guard that it belongs to. `labels` are those of its publish controls. */
+  /** `global` names the guard that asks for the question, `labels` are those of its publish controls. */
   constructor(global: string, labels: readonly string[]) {
     this.labels = labels
     this.exits = `${global}Exit`
@@ -32,7 +32,7 @@ export class PlatformQuestion {
     forgetDialogExit(this.exits)
   }
 
-  /** They press something else, or nothing that is a control. */
+  /** The person presses something else than a publish control, or nothing that is a control. */
   hearPress(pressed: Element | null): void {
     const question = this.find()
     const sends = pressed && question?.contains(pressed) && MAY_SEND.test(controlLabel(pressed))
@@ -42,12 +42,12 @@ export class PlatformQuestion {
     forgetDialogExit(this.exits)
   }
 
-  /** Whether this is the control that answers it. */
+  /** Whether this is the control that answers the question. */
   isAnsweredBy(control: Element): boolean {
     return this.isExpected && this.find()?.contains(control) === true
   }
 
-  /** True once, after they have left it. Nothing was sent then, and they may begin anew. */
+  /** True once, after the person has left the question: nothing was sent, and they may begin anew. */
   takeExit(): boolean {
     if (!hasLeftDialog(this.exits)) return false
     forgetDialogExit(this.exits)

@@ -1,6 +1,6 @@
 import { only, outermost } from '../../../page/elements.ts'
 import { canonicalText } from '../../../page/page-text.ts'
-import { showsTitle, textMatch } from './text-match.ts'
+import { showsOther, showsTitle, textMatch } from './text-match.ts'
 
 export interface PublicParts {
   headings: HTMLElement[]
@@ -33,5 +33,10 @@ export function findPublicArticle(
     found: body !== undefined && showsTitle(heading, title),
     textMatch: body ? verdictOf(body) : '',
     ambiguous: titles.length > 1 || bodies.length > 1,
+    isOther: showsOther(
+      heading,
+      containers.map(({ innerText }) => innerText),
+      { title, text },
+    ),
   }
 }

@@ -2,7 +2,7 @@ import { PASSED_NOTICE, showReviewNotice } from '../../../publishing/window/page
 import { controlLabel } from './controls.ts'
 import { wordsOf } from './page-basics.ts'
 import { DIALOGS } from './platform-question.ts'
-import { blockEvent } from './review-state.ts'
+import { blockEvent } from '../../../publishing/window/page/hold-click.ts'
 
 const PRESSED = 'button,a,[role="button"]'
 const PUBLISHES_AGAIN = /^(?:重新|再次)(?:发布|发表|提交|投稿)$/u
@@ -11,8 +11,8 @@ const TRIES_AGAIN = /^(?:点击|立即)?重试$|^再试一次$/u
 const HAS_FAILED = /(?:发布|发表|提交|投稿)(?:未成功|失败|超时|异常)/u
 
 /**
- * Blocks the button with which a platform offers to publish again, and answers whether it was that. For use
- * once a click has passed: a publication that the page calls failed may have arrived.
+ * Blocks a click on the button with which a platform offers to publish again, and answers whether the click
+ * was on that. For use once a click has passed: a publication that the page calls failed may have arrived.
  */
 export function blockSecondAttempt(event: Event): boolean {
   if (event.type !== 'click') return false

@@ -101,5 +101,6 @@ test('a person’s permission lasts through a question that they leave, and ends
   expect([await passes('#yes'), await passes('#yes')]).toEqual([true, false])
   await press('#no')
   expect(await passes('form button')).toBe(false)
+  expect(element('aside').textContent).toContain('请返回 VYR 结束本次审核')
   expect(readHandIntent(GUARD.global)).toEqual({ nonce: 'n' })
 })

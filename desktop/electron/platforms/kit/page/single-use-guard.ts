@@ -7,14 +7,16 @@ import { controlOf, guardedLabel } from './controls.ts'
 import { DIALOGS, PlatformQuestion } from './platform-question.ts'
 import {
   noticeAfterReload,
+  PASSED_NOTICE,
   removeReviewNotice,
   showReviewNotice,
 } from '../../../publishing/window/page/review-notice.ts'
-import { beginReview, blockEvent, findReview, UNGUARDED, type ReviewState } from './review-state.ts'
+import { blockEvent } from '../../../publishing/window/page/hold-click.ts'
+import { beginReview, findReview, UNGUARDED, type ReviewState } from './review-state.ts'
 import { blockSecondAttempt } from './second-attempt.ts'
 
 export type SingleUseInput<Spec> = GuardInput<Spec> & {
-  /** Without it the permission is a person's. */
+  /** The permission is for one click of the run. A person's lasts for their whole way to the post. */
   singleUse?: boolean
   /** Lets openers pass while publish controls are still blocked. */
   allowPreview?: boolean
@@ -29,7 +31,7 @@ export interface SingleUseGuard<Spec, Verdict extends { holds: boolean }> {
   labelOf?: (control: Element) => string
   /** A control that only leads on to a publish control. Its click proves nothing and uses nothing up. */
   isOpener?: (control: Element) => boolean
-  /** Where the platform's question isn't one of the usual dialogs. */
+  /** Makes the platform's question where that isn't one of the usual dialogs. */
   newQuestion?: () => PlatformQuestion
   /** The confirmation that may follow the first publish click stands in a dialog that was there before. */
   confirmsInDialog?: true
@@ -37,12 +39,13 @@ export interface SingleUseGuard<Spec, Verdict extends { holds: boolean }> {
   coversForm: (form: Element) => boolean
   /** Looks at the editor anew, at the moment of the click, and changes nothing. */
   judge: (expected: SingleUseInput<Spec>) => Verdict
+  /** Why a click is blocked, unless a person has made it before. `consumed` is the run's one permission. */
   notice: (expected: SingleUseInput<Spec>, verdict: Verdict & { consumed: boolean }) => string
 }
 
 export interface SingleUseReview<Spec> extends ReviewState<SingleUseInput<Spec>> {
   consumed: boolean
-  /** What a person's clicks have passed since they began. */
+  /** The steps that a person's clicks have passed since they began. */
   steps: Set<Step>
   question: PlatformQuestion
   /** The submission that may still follow the permitted click, within the same task. */
@@ -59,7 +62,7 @@ export function installSingleUseGuard<Spec, Verdict extends { holds: boolean }>(
   const { global, labels } = guard
   const review = findReview(global) as SingleUseReview<Spec> | undefined
   if (!input.nonce || (review && review.expected.nonce !== input.nonce)) return { installed: false }
-  // It spoke of the state before.
+  // The notice spoke of the state before.
   removeReviewNotice()
   const permission = { expected: input, consumed: false, formPermit: null }
   if (review) {
@@ -71,7 +74,10 @@ export function installSingleUseGuard<Spec, Verdict extends { holds: boolean }>(
       steps: new Set(input.isSpent ? ['publish', 'confirm'] : []),
       question: guard.newQuestion?.() ?? new PlatformQuestion(global, labels),
     }
-    beginReview(global, state, (event) => judgeEvent(guard, state, event))
+    beginReview(global, state, {
+      judge: (event) => judgeEvent(guard, state, event),
+      publishes: (event) => isGuarded(guard, controlOf(event, guard.otherControls)),
+    })
   }
   return { installed: true }
 }
@@ -101,20 +107,19 @@ function judgeEvent<Spec, Verdict extends { holds: boolean }>(
   const { expected, consumed, formPermit, question, steps } = review
   noteExit(guard.global, review)
   const isClick = event.type === 'click'
-  const { labels, otherControls } = guard
-  const { labelOf = (one: Element) => guardedLabel(one, labels) } = guard
-  const control = controlOf(event, otherControls) ?? (isClick ? undefined : formPermit?.button)
-  const isOpener = control !== undefined && guard.isOpener?.(control) === true
+  const permitted = isClick ? undefined : formPermit?.button
+  const control = controlOf(event, guard.otherControls) ?? permitted ?? null
   const mayPublish = isClick
-    ? isOpener || (control && labels.includes(labelOf(control)))
+    ? isGuarded(guard, control)
     : control || guard.coversForm(event.target as Element)
   if (!mayPublish) {
     if (review.submitted?.nonce && blockSecondAttempt(event)) return
-    if (isClick && event.isTrusted) question.hearPress(control ?? null)
+    if (isClick && event.isTrusted) question.hearPress(control)
     return
   }
 
-  const step = control && labelOf(control).startsWith('确认') ? 'confirm' : 'publish'
+  const isOpener = control !== null && guard.isOpener?.(control) === true
+  const step = control && labelBy(guard, control).startsWith('确认') ? 'confirm' : 'publish'
   const isUnused = (): boolean => {
     if (!isClick && formPermit?.form === event.target && formPermit.button === control) return true
     if (!isByHand(expected)) return isClick && (isOpener || !consumed)
@@ -131,8 +136,12 @@ function judgeEvent<Spec, Verdict extends { holds: boolean }>(
     if (!isByHand(expected)) review.submitted = null
     blockEvent(event)
     const isMended = () => isPermitted && guard.judge(review.expected).holds
-    const reasons = { ...verdict, consumed: expected.allowConfirm && !isPermitted }
-    showReviewNotice(noticeAfterReload(expected) ?? guard.notice(expected, reasons), isMended)
+    const isRepeated = expected.allowConfirm && !isPermitted
+    const reason =
+      isRepeated && isByHand(expected)
+        ? PASSED_NOTICE
+        : guard.notice(expected, { ...verdict, consumed: isRepeated })
+    showReviewNotice(noticeAfterReload(expected) ?? reason, isMended)
     return
   }
   removeReviewNotice()
@@ -142,6 +151,21 @@ function judgeEvent<Spec, Verdict extends { holds: boolean }>(
   review.formPermit = null
   if (isByHand(expected)) steps.add(step)
   if (isClick && control) spendPermission(review, control)
+}
+
+function isGuarded<Spec, Verdict extends { holds: boolean }>(
+  guard: SingleUseGuard<Spec, Verdict>,
+  control: Element | null,
+): boolean {
+  if (!control) return false
+  return guard.isOpener?.(control) === true || guard.labels.includes(labelBy(guard, control))
+}
+
+function labelBy<Spec, Verdict extends { holds: boolean }>(
+  { labels, labelOf }: SingleUseGuard<Spec, Verdict>,
+  control: Element,
+): string {
+  return labelOf ? labelOf(control) : guardedLabel(control, labels)
 }
 
 /** Whoever has left the platform's question has sent nothing. */

@@ -4,6 +4,7 @@ import type { TextMatch } from '../common-commands.ts'
 const MIN_SIMILAR_LENGTH = 80
 const EXCERPTS = 8
 const EXCERPTS_NEEDED = 6
+const MIN_TEXT_LENGTH = 40
 
 /** A text without what platforms change on their own: punctuation, character width, letter case. */
 export function readable(value: string | null | undefined): string {
@@ -44,4 +45,15 @@ export function holdsExcerpts(shown: string, expected: string, width: number): b
 /** Whether a public page's heading is the article's title. A title of nothing readable proves nothing. */
 export function showsTitle(heading: HTMLElement | undefined, title: string): boolean {
   return readable(title) !== '' && readable(heading?.innerText) === readable(title)
+}
+
+/** Whether a page shows a title and a text, and neither is the article's. A short notice is no text. */
+export function showsOther(
+  heading: HTMLElement | undefined,
+  texts: readonly string[],
+  { title, text }: { title: string; text: string },
+): boolean {
+  const hasText = texts.some((shown) => readable(shown).length >= MIN_TEXT_LENGTH)
+  const isOurs = showsTitle(heading, title) || texts.some((shown) => textMatch(shown, text))
+  return readable(heading?.innerText) !== '' && hasText && !isOurs
 }

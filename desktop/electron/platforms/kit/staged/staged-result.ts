@@ -7,9 +7,6 @@ import type { ResultRequest } from './staged-commands.ts'
 import { stagedPage, type StagedRules, type StagedRun } from './staged-platform.ts'
 
 const RESULT_STEPS = new Set(['result-management', 'result'])
-/** How long the platform gets to show the way to the result by itself. */
-const LIST_FALLBACK_AFTER_MS = 6000
-const MIN_RUN_FOR_FALLBACK_MS = 60_000
 
 /** From a submission that has passed the guard to its post. Nothing here writes to the platform. */
 export class StagedResult {
@@ -17,7 +14,6 @@ export class StagedResult {
   private readonly rules: StagedRules
   private readonly listed: ListedResult
   private readonly clickedSteps = new Set<string>()
-  private fallbackTried = false
 
   constructor(run: StagedRun, rules: StagedRules, listed: ListedResult) {
     this.run = run
@@ -44,12 +40,9 @@ export class StagedResult {
   /** Takes the next step towards the post, and answers the stage that it has reached. */
   async advance(): Promise<PublishingStage> {
     // Until then another of the platform's dialogs may still open, for the next publish click.
-    return (await this.takeNextStep()) ?? (this.isDue ? 'result-link' : 'platform-review')
-  }
-
-  private get isDue(): boolean {
-    const { submittedAt = Infinity } = this.listed
-    return Date.now() - submittedAt >= LIST_FALLBACK_AFTER_MS
+    return (
+      (await this.takeNextStep()) ?? (this.listed.isOverdue ? 'result-link' : 'platform-review')
+    )
   }
 
   private async takeNextStep(): Promise<PublishingStage | undefined> {
@@ -65,10 +58,7 @@ export class StagedResult {
       if (review.ready && review.status === 'rejected') this.failAsRejected()
       if (review.ready && review.status === 'reviewing') return 'pending-review'
     }
-    if (this.isStranded()) {
-      this.fallbackTried = true
-      await run.page.load(this.rules.recheck.manager.url)
-    }
+    await this.listed.goToList()
     return undefined
   }
 
@@ -84,23 +74,6 @@ export class StagedResult {
     const { clicked } = await page.clickCommand('result-target', input)
     if (!clicked) run.fail(['RESULT_TARGET_CHANGED', rules.texts.resultTargetChanged])
     return true
-  }
-
-  /** On a page of the back office that leads nowhere, and that nobody is working on. */
-  private isStranded(): boolean {
-    const { run, rules } = this
-    const mayFallBack = run.timing.timeoutMs >= MIN_RUN_FOR_FALLBACK_MS && this.isDue
-    if (this.fallbackTried || run.resultUrl || !mayFallBack) return false
-    const shown = parseSecureAddress(run.page.url())
-    const known = [rules.editorUrl, rules.recheck.manager.url].map((address) => new URL(address))
-    return (
-      shown !== undefined &&
-      !rules.awaitsPerson.test(shown.href) &&
-      known.every(
-        ({ origin, pathname }) =>
-          shown.origin === origin && !`${shown.pathname}/`.startsWith(`${pathname}/`),
-      )
-    )
   }
 
   private failAsRejected(): void {

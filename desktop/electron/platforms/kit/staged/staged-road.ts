@@ -62,10 +62,10 @@ export class StagedRoad implements Road {
     await this.submission.leave()
     const url = rules.recheck.publicUrl(address)
     if (!url) return URL.canParse(address) && new URL(address).host === this.editor.host
-    if (!run.confirmed || (run.resultUrl ?? url) !== url) return false
+    if (!(await pinArticle(run, url))) return false
     await rules.beforeArticle?.(run, url)
     run.signal.throwIfAborted()
-    return pinArticle(run, url)
+    return true
   }
 
   private get editor(): URL {
@@ -102,7 +102,7 @@ export class StagedRoad implements Road {
   private async poll(): Promise<Receipt | undefined> {
     const { run, result } = this
     const shown = this.rules.recheck.publicUrl(run.page.url())
-    if (shown) return readPublicPage(run, shown, FOREIGN_POST)
+    if (shown) return readPublicPage(run, shown, FOREIGN_POST, this.rules.recheck.manager.url)
     const confirmed = await this.listed.confirm({ nonce: run.nonce })
     if (confirmed && result.showsList()) return result.readList()
 

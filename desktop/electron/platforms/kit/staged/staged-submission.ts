@@ -13,7 +13,7 @@ const LACKING_STAGES = new Map<string | undefined, PublishingStage>([
 ])
 
 interface SubmissionRules extends Pick<StagedRules, 'texts' | 'quietReview'> {
-  /** Where it is missing, only the editor's pages answer `submit-target`. */
+  /** Without this address, only the editor's pages answer `submit-target`. */
   editorUrl?: string
   /** Also an article without images needs a cover. */
   requiresCover?: boolean
@@ -66,7 +66,7 @@ export class StagedSubmission {
     if (this.awaitsPerson) return 'platform-fields'
     if (probe.error) run.fail([probe.error.code, probe.error.message])
     if (probe.reason === 'ambiguous') run.fail(['SUBMIT_AMBIGUOUS', rules.texts.submitAmbiguous])
-    // It is never made again, so there is nothing to wait for.
+    // A click that came too late is never made again, so there is nothing to wait for.
     if (probe.missed) run.fail(['SUBMIT_TARGET_CHANGED', rules.texts.submitTargetUnavailable])
 
     const step = probe.ready ? probe.step : undefined
@@ -74,7 +74,7 @@ export class StagedSubmission {
       // What may still fail does so before the permission is spent. The next poll tries again.
       if (!(await run.page.prepareNativeInput())) return undefined
       await this.permit(step)
-      // Before the click: one whose outcome is unknown is never made again.
+      // Noted before the click: one whose outcome is unknown is never made again.
       permittedSteps.add(step)
       return this.click()
     }
@@ -107,7 +107,7 @@ export class StagedSubmission {
       await document.follow(false)
     }
     if (this.isPersonPermitted) {
-      // They were on their way out of the editor, and have stayed.
+      // The person was on their way out of the editor, and has stayed.
       if (document.awaitsPermission) await document.open(() => this.guard({ allowConfirm: true }))
     } else {
       if (seen.error) run.fail([seen.error.code, seen.error.message])
@@ -157,7 +157,7 @@ export class StagedSubmission {
     return 'platform-review'
   }
 
-  /** Without a permission it withdraws whatever stands. */
+  /** Without a permission the guard's last one is withdrawn. */
   private guard(permission: object = {}): Promise<boolean> {
     return this.run.guard({ ...this.expectations, allowConfirm: false, ...permission })
   }

@@ -2,7 +2,8 @@ import { NETEASE } from '../../../core/settings/platforms.ts'
 import { installGuard, readClickIntent } from '../../kit/page/control-guard.ts'
 import { fillRichEditor } from '../../../page/editing.ts'
 import { answerCommand, type CommandHandlers } from '../../kit/page/editor-command.ts'
-import { ARTICLE_HOSTS } from '../netease-addresses.ts'
+import { resultCommands } from '../../kit/page/linked-article.ts'
+import { ARTICLE_HOSTS, publicNeteaseUrl } from '../netease-addresses.ts'
 import type { NeteaseCommands } from '../netease-commands.ts'
 import { checkDraft } from './netease-content.ts'
 import { chooseCover, readFields } from './netease-cover.ts'
@@ -16,7 +17,7 @@ import {
   selectImageMarker,
 } from './netease-image-dialog.ts'
 import { inspectPage } from './netease-inspection.ts'
-import { checkPublicPage, resultLink, resultTarget } from './netease-public.ts'
+import { checkPublicPage } from './netease-public.ts'
 
 export default function neteaseEditorCommand(command: string, input?: object): unknown {
   const isOn = (host: string) => location.origin === `https://${host}`
@@ -37,8 +38,7 @@ const BACK_OFFICE_HANDLERS = {
   inspect: inspectPage,
   guard: (input) => installGuard(NETEASE_GUARD, input),
   intent: () => readClickIntent(NETEASE_GUARD),
-  'result-link': resultLink,
-  'result-target': resultTarget,
+  ...resultCommands(publicNeteaseUrl),
 } satisfies Partial<Handlers>
 
 const HANDLERS: Handlers = {

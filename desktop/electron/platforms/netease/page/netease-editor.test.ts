@@ -9,7 +9,7 @@ import { findEditor } from './netease-fields.ts'
 import { submitTarget } from './netease-guard.ts'
 import { confirmImage, offerUploadInput, openImageDialog } from './netease-image-dialog.ts'
 import { inspectPage } from './netease-inspection.ts'
-import { checkPublicPage, resultLink } from './netease-public.ts'
+import { checkPublicPage } from './netease-public.ts'
 
 const IMAGE = 'https://dingyue.ws.126.net/a'
 const POST = 'https://www.163.com/dy/article/ABCDEFGH12345678.html'
@@ -131,9 +131,4 @@ test.each([
     `<h1 class="post_title">${title}</h1>${'<div class="post_body">甲</div>'.repeat(copies)}`,
   )
   expect(checkPublicPage(SPEC, POST)).toMatchObject({ matches, url: POST })
-})
-
-test('only a link that says so leads to the result', () => {
-  showMarkup(`<a href="${POST.replace('A', 'Z')}">相关文章</a><a href="${POST}?a=1">查看文章</a>`)
-  expect(resultLink()).toEqual({ url: POST })
 })

@@ -1,8 +1,6 @@
-import { only } from '../../../page/elements.ts'
 import type { ContentSpec, PublicCheck } from '../../kit/common-commands.ts'
-import { comparePublicPage, offerResultLink, successLinks } from '../../kit/page/linked-article.ts'
+import { comparePublicPage } from '../../kit/page/linked-article.ts'
 import { publicNeteaseUrl } from '../netease-addresses.ts'
-import type { NeteaseCommands } from '../netease-commands.ts'
 import { bodyText, holdsArticle } from './netease-content.ts'
 
 const PUBLIC_LAYOUT = {
@@ -11,14 +9,6 @@ const PUBLIC_LAYOUT = {
   body: '.post_body,.article-body,[itemprop=articleBody]',
   bodyText,
   holdsArticle,
-}
-
-export function resultLink(): { url: string | null } {
-  return { url: publicNeteaseUrl(only(successLinks(publicNeteaseUrl))?.href ?? '') }
-}
-
-export function resultTarget(): NeteaseCommands['result-target']['answer'] {
-  return offerResultLink(only(successLinks(publicNeteaseUrl)))
 }
 
 export function checkPublicPage(spec: ContentSpec, address: string): PublicCheck {

@@ -2,7 +2,8 @@
 import { fillRichEditor } from '../../../page/editing.ts'
 import { installGuard, readClickIntent } from '../../kit/page/control-guard.ts'
 import { answerCommand, type CommandHandlers } from '../../kit/page/editor-command.ts'
-import { creatorPath, isEditorPath } from '../sohu-addresses.ts'
+import { resultCommands } from '../../kit/page/linked-article.ts'
+import { creatorPath, isEditorPath, publicSohuUrl } from '../sohu-addresses.ts'
 import type { DraftMode, SohuCommands } from '../sohu-commands.ts'
 import { dismissFeatureAlerts } from './sohu-announcements.ts'
 import { findObstacle, findWrongPage } from './sohu-blockers.ts'
@@ -15,7 +16,7 @@ import { completeForm } from './sohu-form.ts'
 import { guardExpectation, SOHU_GUARD, submitTarget } from './sohu-guard.ts'
 import { confirmImage, offerImageInput, openImagePanel, settleImage } from './sohu-images.ts'
 import { enterFromList, inspectEditor } from './sohu-inspection.ts'
-import { checkPublicPage, resultLink, resultTarget } from './sohu-public.ts'
+import { checkPublicPage } from './sohu-public.ts'
 
 /** What the gates read of any input. */
 interface Input extends DraftMode {
@@ -77,8 +78,7 @@ function handlersOn(address: string): CommandHandlers<SohuCommands> {
     guard: (input) => installGuard(SOHU_GUARD, input),
     intent: () => readClickIntent(SOHU_GUARD),
     'submit-target': submitTarget,
-    'result-link': (post) => resultLink(post, address),
-    'result-target': (post) => resultTarget(post, address),
+    ...resultCommands(publicSohuUrl),
     public: (spec) => checkPublicPage(spec, address),
   }
 }

@@ -5,7 +5,7 @@
 import { isTextField, parseInert, pasteHtml, type Editor } from '../../../page/editing.ts'
 import { all } from '../../../page/elements.ts'
 import { markersIn } from '../../../core/markers.ts'
-import { canonicalText } from '../../../page/page-text.ts'
+import { canonicalText, saysMoreThan } from '../../../page/page-text.ts'
 import { CONTENT_IMAGES, isLoaded } from '../../kit/page/images.ts'
 import type { ArticleSpec, Draft, DraftCheck, Field, FillAnswer } from '../toutiao-commands.ts'
 import { focusBarrier } from './toutiao-barrier.ts'
@@ -20,6 +20,8 @@ import {
   rangeIn,
   textIn,
 } from './toutiao-fields.ts'
+
+const UPLOAD_FAILED = /图片上传失败|上传图片失败/gu
 
 export function clearFields(): { cleared: boolean } {
   const editor = findEditor()
@@ -74,7 +76,7 @@ export function checkDraft(spec: ArticleSpec): DraftCheck {
   const external = snapshot.images.filter(
     (image) => !imageKey(image) && /^https?:/iu.test(image.getAttribute('src') || image.currentSrc),
   ).length
-  const failed = /图片上传失败|上传图片失败/u.test(shown)
+  const failed = saysMoreThan(spec.text, canonicalText(shown), UPLOAD_FAILED)
   const pending =
     !snapshot.loaded ||
     imageKeys.length < snapshot.images.length ||

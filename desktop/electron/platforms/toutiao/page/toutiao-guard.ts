@@ -84,14 +84,8 @@ function judgeForm(expected: Expected<ToutiaoSpec>) {
   return { holds, covered, declared, optionsHold }
 }
 
-function notice(
-  { allowConfirm, singleUse }: SingleUseInput<ToutiaoSpec>,
-  verdict: Verdict & { consumed: boolean },
-): string {
+function notice({ allowConfirm }: SingleUseInput<ToutiaoSpec>, verdict: Verdict): string {
   if (!allowConfirm) return '正在填写并核对文章，请等待操作完成。'
-  if (verdict.consumed && !singleUse) {
-    return '本次发布许可已使用，本次操作已拦截。请查看 VYR 中的任务状态，避免重复发布。'
-  }
   if (!verdict.declared) return '此任务要求勾选「引用AI」，请先勾选后再发布。'
   if (!verdict.optionsHold) return '请保持 VYR 授权的广告、微头条与首发选项后再发布。'
   if (!verdict.covered) return '请保持已核对的封面，或返回客户端重新创建任务。'

@@ -1,16 +1,19 @@
 /** The way to a published article, and the proof on its page. What a list says is never a receipt. */
+import { readBeijingTime } from '../../../core/beijing-time.ts'
 import { only } from '../../../page/elements.ts'
 import { canonicalText } from '../../../page/page-text.ts'
+import { ofSubmission } from '../../../publishing/observer/page/lists/list-records.ts'
+import type { SubmittedPost } from '../../kit/common-commands.ts'
 import { actionTarget, labelled } from '../../kit/page/controls.ts'
 import { wordsOf } from '../../kit/page/page-basics.ts'
 import { findPublicArticle } from '../../kit/page/public-article.ts'
 import { publicToutiaoUrl } from '../toutiao-addresses.ts'
 import type { AnswerTo, ArticleSpec, ListedStatus } from '../toutiao-commands.ts'
 import { imageSnapshot, sameImages } from './toutiao-body.ts'
-import { allShown, shownText } from './toutiao-controls.ts'
+import { allShown } from './toutiao-controls.ts'
 
-const SUCCESS_PANELS = '[role="dialog"],[class*="publish-success"],[class*="PublishSuccess"]'
 const TITLE_LINKS = '.article-card-bone > .title-wrap > a.title[href]'
+const TIMES = '.article-card-bone > .title-wrap *'
 const STATUS_TAGS = '.article-card-bone > .abstruct > .byte-tag'
 const CONTAINERS = 'article,[class*="article-content"]'
 
@@ -24,28 +27,23 @@ const STATUSES = new Map<string, ListedStatus>([
 interface ListedCard {
   link: HTMLAnchorElement | undefined
   status: ListedStatus | undefined
+  submittedAt: number | undefined
 }
 
-export function readListedStatus({ title }: { title: string }): AnswerTo<'result-status'> {
-  const [card, another] = findCards(title)
+export function readListedStatus(post: SubmittedPost): AnswerTo<'result-status'> {
+  const [card, another] = findCards(post)
   if (another) return { ready: false, reason: 'ambiguous' }
   return card?.link && card.status ? { ready: true, status: card.status } : { ready: false }
 }
 
-export function resultTarget(
-  { title }: { title: string },
-  page: 'editor' | 'list',
-): AnswerTo<'result-target'> {
-  if (!canonicalText(title)) return { ready: false }
-  const links = new Set(successLinks(title))
-  const [card, another] = page === 'list' ? findCards(title) : []
+/** The way from the list to the published article. */
+export function listedTarget(post: SubmittedPost): AnswerTo<'result-target'> {
+  const [card, another] = findCards(post)
   if (another) return { ready: false, reason: 'ambiguous' }
-  if (card) {
-    if (!card.link || card.status !== 'published' || !isPostLink(card.link)) return { ready: false }
-    links.add(card.link)
-  }
-  const link = only([...links])
-  return link ? actionTarget(link, 'open-result', 'result') : { ready: false }
+  const isPublished = card?.status === 'published' && publicToutiaoUrl(card.link?.href ?? '')
+  return isPublished && card.link
+    ? actionTarget(card.link, 'open-result', 'result')
+    : { ready: false }
 }
 
 export function checkPublicPage(spec: ArticleSpec, address: string): AnswerTo<'public'> {
@@ -74,31 +72,23 @@ export function checkPublicPage(spec: ArticleSpec, address: string): AnswerTo<'p
       sameImages(imageSnapshot(body), spec),
     ambiguous: article.ambiguous || hasSeveralBodies,
     url,
+    isOther: article.isOther,
   }
 }
 
-function findCards(title: string): ListedCard[] {
+function findCards({ title, submittedAt: since }: SubmittedPost): readonly ListedCard[] {
   const wanted = canonicalText(title)
-  if (!wanted) return []
-  return allShown(document, '.article-list .article-card').flatMap((card) => {
+  const cards = wanted ? allShown(document, '.article-list .article-card') : []
+  const found = cards.flatMap((card) => {
     const links = labelled(allShown<HTMLAnchorElement>(card, TITLE_LINKS), wanted)
+    if (links.length === 0) return []
     const statuses = allShown(card, STATUS_TAGS).flatMap((tag) => STATUSES.get(wordsOf(tag)) ?? [])
-    return links.length > 0 ? [{ link: only(links), status: only(statuses) }] : []
+    const times = allShown(card, TIMES).flatMap(
+      (leaf) => readBeijingTime(wordsOf(leaf), Date.now(), 'a-day-ahead') ?? [],
+    )
+    return { link: only(links), status: only(statuses), submittedAt: only(times) }
   })
-}
-
-function successLinks(title: string): HTMLAnchorElement[] {
-  return allShown(document, SUCCESS_PANELS)
-    .filter((panel) => {
-      const text = canonicalText(shownText(panel))
-      return /发布成功|已发布/u.test(text) && text.includes(canonicalText(title))
-    })
-    .flatMap((panel) => allShown<HTMLAnchorElement>(panel, 'a[href]'))
-    .filter(isPostLink)
-}
-
-function isPostLink({ href }: HTMLAnchorElement): boolean {
-  return publicToutiaoUrl(href) !== null
+  return ofSubmission(found, since)
 }
 
 function showsNotFound(): boolean {

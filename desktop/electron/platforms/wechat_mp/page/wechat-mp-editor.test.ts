@@ -66,7 +66,7 @@ test.each([
   showMarkup(`<div><em>${time}</em> <i>${status}</i><p><a><span>标题</span></a></p></div>`)
   const now = Date.parse('2025-05-20T00:00+08:00')
   const request = { nonce: 'run', confirmed: true, title: '标题', submittedAt: now, now }
-  expect(resultStatus(request, `${ORIGIN}/cgi-bin/appmsgpublish?sub=list`)).toEqual(answer)
+  expect(resultStatus(request, `${ORIGIN}/cgi-bin/appmsgpublish?sub=list`)).toMatchObject(answer)
 })
 
 test.each([

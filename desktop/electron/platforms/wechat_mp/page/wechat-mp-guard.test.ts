@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
+import enterManualMode from '../../../publishing/window/page/enter-manual-mode.page.ts'
 import { WECHAT_USE_STATEMENT } from '../../../core/settings/wechat-statement.ts'
 import { clicksOn, element, showMarkup } from '../../kit/page/testing.ts'
 import { FINAL_STEP, isWechatMpFinalSubmission } from '../wechat-mp-intent.ts'
@@ -140,6 +141,28 @@ test.each([
   show(markup)
   const refused = { error: { code: 'PUBLICATION_OPTIONS_UNSUPPORTED' } }
   expect([settle(), settle(), passes('publish-options')]).toMatchObject([refused, refused, false])
+})
+
+test('in a window that is left to its person, options that notify all followers are held back', () => {
+  const { show, permit } = afterFirstStep()
+  const now = vi.spyOn(Date, 'now').mockReturnValue(0)
+  const passes = () => {
+    const clicks = clicksOn('#go')
+    element('#go').click()
+    return clicks.count === 1
+  }
+  permit('')
+  enterManualMode({ mayBeSent: false })
+  show(options({ notify: 'checked' }))
+  expect([passes(), element('aside').textContent]).toEqual([
+    false,
+    expect.stringContaining('通知全部粉丝'),
+  ])
+  show(options())
+  expect(passes()).toBe(true)
+  show(options({ notify: 'checked' }))
+  now.mockReturnValue(10_000)
+  expect(passes()).toBe(true)
 })
 
 test('an article that changes under the options is reported, part by part', () => {

@@ -13,6 +13,10 @@ import { isVerifiedOff, notifies } from './wechat-mp-options.ts'
 import { shown } from './wechat-mp-page.ts'
 import { judgeDraft } from './wechat-mp-snapshot.ts'
 import { letsAgreementPass } from './wechat-mp-statement.ts'
+import { notifiesFollowers } from './wechat-mp-switches.ts'
+
+const NOTIFIES =
+  '群发通知已打开，发表后会通知全部粉丝，且无法撤回。如不需要通知，请先关闭；如确要通知，可在几秒后再次点击。'
 
 const GUARD: StagedGuard<WechatMpSpec> = {
   word: 'WechatMp',
@@ -50,6 +54,8 @@ const GUARD: StagedGuard<WechatMpSpec> = {
     },
   },
   explain: whyOptionsWait,
+  // The run switches it off, but no longer once the window is a person's.
+  warning: () => (notifiesFollowers() ? NOTIFIES : undefined),
 }
 
 const staged = stagedGuardCommands(GUARD)

@@ -20,49 +20,51 @@ import { childrenOf, shown } from './wechat-mp-page.ts'
 
 const MENU_PARAMETERS = new Set(['sub', 'begin', 'count', 'token', 'lang'])
 
-type Finding = Refusal | { isHome: boolean; row?: ReturnType<typeof rowAround> }
+type Row = NonNullable<ReturnType<typeof rowAround>>
 
 export function resultStatus(request: WechatMpResultRequest, address: string): ReviewState {
-  const found = findArticle(request, address)
-  if ('ready' in found) return found
-  return found.row ? { ready: true, status: found.row.status } : { ready: false }
+  const found = findRow(request, address)
+  return 'status' in found ? { ready: true, status: found.status } : found
 }
 
+/** From the home page to the history, and there from the article's row to its page. */
 export function resultTarget(request: WechatMpResultRequest, address: string): ResultTarget {
-  const found = findArticle(request, address)
-  if ('ready' in found) return found
-  const { isHome, row } = found
-  if (!isHome && row?.status !== 'published') return refusal(row?.status ?? 'row-unconfirmed')
   const page = new URL(address)
-  const isOtherStep = (step: string) => (request.step ?? step) !== step
-
-  const links = articleLinks(row?.element ?? document, request.title, page)
-  const [first] = links
-  if (!first) {
-    const [entry, another] = isHome && request.allowHistory ? historyEntries(page) : []
-    if (another) return refusal('ambiguous')
-    const target = entry && clickTarget(entry, 'open-result', 'history')
-    if (!target) return refusal('missing')
-    return isOtherStep('history') ? refusal('stage') : target
+  const offer = (link: HTMLElement, step: string, url?: string): ResultTarget => {
+    if ((request.step ?? step) !== step) return refusal('stage')
+    const target = clickTarget(link, 'open-result', step)
+    return target ? { ...target, ...(url && { url }) } : refusal('covered')
   }
-  if (links.some(({ url }) => url !== first.url)) return refusal('ambiguous')
-  if (isOtherStep('result')) return refusal('stage')
-  const target = clickTarget(first.link, 'open-result', 'result')
-  return target ? { ...target, url: first.url } : refusal('covered')
+  if (isWechatMpPublicationHome(address) && hasPassed(request)) {
+    const [entry, another] = request.allowHistory ? historyEntries(page) : []
+    return entry && !another ? offer(entry, 'history') : refusal(another ? 'ambiguous' : 'missing')
+  }
+  const row = findRow(request, address)
+  if (!('status' in row)) return row
+  if (row.status !== 'published') return refusal(row.status)
+  const links = articleLinks(row.element, request.title, page)
+  const [first] = links
+  if (!first) return refusal('missing')
+  return links.every(({ url }) => url === first.url)
+    ? offer(first.link, 'result', first.url)
+    : refusal('ambiguous')
 }
 
-function findArticle(request: WechatMpResultRequest, address: string): Finding {
-  const { nonce, confirmed, submittedAt = Number.NaN, now = Date.now() } = request
-  if (!nonce || (confirmed !== true && !finalIntentOf(nonce))) return refusal('intent')
-  const isHome = isWechatMpPublicationHome(address)
-  const isHistory = isHistoryList(address)
+function findRow(request: WechatMpResultRequest, address: string): Refusal | Row {
+  if (!hasPassed(request)) return refusal('intent')
+  const { submittedAt = Number.NaN, now = Date.now() } = request
   const { titles, bodies } = fields()
   const isBusy = titles.length + bodies.length + openDialogs().length > 0
-  if (isBusy || !(isHome || isHistory)) return refusal('result-page')
-  if (isHome || !Number.isFinite(submittedAt)) return { isHome }
-  const [title, another] = titleElements(request.title)
-  if (!title || another) return refusal(title ? 'ambiguous' : 'missing')
-  return { isHome, row: rowAround(title, { submittedAt, now }) }
+  if (isBusy || !isHistoryList(address)) return refusal('result-page')
+  const rows = titleElements(request.title).flatMap(
+    (title) => rowAround(title, { submittedAt, now }) ?? [],
+  )
+  const [row, another] = rows
+  return row && !another ? row : refusal(another ? 'ambiguous' : 'missing')
+}
+
+function hasPassed({ nonce, confirmed }: WechatMpResultRequest): boolean {
+  return Boolean(nonce) && (confirmed === true || finalIntentOf(nonce) !== undefined)
 }
 
 function articleLinks(scope: ParentNode, title: string, page: URL) {

@@ -2,7 +2,7 @@
 import { all, only } from '../../../page/elements.ts'
 import { isVisible } from '../../../page/visibility.ts'
 import { SHOWN, wordsOf } from '../../kit/page/page-basics.ts'
-import { childOf, childrenOf } from './wechat-mp-page.ts'
+import { childOf, childrenOf, shown } from './wechat-mp-page.ts'
 
 export const SETTINGS =
   'input:not([type="button"],[type="submit"]),select,textarea,[role="checkbox"],[role="switch"],[role="radio"]'
@@ -51,6 +51,13 @@ export function readNotification(dialog: HTMLElement, body: HTMLElement): Switch
   return controls.every((control) => known.has(control) || isFoldedAway(control))
     ? notification
     : undefined
+}
+
+/** Whether the page offers to notify all followers, and would. However else its dialog is built. */
+export function notifiesFollowers(): boolean {
+  return shown(FIELD).some(
+    (field) => labelOf(field) === '群发通知' && field.querySelector('input:checked') !== null,
+  )
 }
 
 function readField(field: HTMLElement | undefined, name: string): Switch | undefined {

@@ -91,6 +91,22 @@ test('a released form waits as a review, until the person has clicked', async ()
   expect(steps.slice(3)).toEqual(['result-link', 'saved', 'verifying', 'verify'])
 })
 
+test('a run that ends before it has looked still tells that the page has sent the note', async () => {
+  const onIntent = vi.fn()
+  const stop = new AbortController()
+  const { outcome, post } = await publication({
+    window: {
+      async followLongformClick() {
+        post()
+        stop.abort()
+      },
+    },
+    options: { automatic: false, signal: stop.signal, onIntent },
+  })
+  await expect(outcome).rejects.toMatchObject({ name: 'AbortError' })
+  expect(onIntent).toHaveBeenCalled()
+})
+
 test.each<[string, Case['options']]>([
   ['XHS_GENERATION_UNCONFIRMED', { final: { ...FINAL, officialTransactionVerified: false } }],
   ['SUBMISSION_PERMISSION_REQUIRED', { beforeSubmit: undefined }],

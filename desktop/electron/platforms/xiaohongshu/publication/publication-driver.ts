@@ -102,6 +102,8 @@ export async function completeXiaohongshuLongformPublication(
   try {
     return await new Publication(window, options, report).complete()
   } finally {
+    // The run may have ended, or the page have published by itself, before anybody looked.
+    if (window.longformPublicationDiagnostics()?.requestCount) options.onIntent?.()
     report('finish')
   }
 }

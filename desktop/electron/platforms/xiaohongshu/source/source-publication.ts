@@ -1,7 +1,6 @@
 import type { Receipt } from '../../../publishing/adapter-contract.ts'
 import { contentMatches, noteDeclaring } from '../../kit/draft-steps.ts'
 import { DocumentGuard } from '../../kit/document-guard.ts'
-import { PersonPermission } from '../../kit/person-permission.ts'
 import { confirmIntent, readPublicPage, waitForReceipt } from '../../kit/result-steps.ts'
 import { clickSubmitTarget, crossSubmitBoundary, permitPublishClick } from '../../kit/submission.ts'
 import { publicXiaohongshuUrl } from '../xiaohongshu-addresses.ts'
@@ -19,7 +18,6 @@ export class SourcePublication {
   private readonly run: XiaohongshuRun
   private readonly onContentChanged: () => void
   private readonly document: DocumentGuard
-  private readonly person: PersonPermission
   private readonly clickedSteps: string[] = []
   private declarationTried = false
   private undeclaredSince: number | undefined
@@ -29,12 +27,6 @@ export class SourcePublication {
     this.run = run
     this.onContentChanged = onContentChanged
     this.document = new DocumentGuard(run)
-    this.person = new PersonPermission({
-      run,
-      document: this.document,
-      crossBoundary: () => crossSubmitBoundary(run),
-      openGuard: () => run.guard({ allowConfirm: true, singleUse: false }),
-    })
   }
 
   publish(): Promise<Receipt> {
@@ -54,7 +46,10 @@ export class SourcePublication {
       await this.clickNextStep()
       await this.openResult()
     } else if (matches && declared) {
-      await this.person.give()
+      await document.admitPerson(
+        () => crossSubmitBoundary(run),
+        () => run.guard({ allowConfirm: true, singleUse: false }),
+      )
     }
 
     if (run.confirmed) {

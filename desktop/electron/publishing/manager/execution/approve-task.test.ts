@@ -243,6 +243,14 @@ test.each<[string, (review: Review) => unknown, string]>([
     'CLOUD_UNAVAILABLE',
   ],
   [
+    'it does so after the clock was set back',
+    ({ service, advance }) => {
+      advance(-3_600_000)
+      service.faults.add('POST /api/*/progress', { kind: 'request-lost' }, 9)
+    },
+    'CLOUD_UNAVAILABLE',
+  ],
+  [
     'the user cancels at the service',
     ({ task }) => (task.cancelRequested = true),
     'PUBLISH_LEASE_ENDED',
@@ -468,7 +476,10 @@ test("a window belongs to its login, and an earlier attempt's is closed before t
   await approve().catch(() => {})
   expect(await manager.focus(login(), task.id)).toMatchObject({ canFocus: true })
   context.signOut()
-  expect(await manager.status(login(), task.id)).toMatchObject({ canFocus: false })
+  const next = login()
+  expect(await manager.status(next, task.id)).toMatchObject({ canFocus: false })
+  await manager.retry(next, task.id)
+  expect(retire).toHaveBeenCalledTimes(2)
 })
 
 test('the end of an account stops the runs of that account alone', async () => {

@@ -45,13 +45,14 @@ export async function resumeObservedReceipts(
     if (core.isClosed) return
     for (const row of await loadTaskRows(context, { platformKey })) {
       const key = taskKey(context, row.id)
-      const isFree = () => !core.isClosed && !core.active.has(key) && !core.handoffs.has(key)
+      const isFree = () =>
+        !core.isClosed && !core.active.has(key) && !core.handoffs.get(key)?.observation
       if (row.platformKey !== platformKey || !isPublishId(row.id) || !isFree()) continue
       const held = await HeldTask.read(core, context, row.id)
       context.assertCurrent()
       const observed = held?.record.phase === 'receipt' && held.record.observedReceipt
       if (!observed || held.claim.attempt !== row.attempt || !isFree()) continue
-      core.handoffs.set(key, { context })
+      core.handoffs.set(key, { ...core.handoffs.get(key), context })
       observeManualReceipt(held, { ...observed, isOpen: () => false, read: async () => null })
     }
   }

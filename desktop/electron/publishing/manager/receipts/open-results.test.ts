@@ -122,22 +122,25 @@ describe('a post that the user sends by hand', () => {
     expect(steps.count('send observed-complete')).toBe(1)
   })
 
-  test.each(['resumeObservedReceipts', 'status'] as const)(
-    'outlives the host, and %s delivers it',
-    async (way) => {
-      const { window, task, service, status, manager, restart } = await watched()
-      service.faults.add('POST /api/*/observed-complete', { kind: 'request-lost' }, Infinity)
-      window.shows = POST_URL
-      await vi.waitFor(async () => expect((await status()).phase).toBe('receipt'))
-      manager.dispose()
-      const next = restart()
-      await next.journal.drain()
-      service.faults.clear()
+  test.each([
+    ['host', 'resumeObservedReceipts'],
+    ['host', 'status'],
+    ['login', 'resumeObservedReceipts'],
+  ] as const)('outlives the %s, and %s delivers it', async (what, way) => {
+    const scene = await watched()
+    const { window, task, service, status, manager, context, login, restart } = scene
+    service.faults.add('POST /api/*/observed-complete', { kind: 'request-lost' }, Infinity)
+    window.shows = POST_URL
+    await vi.waitFor(async () => expect((await status()).phase).toBe('receipt'))
+    if (what === 'host') manager.dispose()
+    else context.signOut()
+    const next = what === 'host' ? restart() : { ...scene, context: login() }
+    await next.journal.drain()
+    service.faults.clear()
 
-      await next.manager[way](next.context, task.id)
-      await vi.waitFor(() => expect(task.status).toBe('published'))
-    },
-  )
+    await next.manager[way](next.context, task.id)
+    await vi.waitFor(() => expect(task.status).toBe('published'))
+  })
 })
 
 describe('a recheck', () => {

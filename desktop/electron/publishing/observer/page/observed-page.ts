@@ -1,5 +1,5 @@
-import { all } from '../../../page/elements.ts'
-import { compact, shownText, shownTextReader } from '../../../page/page-text.ts'
+import { all, readableDocument } from '../../../page/elements.ts'
+import { attributeText, compact, shownText, shownTextReader } from '../../../page/page-text.ts'
 import {
   allVisible,
   CONCEALED,
@@ -18,6 +18,11 @@ const ARTICLE_HOLDERS = '[contenteditable="true"], article, [role="textbox"], te
 
 export const EDITORS = '[contenteditable="true"], textarea'
 
+/** Search boxes and the platform's assistant stand on every page, the lists too. */
+const ASSISTANTS = '[class*="aiHelper"], [class*="floatInputWrap"], [class*="sceneWrap"]'
+const FIELD_HINTS = ['placeholder', 'aria-placeholder', 'data-placeholder', 'aria-label']
+const ASSISTANT_HINT = /搜索|关键词|关键字|链接|最新热点|查热点|创作搭子|作品数据|数据分析/u
+
 export const VISIBLE: VisibilityRule = { outside: `${CONCEALED}, ${HOST_NOTICES}`, opacity: true }
 
 const OTHERS_PLACES = `${CONCEALED}, ${HOST_NOTICES}, ${ARTICLE_HOLDERS}, .ProseMirror`
@@ -33,6 +38,8 @@ export interface ObservedPage {
   title: string
   /** Not finite when the host gave no time. */
   now: number
+  /** The article went out no earlier. Not finite when nobody knows. */
+  since: number
   nonce: string
   /** Whether the platform itself says this, in an element of not too many characters. */
   says: (isMeant: (text: string) => boolean, maxLength?: number) => boolean
@@ -62,6 +69,7 @@ export function observePage(input: RuntimeStateInput, creatorHost?: string): Obs
     path: address.origin === `https://${creatorHost}` ? address.pathname : undefined,
     title,
     now: input.now ?? Number.NaN,
+    since: input.since ?? Number.NaN,
     nonce: input.nonce ?? '',
     says: (isMeant, maxLength = MAX_MESSAGE_LENGTH) =>
       texts.some(
@@ -111,8 +119,17 @@ export function isAt(page: ObservedPage, path: string): boolean {
   return page.path === path || page.path === `${path}/`
 }
 
+/** An article has a field for its title and one for its text. A chat, which any page may have, has one. */
 export function showsEditor(rule: VisibilityRule, root: Document = document): boolean {
-  return all(root, EDITORS).some((editor) => isVisible(editor, rule))
+  const fields = allVisible(root, `${EDITORS}, input[placeholder*="标题"], iframe`, rule)
+  return fields.filter(takesArticle).length > 1
+}
+
+function takesArticle(field: HTMLElement): boolean {
+  if (field.matches('iframe')) {
+    return readableDocument(field)?.body.isContentEditable === true
+  }
+  return !field.closest(ASSISTANTS) && !ASSISTANT_HINT.test(attributeText(field, FIELD_HINTS))
 }
 
 /** The platform's own visible elements of a kind whose text is exactly one of the labels. */

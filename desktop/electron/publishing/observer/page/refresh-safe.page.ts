@@ -1,14 +1,16 @@
 import { BILIBILI } from '../../../core/settings/platforms.ts'
+import { isBlank } from '../../../page/editing.ts'
 import { isFormUntouched } from '../../../page/untouched-form.ts'
 import { allVisible, isVisible } from '../../../page/visibility.ts'
-import { VISIBLE } from './observed-page.ts'
+import { EDITORS, showsEditor, VISIBLE } from './observed-page.ts'
 import { COLUMN_LIST, CREATOR_SHELL, findListFrame } from './platforms/bilibili-frame.ts'
 
 const WORK_IN_PROGRESS = [
-  '[contenteditable="true"], textarea, [role="textbox"]',
   '[role="dialog"], .dialog, .dialog_wrp, .weui-desktop-dialog, [aria-modal="true"]',
   '[aria-busy="true"]',
 ].join(', ')
+
+const TEXT_FIELDS = `${EDITORS}, [role="textbox"]`
 
 const WORKING_QUERY = /draft|edit|write|login|passport|captcha/iu
 
@@ -37,6 +39,8 @@ function isAtRest(root: Document): boolean {
   return (
     root.readyState === 'complete' &&
     allVisible(root, WORK_IN_PROGRESS, VISIBLE).length === 0 &&
+    !showsEditor(VISIBLE, root) &&
+    allVisible(root, TEXT_FIELDS, VISIBLE).every(isBlank) &&
     !(focused?.matches('input, select, button, a') && isVisible(focused, VISIBLE)) &&
     isFormUntouched(root, VISIBLE)
   )

@@ -4,6 +4,8 @@ import { frameOf, showPage } from './testing.ts'
 
 const SHELL = 'https://member.bilibili.com/platform/upload-manager/opus'
 
+const EDITOR = '<input placeholder="标题"><textarea></textarea>'
+
 const list = (html = '', query = '') =>
   frameOf(
     `src="/opus/management" data-url="https://member.bilibili.com/opus/management/opus${query}"`,
@@ -14,13 +16,15 @@ test.each([
   ['a list with an untouched search box', '<input value="字"><textarea hidden></textarea>', true],
   ['our own notice', '<div id="vyr-publishing-error" role="dialog">字</div>', true],
   ["Bilibili's own list frame", list(), true],
-  ['an editor', '<textarea></textarea>', false],
+  ['a chat in which nobody has written', '<textarea></textarea>', true],
+  ['one in which somebody writes', '<div contenteditable="true">字</div>', false],
+  ['an editor', EDITOR, false],
   ['a dialog', '<div aria-modal="true">字</div>', false],
   ['a password field', '<input type="password">', false],
   ['any other frame', frameOf('src="/other"'), false],
   ['a second frame', list() + frameOf(''), false],
   ['a list frame of drafts', list('', '?tab=Draft'), false],
-  ['an editor in the list frame', list('<textarea></textarea>'), false],
+  ['an editor in the list frame', list(EDITOR), false],
   ['a frame in the list frame', list('<iframe></iframe>'), false],
 ])('whether %s may be reloaded', async (_what, html, isSafe) => {
   await showPage(SHELL, html)

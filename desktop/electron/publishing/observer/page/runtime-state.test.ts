@@ -15,7 +15,9 @@ const ORIGINS: Record<string, string> = {
 }
 
 const SLIDER = '<p>安全验证：拖动滑块完成拼图</p>'
-const EDITOR = '<div contenteditable="true">正文</div>'
+const EDITOR =
+  '<textarea placeholder="请输入标题"></textarea><div contenteditable="true">正文</div>'
+const CHAT = '<textarea placeholder="有问题就问客服"></textarea>'
 const WECHAT_LOGIN = '<h2>登录</h2><a>使用账号登录</a>'
 const APP_LOGIN = '<p>请使用知乎 App 扫码登录</p>'
 const REAL_NAME = '<button>去实名认证</button>'
@@ -324,6 +326,7 @@ describe('a recheck', () => {
     ['of 30 February', TOUTIAO, row('已发布', '02-30 10:00'), { state: 'ambiguous' }],
     ['of the title twice', TOUTIAO, row('已发布') + row('草稿'), { state: 'ambiguous' }],
     ['beside an editor', TOUTIAO, row('已发布') + EDITOR, { state: 'not-found' }],
+    ['beside a chat', TOUTIAO, row('审核中') + CHAT, matched('pending-review')],
     ['under a slider', TOUTIAO, SLIDER + row('已发布'), { state: 'verification' }],
     ['outside any list', 'toutiao', '<p>首页</p>', { state: 'normal' }],
   ])('%s', async (_what, place, html, expected) => {

@@ -152,7 +152,7 @@ export class ListWalk {
       candidate.beginOpening()
       let isOpened = false
       try {
-        isOpened = await browser.openRecheckResult({ ...reading.query(), since: reading.sinceMs })
+        isOpened = await browser.openRecheckResult(reading.query())
         return isOpened
       } finally {
         if (isOpened) candidate.noteClick()

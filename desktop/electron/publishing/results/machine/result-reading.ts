@@ -59,8 +59,8 @@ export class ResultReading {
     )
   }
 
-  query(): ResultQuery {
-    return { title: this.parts.post.content.title, now: this.parts.now() }
+  query(): ResultQuery & { since: number } {
+    return { title: this.parts.post.content.title, now: this.parts.now(), since: this.sinceMs }
   }
 
   async receipt(url: string): Promise<Receipt> {

@@ -25,6 +25,16 @@ test.each<[string, Partial<HandoffCase>, object]>([
     { code: 'ZH_REVIEW_PENDING', observeReceipt: true },
     { nextStep: like(/8 小时内/u) },
   ],
+  [
+    'a post that may be out',
+    { mayBeSent: true },
+    { title: '请确认发布结果', nextStep: like(/^平台可能已经收到/u) },
+  ],
+  [
+    'a watched post that may be out',
+    { mayBeSent: true, observeReceipt: true },
+    { nextStep: like(/^平台可能已经收到.+8 小时内/u) },
+  ],
   ['a whole sentence', { message: '失败！' }, { text: like(/失败！你可以/u) }],
   ['a long message', { message: '长'.repeat(600) }, { text: like(/：长{500}。/u) }],
   [

@@ -5,9 +5,14 @@ import type { HandoffOptions, HandoffTexts } from '../window-contract.ts'
 const MAX_MESSAGE = 500
 const MAX_TITLE = 60
 
+const LOOK_FIRST = '平台可能已经收到本篇内容，请先到平台核对，避免重复发布。'
+const WATCHED =
+  '8 小时内打开发布后的文章，VYR 会自动核验并同步结果，无需再次确认；核验完成前请保留窗口。其他任务会继续，本条不会自动重发。'
+
 const ENDINGS = {
-  observed:
-    '你可以在此窗口继续发布。8 小时内打开发布后的文章，VYR 会自动核验并同步结果，无需再次确认；核验完成前请保留窗口。其他任务会继续，本条不会自动重发。',
+  observed: `你可以在此窗口继续发布。${WATCHED}`,
+  observedMaybeSent: LOOK_FIRST + WATCHED,
+  maybeSent: `${LOOK_FIRST}如平台没有收到，可以在此窗口继续发布；完成后回到 VYR 确认发布结果。其他任务会继续，本条不会自动重试。`,
   published:
     '请在发表记录中打开本篇文章，核对后回到 VYR 确认结果。可以关闭此窗口，其他任务会继续，请勿再次发表。',
   inReview:
@@ -41,11 +46,12 @@ function draftNotice({ message, title, observeReceipt }: HandoffCase): HandoffNo
 }
 
 function failureNotice(handoff: HandoffCase): HandoffNotice {
-  const { texts, message, code = '', observeReceipt, manual } = handoff
+  const { texts, message, code = '', observeReceipt, mayBeSent, manual } = handoff
   const own = texts?.[code]
-  const outcome = outcomeOf(code)
+  const outcome = outcomeOf(code, mayBeSent)
   const title = own?.title ?? outcome.title
-  const ending = observeReceipt ? ENDINGS.observed : outcome.ending
+  const observed = mayBeSent ? ENDINGS.observedMaybeSent : ENDINGS.observed
+  const ending = observeReceipt ? observed : outcome.ending
   const reason = own?.reason ?? (message || '发布失败')
   const byHand = manual
     ? '可以手动继续，也可保存草稿后关闭。'
@@ -59,7 +65,7 @@ function failureNotice(handoff: HandoffCase): HandoffNotice {
   }
 }
 
-function outcomeOf(code: string): { title: string; ending?: string } {
+function outcomeOf(code: string, mayBeSent = false): { title: string; ending?: string } {
   const pending = pendingKind(code)
   if (pending === 'result-link') {
     return { title: '平台已发表，待核验结果', ending: ENDINGS.published }
@@ -67,6 +73,7 @@ function outcomeOf(code: string): { title: string; ending?: string } {
   if (pending === 'review') {
     return { title: '已提交，待平台审核', ending: ENDINGS.inReview }
   }
+  if (mayBeSent) return { title: '请确认发布结果', ending: ENDINGS.maybeSent }
   return { title: '需要你继续操作' }
 }
 

@@ -43,11 +43,15 @@ export async function handOver(
   if (isFirst) window.once('closed', () => void wipe())
   if (controlled.page.isCrashed()) await showAgain(controlled)
 
-  await Promise.all([revokeGuard(parts), runner.arrivals.release()])
+  const { mayBeSent = false } = options
+  await Promise.all([revokeGuard(parts), runner.arrivals.release({ mayBeSent })])
   let manual = false
   if (options.kind !== 'draft') {
     manual =
-      (await controlled.tryScript(callScript(enterManualMode), MANUAL_MODE_LIMIT_MS)) === true
+      (await controlled.tryScript(
+        callScript(enterManualMode, { mayBeSent }),
+        MANUAL_MODE_LIMIT_MS,
+      )) === true
     if (!manual) diagnostics.note({ manualHandoffUnavailable: true })
   }
   if (controlled.isGone) return

@@ -74,3 +74,17 @@ test("Dayu's own page names the account, and nothing is written once the guard i
   guard.dispose()
   await expect(guard.assert()).rejects.toMatchObject({ code: 'EXECUTION_STOPPED' })
 })
+
+test('an account that cannot be asked for a moment is asked again', async () => {
+  const answers = [undefined, 'first', undefined, undefined, 'first']
+  const createInspector = () => ({
+    async inspect() {
+      const identityHash = answers.shift()
+      return { ready: false, reason: identityHash ? '' : 'dayu_check_unavailable', identityHash }
+    },
+    dispose: () => {},
+  })
+  const options = { createInspector, inquiryPauseMs: 1 }
+  const guard = await guardAfter('dayu', 'session=a', 'session=b', options)
+  await expect(guard.assert()).resolves.toBeUndefined()
+})

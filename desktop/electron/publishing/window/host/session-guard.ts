@@ -9,6 +9,7 @@ import {
   usesProviderAccountIdentity,
 } from '../../../accounts/vault/account-identity.ts'
 import { sha256 } from '../../../core/digest.ts'
+import { poll } from '../../../core/timers.ts'
 import { CodedError } from '../../publishing-error.ts'
 
 /**
@@ -28,6 +29,8 @@ export interface SessionGuardOptions {
   enabled?: boolean
   /** For a platform whose cookies don't name the account. */
   createInspector?: (session: Session, platform: PlatformKey) => LoginInspector | undefined
+  /** How long to wait before a platform that couldn't be reached is asked again. */
+  inquiryPauseMs?: number
 }
 
 /** Digests that never leave the host. */
@@ -35,6 +38,8 @@ interface AccountProof {
   identity: string | undefined
   credentials: string | undefined
 }
+
+const INQUIRY_LIMIT_MS = 60_000
 
 const NO_GUARD: PublishingSessionGuard = { assert: async () => {}, dispose: () => {} }
 
@@ -44,6 +49,7 @@ export async function createPublishingSessionGuard({
   signal,
   enabled = true,
   createInspector = createLoginInspector,
+  inquiryPauseMs = 5000,
 }: SessionGuardOptions): Promise<PublishingSessionGuard> {
   const rule = ACCOUNT_COOKIES[platformKey]
   if (!enabled || !rule) return NO_GUARD
@@ -63,10 +69,19 @@ export async function createPublishingSessionGuard({
     const cookies = await browserSession.cookies.get({})
     const considered = rule.considered(cookies)
     const identity = inspector
-      ? (await inspector.inspect(cookies))?.identityHash
+      ? await askIdentity(inspector, cookies)
       : soleIdentity(platformKey, considered)
     signal.throwIfAborted()
     return { identity, credentials: credentialDigest(considered, rule.credentials) }
+  }
+
+  const askIdentity = async (asked: LoginInspector, cookies: readonly BrowserCookie[]) => {
+    const waiting = { limitMs: INQUIRY_LIMIT_MS, everyMs: inquiryPauseMs, signal }
+    const verdict = await poll(waiting, async () => {
+      const answer = await asked.inspect(cookies)
+      return !answer?.reason?.endsWith('check_unavailable') && { answer }
+    })
+    return verdict?.answer?.identityHash
   }
 
   signal.addEventListener('abort', dispose)

@@ -7,6 +7,7 @@ import { handOver } from '../handoff/window-handoff.ts'
 import { NativeInput } from '../input/native-input.ts'
 import { PersonWatch } from '../input/person-watch.ts'
 import { CrashRecovery } from '../navigation/crash-recovery.ts'
+import { LostParts } from '../navigation/lost-parts.ts'
 import { NavigationGate } from '../navigation/navigation-gate.ts'
 import { WindowDiagnostics } from '../observation/window-diagnostics.ts'
 import { ResultReads } from '../reads/result-reads.ts'
@@ -37,6 +38,7 @@ export function createWindowHandle(opened: OpenedWindow): PublishingWindow {
   const gate = new NavigationGate({ ...opened, diagnostics, loadTimeoutMs: scripts.loadTimeoutMs })
   const policy = scripts.accepted.runtime
   const waits = new WindowWaits({ controlled, context, policy, runner, gate, diagnostics })
+  const lostParts = new LostParts({ controlled, gate, waits, diagnostics })
   const nativeInput = new NativeInput(opened)
   const assistance = context && createWindowAssistance({ controlled, context, runner, nativeInput })
   const person = new PersonWatch(controlled)
@@ -50,6 +52,7 @@ export function createWindowHandle(opened: OpenedWindow): PublishingWindow {
     window: controlled.window,
     managesWaitRefresh: true,
     load: (address) => gate.load(address),
+    fetchLostParts: () => lostParts.fetch(),
     url() {
       controlled.assertLive()
       return controlled.address

@@ -52,7 +52,13 @@ async function reloaded({ draft = TITLE, label = '发布', hasCrashed = false } 
     await page.debugger.sendCommand('Runtime.evaluate', question)
     return count('published') > before.posts
   }
-  return { browser, load, publishes, finish: () => image.release(new Response()) }
+  /** Asked past the window, which answers nothing while its page loads. */
+  const notice = async (): Promise<unknown> => {
+    const expression = `document.querySelector('#vyr-publishing-review-notice')?.textContent`
+    const { result } = await page.debugger.sendCommand('Runtime.evaluate', { expression })
+    return result.value
+  }
+  return { browser, load, publishes, notice, finish: () => image.release(new Response()) }
 }
 
 test.each([
@@ -79,6 +85,18 @@ test('whoever is given the window can publish at once, though its page never sto
   expect(await publishes()).toBe(true)
   await load()
   expect(await publishes()).toBe(true)
+})
+
+test('where the platform may have the draft, whoever is given the window is told before they publish it', async () => {
+  const { browser, load, publishes, notice } = await reloaded()
+  await browser.retain('失败', { mayBeSent: true })
+  for (const _document of ['the one on screen', 'a later one']) {
+    expect(await publishes()).toBe(false)
+    expect(await notice()).toContain('可能已经收到')
+    await load()
+  }
+  expect(await publishes()).toBe(false)
+  await expect.poll(publishes, { timeout: 20_000, interval: 5100 }).toBe(true)
 })
 
 test.each([

@@ -16,6 +16,7 @@ import { isFailureCode } from '../../../diagnostics/events/failure-code.ts'
 import type { RuntimeContext } from '../../adapter-contract.ts'
 import { marksOf } from '../../publishing-error.ts'
 import type { ControlledWindow } from '../host/controlled-window.ts'
+import { isOverloaded } from '../observation/page-observation.ts'
 import type { WindowDiagnostics } from '../observation/window-diagnostics.ts'
 import { loadDocument } from './document-load.ts'
 
@@ -23,6 +24,8 @@ const CANCELLATION_LIMIT_MS = 3000
 const CANCELLATION_POLL_MS = 20
 const SETTLE_LIMIT_MS = 5000
 const SETTLE_POLL_MS = 100
+const RELOAD_PAUSE_MS = 10_000
+const RELOAD_LIMIT_MS = 60_000
 
 export interface NavigationGateOptions {
   controlled: ControlledWindow
@@ -55,6 +58,8 @@ export class NavigationGate {
   private readonly options: NavigationGateOptions
   private readonly controlled: ControlledWindow
   private current: CheckedNavigation | undefined
+  /** The HTTP status of the document on screen. */
+  private status = 0
   /** What a person has opened from a draft that is theirs to publish. */
   private readonly personsPopups = new WeakSet<WebContents>()
 
@@ -62,6 +67,7 @@ export class NavigationGate {
     const { controlled, allow, userAgent, unattended } = options
     this.options = options
     this.controlled = controlled
+    controlled.page.on('did-navigate', (_event, _url, status) => (this.status = status))
     controlled.page.on('will-navigate', (event) => {
       if (this.holdsBack(event.url, true)) event.preventDefault()
     })
@@ -82,13 +88,28 @@ export class NavigationGate {
     })
   }
 
-  load(address: string): Promise<void> {
+  /**
+   * A run that may not submit yet asks for its page again for a minute, so that a line which fails for a
+   * moment costs no post.
+   */
+  async load(address: string): Promise<void> {
+    const { controlled, options } = this
     // Cancelled by us, it must not look where the window has gone since and take that for its failure.
     if (this.current?.isLoading) {
       this.current.end()
       this.current = undefined
     }
-    return this.loadPage(address, false)
+    const givesUpAt = Date.now() + RELOAD_LIMIT_MS
+    const mayAskAgain = () => options.context?.isAuthorized?.() === false && Date.now() < givesUpAt
+    for (;;) {
+      try {
+        await this.loadPage(address, false)
+        if (!isOverloaded(this.status) || !mayAskAgain()) return
+      } catch (error) {
+        if (!this.isLoadFailure(error) || !mayAskAgain()) throw error
+      }
+      await sleep(RELOAD_PAUSE_MS, controlled.stopped).finally(() => controlled.assertLive())
+    }
   }
 
   private holdsBack(address: string, isMainFrame: boolean): boolean {
@@ -141,7 +162,7 @@ export class NavigationGate {
 
   private async runCheck(navigation: CheckedNavigation, address: string): Promise<void> {
     const { controlled } = this
-    const { name, errorPrefix } = controlled.definition
+    const { name } = controlled.definition
     const isReplaced = () => this.current !== navigation || controlled.isRetained
     try {
       const accepted = await this.accepts(address)
@@ -160,7 +181,7 @@ export class NavigationGate {
       if (isFailureCode(code)) {
         this.options.diagnostics.note({ navigationFailureCode: code })
       }
-      if (navigation.isLoading && code === `${errorPrefix}_LOAD_FAILED`) {
+      if (navigation.isLoading && this.isLoadFailure(error)) {
         controlled.recordFailure('LOAD_FAILED', (error as Error).message)
       } else {
         controlled.recordFailure('NAVIGATION_CHECK_FAILED', `${name}页面跳转核对未完成，已停止执行`)
@@ -261,6 +282,10 @@ export class NavigationGate {
       `${this.controlled.definition.name}页面加载超时（${waited}），请先核对平台结果，再决定是否重试`,
       { reason: 'page-load-timeout', loadTimeoutMs },
     )
+  }
+
+  private isLoadFailure(error: unknown): boolean {
+    return marksOf(error).code === `${this.controlled.definition.errorPrefix}_LOAD_FAILED`
   }
 
   /** The browser's own message names the address, which may carry a login. */

@@ -12,6 +12,9 @@ import { publishingPageKind, type PublishingPageKind } from './page-kind.ts'
 
 const MAX_COUNT = 256
 
+/** Whether an answer with this status says only that the next one may be better. */
+export const isOverloaded = (status: number): boolean => status === 429 || status >= 500
+
 const ERROR_LINE = /^(?:Uncaught(?: \(in promise\))? )?(\w+)(?::|$)/u
 
 /** Requests by which a login page signs in, where their status tells why a login fails. */
@@ -97,8 +100,8 @@ export class PublishingPageObservation {
 }
 
 /**
- * Watches a page for as long as it lives. It takes the session's hooks for failed and for completed
- * requests, of which there is one each: whoever else wants to hear of failures joins the listeners.
+ * Watches a page for as long as it lives. It takes the session's hooks for answered, failed and
+ * completed requests, of which there is one each: whoever else wants to hear of failures joins the listeners.
  */
 export function observePage(
   platform: PlatformKey,
@@ -123,8 +126,8 @@ function watchRequests(
   observation: PublishingPageObservation,
   listeners: ReadonlySet<ResourceFailureListener>,
 ): void {
-  requests.onErrorOccurred({ urls: ['https://*/*'] }, (request) => {
-    observation.failedResource(request)
+  const filter = { urls: ['https://*/*'] }
+  const tell: ResourceFailureListener = (request) => {
     for (const listener of listeners) {
       try {
         listener(request)
@@ -132,6 +135,15 @@ function watchRequests(
         // The others must still hear of it.
       }
     }
+  }
+  requests.onErrorOccurred(filter, (request) => {
+    observation.failedResource(request)
+    tell(request)
+  })
+  // Browsers drop the rest of such an answer, and then name no reason.
+  requests.onResponseStarted(filter, (request) => {
+    if (!isOverloaded(request.statusCode)) return
+    tell({ ...request, error: 'net::ERR_HTTP_RESPONSE_CODE_FAILURE' })
   })
   const login = LOGIN_REQUESTS[platform]
   if (!login) return

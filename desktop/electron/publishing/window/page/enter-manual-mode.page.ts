@@ -1,9 +1,16 @@
 import { hostMarks } from './host-marks.ts'
+import { removeReviewNotice } from './review-notice.ts'
 
-/** From now on no command runs in this document, and its page guard lets every click pass. */
-export default function enterManualMode(): true {
+/**
+ * From now on no command runs in this document, and its page guard lets clicks pass. Where the platform may
+ * have the post, the guard first sees to it that the person knows.
+ */
+export default function enterManualMode({ mayBeSent }: { mayBeSent: boolean }): true {
   const marks = hostMarks()
   marks.__vyrPublishingRetained = true
   marks.__vyrPublishingManualMode = true
+  marks.__vyrPublishingMayBeSent = mayBeSent
+  // The notice spoke of the run.
+  removeReviewNotice()
   return true
 }

@@ -1,6 +1,7 @@
 import { all, readableDocument } from '../../../page/elements.ts'
 import { compact } from '../../../page/page-text.ts'
-import { ARRIVAL_ENDS } from './arrival-end.ts'
+import { ARRIVAL_ENDS, ARRIVAL_IS_THEIRS, type Arrival } from './arrival-end.ts'
+import { blockEvent, holdUntilRead, MAY_BE_SENT } from './hold-click.ts'
 import { removeReviewNotice, showReviewNotice } from './review-notice.ts'
 
 const CONTROLS =
@@ -16,27 +17,29 @@ const PATIENCE_MS = 10 * 60_000
  * Runs before a new document's own scripts. Its editor may show the draft again long before the host can
  * reach it, and a click in it would go out unseen. In doubt a click is held back: it can be made again.
  */
-export default function holdArrival(draft: readonly string[]): void {
+export default function holdArrival({ draft, isTheirs }: Arrival): void {
   if (window !== window.top) return
-  let isHeld = true
-  const letGo = (): void => {
-    if (!isHeld) return
-    isHeld = false
+  let heldFor: 'guard' | 'person' | undefined = isTheirs ? 'person' : 'guard'
+  const endWait = (next?: 'person'): void => {
+    if (heldFor !== 'guard') return
+    heldFor = next
     removeReviewNotice()
   }
-  document.addEventListener(ARRIVAL_ENDS, letGo, { once: true })
-  addEventListener('load', () => setTimeout(letGo, PATIENCE_MS), { once: true })
+  document.addEventListener(ARRIVAL_ENDS, () => endWait())
+  document.addEventListener(ARRIVAL_IS_THEIRS, () => endWait('person'))
+  addEventListener('load', () => setTimeout(endWait, PATIENCE_MS), { once: true })
+  const warn = holdUntilRead(() => [MAY_BE_SENT])
   const marks = draft.map((text) => compact(text).slice(0, MARK_LENGTH)).filter(Boolean)
   for (const type of ['mousedown', 'click', 'submit']) {
     addEventListener(
       type,
       (event) => {
         // Clicks of scripts are the page's own, or close a guide.
-        if (!isHeld || !event.isTrusted || !mayPublish(event)) return
+        if (!heldFor || !event.isTrusted || !mayPublish(event)) return
         if (!holdsDraft(document, marks)) return
-        event.preventDefault()
-        event.stopImmediatePropagation()
-        showReviewNotice(LOADING_NOTICE, () => !isHeld)
+        if (heldFor === 'person') return warn(event)
+        blockEvent(event)
+        showReviewNotice(LOADING_NOTICE, () => heldFor !== 'guard')
       },
       true,
     )
@@ -45,8 +48,10 @@ export default function holdArrival(draft: readonly string[]): void {
 
 function mayPublish({ type, target }: Event): boolean {
   if (type === 'submit') return true
+  const { isContentEditable, localName: kind } = target as HTMLElement
   const control = (target as Partial<Element> | null)?.closest?.(CONTROLS)
-  if (!control) return false
+  // Whoever clicks into the text writes, whatever the form around it is called.
+  if (!control || isContentEditable || kind === 'textarea') return false
   const { id, className, localName, textContent } = control
   return PUBLISHES.test(
     [textContent, (control as HTMLInputElement).value, id, className, localName].join(' '),

@@ -3,6 +3,7 @@ interface HostMarks {
   __vyrPublishingDocumentToken?: string
   __vyrPublishingManualMode?: boolean
   __vyrPublishingRetained?: boolean
+  __vyrPublishingMayBeSent?: boolean
 }
 
 export function hostMarks(): HostMarks {

@@ -5,7 +5,7 @@ const NOTICE_STYLE = [
   'padding:14px 18px;border:1px solid #e3b341;border-radius:10px',
   'background:#fff8e5;color:#5c4400;font:14px/1.6 system-ui,sans-serif',
   'box-shadow:0 8px 24px rgb(0 0 0 / 16%)',
-  // The control that it speaks of may lie below it.
+  // The control that the notice speaks of may lie below it.
   'pointer-events:none',
 ].join(';')
 

@@ -44,7 +44,7 @@ export class ResultReads {
     this.options = options
   }
 
-  async read({ title, now }: ResultQuery): Promise<ResultState | undefined> {
+  async read({ title, now, since }: ResultQuery): Promise<ResultState | undefined> {
     const { controlled, scripts, diagnostics, assistance } = this.options
     const { platformKey } = controlled.definition
     controlled.assertLive()
@@ -53,7 +53,7 @@ export class ResultReads {
 
     const document = controlled.document()
     const script = publishingReceiptReadScript(scripts.runtimeState, {
-      input: { recheck: true, platformKey, title, now },
+      input: { recheck: true, platformKey, title, now, since },
       href: document.href,
       deadline: Date.now() + READ_LIMIT_MS,
       platformKey,
@@ -63,7 +63,7 @@ export class ResultReads {
     const read = document.isCurrent() ? parseResultState(answer) : undefined
     if (!read) return undefined
     diagnostics.recordResult(read)
-    const assisted = await assistance?.afterResultRead({ title, now }, read)
+    const assisted = await assistance?.afterResultRead({ title, now, since }, read)
     if (assisted) diagnostics.recordResult(assisted)
     return assisted ?? read
   }
@@ -107,7 +107,7 @@ export class ResultReads {
     const { controlled, context, waits } = this.options
     controlled.assertLive()
     const submitted = confirmed && context?.isAuthorized?.() === true
-    if (!controlled.definition.submittedList || !submitted) return false
+    if (!controlled.definition.isSubmittedList || !submitted) return false
     return waits.refresh({ state: 'submitted-list', evidence: 'confirmed-submission-intent' })
   }
 

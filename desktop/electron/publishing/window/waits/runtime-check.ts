@@ -140,7 +140,8 @@ export function createPublishingRuntime(options: PublishingRuntimeOptions): Publ
   return {
     async check({ isLook = false, ...input } = {}) {
       signal.throwIfAborted()
-      const look = () => observe({ title: context.title, now: now(), ...input })
+      const look = () =>
+        observe({ title: context.title, now: now(), since: dispatchedAt, ...input })
       const seen = await awaitPerson(look, isLook)
       signal.throwIfAborted()
       if (seen.intent) submitted()

@@ -20,7 +20,10 @@ function waitingAt(href: string) {
     url: () => page.href,
     loading: () => false,
     signal: new AbortController().signal,
-    definition: { submittedList: SUBMISSIONS, isReloadable: (address) => address === EDITOR },
+    definition: {
+      isSubmittedList: (address) => address === SUBMISSIONS,
+      isReloadable: (address) => address === EDITOR,
+    },
     now: () => page.now,
   })
   const checkAt = (seconds: number, awaited: AwaitedState = ROW) => {

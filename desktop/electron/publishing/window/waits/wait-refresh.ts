@@ -24,7 +24,7 @@ export interface WaitRefreshOptions {
   safe: () => Promise<boolean>
   refresh: (href: string) => Promise<void>
   signal: AbortSignal
-  definition: Pick<PublishingWindowDefinition, 'isReloadable' | 'submittedList'>
+  definition: Pick<PublishingWindowDefinition, 'isReloadable' | 'isSubmittedList'>
   now?: () => number
 }
 
@@ -106,14 +106,14 @@ export class WaitRefresh {
 function mayReload(
   awaited: AwaitedState,
   href: string,
-  { isReloadable, submittedList }: WaitRefreshOptions['definition'],
+  { isReloadable, isSubmittedList }: WaitRefreshOptions['definition'],
 ): boolean {
   const { state, evidence, refreshable, titleMatched, submittedAt } = awaited
   if (state === 'account-action') {
     return evidence === 'account-review' && refreshable === true && isReloadable?.(href) === true
   }
   if (state === 'submitted-list') {
-    return evidence === 'confirmed-submission-intent' && href === submittedList
+    return evidence === 'confirmed-submission-intent' && isSubmittedList?.(href) === true
   }
   return (
     (state === 'pending-review' || state === 'published-record') &&

@@ -1,12 +1,11 @@
 /** The ways from a submission to its post that the pages of staged platforms have in common. */
 import { readBeijingTime } from '../../../../core/beijing-time.ts'
-import { ancestorsOf } from '../../../../page/elements.ts'
 import type { Box } from '../../../../page/hit-test.ts'
 import { canonicalText } from '../../../../page/page-text.ts'
-import { allVisible } from '../../../../page/visibility.ts'
 import type { CanonicalAddress } from '../../article-address.ts'
 import type { Refusal } from '../../common-commands.ts'
-import { refusal, SHOWN, wordsOf } from '../../page/page-basics.ts'
+import { answeringLink } from '../../page/linked-article.ts'
+import { refusal, wordsOf } from '../../page/page-basics.ts'
 import type { ResultRequest, ResultTarget } from '../staged-commands.ts'
 import { readStagedIntent } from './staged-guard.ts'
 
@@ -24,23 +23,13 @@ export function refuseResult(guard: { word: string }, request: ResultRequest): R
   return canonicalText(request.title) ? undefined : refusal('title')
 }
 
-/** Offers the link to the one post that the page names by this title. */
 export function offerArticleLink(
-  title: string,
   canonical: CanonicalAddress,
   offer: (link: HTMLElement, url: string) => ResultTarget,
 ): ResultTarget {
-  const namesTitle = (element: Element) =>
-    wordsOf(element).length <= 1000 && wordsOf(element).includes(canonicalText(title))
-  const links = allVisible<HTMLAnchorElement>(document, 'a[href]', SHOWN).flatMap((link) => {
-    const url = canonical(link.href)
-    return url && [link, ...ancestorsOf(link, 3)].some(namesTitle) ? [{ link, url }] : []
-  })
-  const [first] = links
-  if (!first) return refusal('missing')
-  return links.every(({ url }) => url === first.url)
-    ? offer(first.link, first.url)
-    : refusal('ambiguous')
+  const link = answeringLink(canonical)
+  const url = link && canonical(link.href)
+  return url ? offer(link, url) : refusal('missing')
 }
 
 export function resultTarget(target: Box | undefined, step: string, url?: string): ResultTarget {

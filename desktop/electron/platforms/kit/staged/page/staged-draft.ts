@@ -2,7 +2,7 @@
 import { editorOf, type Editor, type FieldCandidates } from '../../../../page/editing.ts'
 import { all } from '../../../../page/elements.ts'
 import { markersIn } from '../../../../core/markers.ts'
-import { canonicalText } from '../../../../page/page-text.ts'
+import { canonicalText, saysMoreThan } from '../../../../page/page-text.ts'
 import { allVisible } from '../../../../page/visibility.ts'
 import { areArticleImages, CONTENT_IMAGES, isLoaded, pinnedImages } from '../../page/images.ts'
 import { SHOWN } from '../../page/page-basics.ts'
@@ -117,16 +117,11 @@ function readImages(
   // As rendered: without a break behind it, a marker would run into the next paragraph's digits.
   const markers = markersIn(body?.innerText ?? '', images)
   const pending = imageKeys.length < keys.length || shows(uploadSigns?.busy)
-  // The article may use these words itself.
   const written = body && uploadSigns ? canonicalText(rules.textOf(body)) : ''
-  const failed = shows(uploadSigns?.failed) || countFailureWords(written) > countFailureWords(text)
+  const failed = shows(uploadSigns?.failed) || saysMoreThan(text, written, UPLOAD_FAILED)
   const shown = keys.map((key) => ({ key, loaded: true }))
   const settled = markers.length === 0 && !pending && !failed
   const complete = settled && areArticleImages(shown, { images, imageKeys: pinned })
   const uploaded = imageKeys.length
   return { complete, count: keys.length, markers, imageKeys, uploaded, pending, failed }
-}
-
-function countFailureWords(text: string): number {
-  return text.match(UPLOAD_FAILED)?.length ?? 0
 }

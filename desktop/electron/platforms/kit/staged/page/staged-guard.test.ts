@@ -155,6 +155,7 @@ test('a person who leaves the publish dialog may begin anew, until its button ha
 test.each([
   ['the first button sends the article', { leaving: { lastStep: 'primary' } }, ''],
   ['the dialog says that it is out', {}, '文章已提交，还可同步到动态'],
+  ['the dialog tells of a lost answer', {}, '发布超时，请稍后重试'],
 ])('leaving a later dialog gives nothing back where %s', async (_case, rules, text) => {
   const page = guardedPage(rules)
   const dialog = element('[role=dialog]')

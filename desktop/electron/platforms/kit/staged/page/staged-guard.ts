@@ -3,7 +3,6 @@
  * the platform's dialog, each once. The run needs a permission for each, a person one for all.
  */
 import { boxOf, type Box } from '../../../../page/hit-test.ts'
-import { hostMarks } from '../../../../publishing/window/page/host-marks.ts'
 import { forgetDialogExit, hasLeftDialog, watchDialogExit } from '../../page/dialog-exit.ts'
 import { refusal, wordsOf } from '../../page/page-basics.ts'
 import {
@@ -12,7 +11,9 @@ import {
   removeReviewNotice,
   showReviewNotice,
 } from '../../../../publishing/window/page/review-notice.ts'
-import { blockEvent } from '../../page/review-state.ts'
+import { blockEvent } from '../../../../publishing/window/page/hold-click.ts'
+import { guardEvents } from '../../page/guarded-events.ts'
+import { TELLS_OUTCOME } from '../../page/platform-question.ts'
 import { blockSecondAttempt } from '../../page/second-attempt.ts'
 import type {
   PlatformProblem,
@@ -41,8 +42,6 @@ type Lacking = keyof typeof LACKING_NOTICES
 
 const CONFIRMATION = 'confirmation'
 
-const TELLS_OUTCOME = /成功|失败|已经?(?:发布|发表|提交)|审核中/u
-
 const NO_INTENT: StagedIntent = { nonce: '', step: '', at: 0, steps: [] }
 
 /** The host clicks at once after it has armed a control. */
@@ -68,22 +67,24 @@ export interface StagedGuard<Spec = StagedSpec> extends PublishControls {
   obstacle?: (expected: object) => SubmitTarget | undefined
   /** What the intent tells of a step besides its name. */
   intentDetails?: (step: string) => object
-  /** Whether an event passes that comes from no publish control. Otherwise all of them do. */
+  /** Whether an event passes that comes from no publish control. Without this member all of them do. */
   letsOtherPass?: (event: Event) => boolean
   /** What a person's first click may lead to, and they may leave again. */
   leaving?: Partial<Leaving>
   /** Why a click that nothing else speaks against is blocked. */
   explain?: () => string | undefined
+  /** What a person must have read before they publish in a window that is theirs. */
+  warning?: () => string | undefined
 }
 
 export interface Leaving {
-  /** The open dialog. Otherwise the one that holds the confirming control. */
+  /** Finds the open dialog. Without this member it is the one that holds the confirming control. */
   dialog: () => Element | undefined
-  /** Labels in it that only lead back to the editor, besides the usual ones. */
+  /** Labels in the dialog that only lead back to the editor, besides the usual ones. */
   waysBack: readonly string[]
   /** The step that sends the article. Whoever has taken it has left nothing. */
   lastStep: string
-  /** The first step only opens a dialog, so it may be made again where none has come of it. */
+  /** The first step only opens a dialog, so a person may take it again where no dialog has come of it. */
   firstOnlyOpens: boolean
   forget: () => void
 }
@@ -103,7 +104,7 @@ interface ArmedTarget {
   nonce: string
   expiresAt: number
   consumed?: boolean
-  /** Its click was made after the time, and blocked. */
+  /** The control's click was made after that time, and blocked. */
   missed?: boolean
 }
 
@@ -111,9 +112,9 @@ interface Marks {
   Read: () => Reading
   Target: ArmedTarget
   Submitted: StagedIntent
-  /** Of the run whose first click led to a dialog that a person has left. */
+  /** The nonce of the run whose first click led to a dialog that a person has left. */
   Withdrawn: string
-  /** Of the event that passed last. */
+  /** How late the page heard of the event that passed last. */
   LagMs: number
   GuardBound: true
   /** A person publishes. */
@@ -140,7 +141,7 @@ export function readStagedIntent(guard: Pick<Guard, 'word'>): StagedIntent | nul
 }
 
 function install<Spec extends object>(guard: StagedGuard<Spec>, input: StagedGuardInput<Spec>) {
-  // It spoke of the state before.
+  // The notice spoke of the state before.
   removeReviewNotice()
   writeMark(guard, 'ByHand', !input.automatic)
   if (!input.automatic) {
@@ -151,9 +152,13 @@ function install<Spec extends object>(guard: StagedGuard<Spec>, input: StagedGua
   writeMark(guard, 'Read', () => ({ ...input, ...guard.judge(input) }))
   if (!readMark(guard, 'GuardBound')) {
     writeMark(guard, 'GuardBound', true)
-    for (const type of watchedEvents(guard)) {
-      document.addEventListener(type, (event) => judgeEvent(guard, event), true)
-    }
+    guardEvents({
+      types: watchedEvents(guard),
+      judge: (event) => judgeEvent(guard, event),
+      publishes: (event) => publishControlOf(guard, event) !== undefined,
+      hasPassed: () => mayHaveSent(guard),
+      warning: guard.warning,
+    })
   }
   return { installed: true }
 }
@@ -187,17 +192,10 @@ function offerStep(guard: Guard, { nonce, probe, still }: SubmitRequest): Submit
 }
 
 function judgeEvent(guard: Guard, event: Event): void {
-  // The window has been handed to a person, who publishes as they please.
-  if (hostMarks().__vyrPublishingManualMode === true) return
   const control = publishControlOf(guard, event)
   if (!control && mayHaveSent(guard) && blockSecondAttempt(event)) return
-  let passed = false
-  try {
-    passed = control ? letPass(guard, event, control) : (guard.letsOtherPass?.(event) ?? true)
-  } finally {
-    // Also when the page can't be judged.
-    if (!passed) blockEvent(event)
-  }
+  const passed = control ? letPass(guard, event, control) : (guard.letsOtherPass?.(event) ?? true)
+  if (!passed) blockEvent(event)
   if (!control) return
   if (passed) return removeReviewNotice()
   const reason = whyBlocked(guard, control)
@@ -260,7 +258,7 @@ function exitName({ word }: Guard): string {
   return `__vyr${word}Exit`
 }
 
-/** One that tells of an outcome doesn't ask any more, whatever it offers to publish besides. */
+/** A dialog that tells of an outcome doesn't ask any more, whatever it offers to publish besides. */
 function confirmingDialog(guard: Guard): Element | undefined {
   const confirming = visiblePublishControls(guard).find(
     (control) => publishStepOf(guard, control) === CONFIRMATION,

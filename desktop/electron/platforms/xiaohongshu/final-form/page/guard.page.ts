@@ -35,7 +35,7 @@ export default function xiaohongshuFinalFormGuardCommand(command: string, input?
 function install(): XiaohongshuFinalGuardStatus {
   if (!hasDocument()) return refused('document-unavailable')
   const guard = new PublishGuard()
-  document.addEventListener('publish', (event) => guard.judge(event), true)
+  guard.listen()
   defineSlot(globalThis, SLOT, {
     version: 2,
     inspect: () => guard.status(),

@@ -2,7 +2,6 @@ import { documentMarks } from '../../../kit/page/page-basics.ts'
 
 /** The click for which the form was released. */
 export interface PersonsClick {
-  isFollowed?: true
   passedAt?: number
 }
 

@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { element } from '../../../kit/page/testing.ts'
-import { hostMarks } from '../../../../publishing/window/page/host-marks.ts'
+import enterManualMode from '../../../../publishing/window/page/enter-manual-mode.page.ts'
 import { cardAddress, FIELDS, NONCE } from '../testing.ts'
 import { PublishGuard } from './publish-guard.ts'
 import releaseForPerson from './release.page.ts'
@@ -16,13 +16,9 @@ function guardForm() {
   showForm()
   vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'] })
   const guard = new PublishGuard()
-  const judge = (event: Event) => guard.judge(event)
-  document.addEventListener('publish', judge, true)
+  guard.listen()
   onTestFinished(() => {
     guard.revoke('permit-revoked')
-    document.removeEventListener('publish', judge, true)
-    delete hostMarks().__vyrPublishingManualMode
-    delete hostMarks().__vyrPublishingRetained
     vi.useRealTimers()
   })
   const arm = (changes = {}, validMs = 10_000) => {
@@ -173,24 +169,9 @@ test('a person publishes once, and what the task holds, until the page is theirs
   vi.setSystemTime(Date.now() + 30_000)
   expect([reopenForPerson(false), reopenForPerson(true), publishes()]).toEqual([true, false, false])
 
-  hostMarks().__vyrPublishingRetained = true
+  enterManualMode({ mayBeSent: false })
+  typeTitle('别的')
+  expect([publishes(), document.body.textContent.includes('可能已经收到')]).toEqual([false, true])
   vi.setSystemTime(Date.now() + 5000)
   expect(publishes()).toBe(true)
-})
-
-test('a task that ends over a lost answer lets nobody publish twice by clicking on', () => {
-  guardForm()
-  releaseForPerson({ ...FIELDS, cards: cardsOf(0, 1, 2) })
-  expect(publishes()).toBe(true)
-  // The window releases it anew before it is left to them.
-  releaseForPerson({ ...FIELDS, cards: cardsOf(0, 1, 2) })
-  hostMarks().__vyrPublishingRetained = true
-  expect([publishes(), publishes()]).toEqual([false, false])
-  expect(document.body.textContent).toContain('笔记管理')
-  vi.setSystemTime(Date.now() + 3000)
-  expect(publishes()).toBe(false)
-  vi.setSystemTime(Date.now() + 3000)
-  expect(publishes()).toBe(false)
-  vi.setSystemTime(Date.now() + 5000)
-  expect([publishes(), publishes()]).toEqual([true, false])
 })

@@ -1,15 +1,17 @@
 import { all, only } from '../../../../page/elements.ts'
-import { hostMarks } from '../../../../publishing/window/page/host-marks.ts'
 import type {
   HostState,
   XiaohongshuFinalArmInput,
   XiaohongshuFinalGuardIntent,
   XiaohongshuFinalGuardStatus,
 } from '../final-form-contract.ts'
+import { blockEvent } from '../../../../publishing/window/page/hold-click.ts'
+import { guardEvents } from '../../../kit/page/guarded-events.ts'
 import { must, reasonOf } from '../../shared/refused.ts'
 import { FORM, pinDocument } from './form-parts.ts'
 import { hasSameNodes, isChange, takeSnapshot, type FormSnapshot } from './form-snapshot.ts'
 import { parsePermit } from './permit.ts'
+import { personsClick } from './persons-click.ts'
 
 const MAX_BLOCKED_EVENTS = 9999
 
@@ -37,6 +39,15 @@ export class PublishGuard {
   private watch: { observer: MutationObserver; stop: () => void } | undefined
   private blockedEvents = 0
   private lastBlockReason: string | null = null
+
+  listen(): void {
+    guardEvents({
+      types: ['publish'],
+      judge: (event) => this.judge(event),
+      publishes: () => true,
+      hasPassed: () => personsClick().passedAt !== undefined,
+    })
+  }
 
   status(): XiaohongshuFinalGuardStatus {
     const bindingMatches = this.isBound()
@@ -89,13 +100,10 @@ export class PublishGuard {
     this.stopWatch()
   }
 
-  /** Must hear the event at the document, in the capture phase. */
-  judge(event: Event): void {
-    if (hostMarks().__vyrPublishingManualMode === true) return this.stopWatch()
+  private judge(event: Event): void {
     this.checkPermit()
     if (this.consume(event)) return
-    event.stopImmediatePropagation()
-    event.preventDefault()
+    blockEvent(event)
     this.blockedEvents = Math.min(this.blockedEvents + 1, MAX_BLOCKED_EVENTS)
     this.lastBlockReason = this.blockReason(event)
   }

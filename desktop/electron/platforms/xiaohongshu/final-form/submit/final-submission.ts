@@ -6,7 +6,7 @@ import type { StepWindow } from '../../shared/steps.ts'
 import type { ExpectedNote } from '../final-form-contract.ts'
 import releaseForPerson from '../page/release.page.ts?page'
 import reopenForPerson from '../page/reopen.page.ts?page'
-import { runInGuardWorld, startInGuardWorld } from './guard-world.ts'
+import { runInGuardWorld } from './guard-world.ts'
 import type { FinalContext, Generation } from './hand-off.ts'
 import type { NativeSubmitter, XiaohongshuFinalClickResult } from './native-submitter.ts'
 import { failSubmission, type SubmissionFailure } from './submission-texts.ts'
@@ -16,7 +16,6 @@ const HOSTED_OBSERVATION_MS = 120_000
 const MANUAL_OBSERVATION_MS = 20 * 60_000
 const BOUNDARY_OBSERVATION_MS = 30 * 60_000
 const RELEASE_MS = 5000
-const WARNING_MS = 1000
 
 interface FinalSubmissionOptions {
   browser: Pick<StepWindow, 'url' | 'command'> &
@@ -122,20 +121,6 @@ export class FinalSubmission {
     if (!this.isReopened || isUnsent()) return
     this.isReopened = false
     await tell(true)
-  }
-
-  /**
-   * Before the window is left to the user. Its form may still show a note that the platform has got: unless
-   * they were told before, their first click there is held back, and tells them so.
-   */
-  async warnOfSecondPost(): Promise<void> {
-    const { observer, options } = this
-    const context = options.finalContext()
-    if (!context || !observer || !hasPosted(observer)) return
-    const { window } = options.browser
-    // Scripts keep their order, and no click may come between a release and the word that it was sent.
-    void startInGuardWorld(window, callScript(reopenForPerson, true))
-    await runInGuardWorld(window, callScript(releaseForPerson, expectedNote(context)), WARNING_MS)
   }
 
   dispose(): void {

@@ -3,7 +3,6 @@ import { only } from '../../../../page/elements.ts'
 import { isVisible } from '../../../../page/visibility.ts'
 import type { Expected } from '../../../kit/common-commands.ts'
 import { actionTarget, controlLabel, findControls } from '../../../kit/page/controls.ts'
-import { PASSED_NOTICE } from '../../../../publishing/window/page/review-notice.ts'
 import { installSingleUseGuard, type SingleUseGuard } from '../../../kit/page/single-use-guard.ts'
 import { findBindingStore, findReviewState, REVIEW_GLOBAL } from '../../shared/page/source-slots.ts'
 import type { SourceCommands, SourceSpec } from '../source-commands.ts'
@@ -25,10 +24,9 @@ const SOURCE_GUARD: SingleUseGuard<SourceSpec, Verdict> = {
     return [title, body].some((field) => field && form.contains(field))
   },
   judge,
-  notice({ allowConfirm, singleUse }, { ready, declared, consumed }) {
+  notice({ allowConfirm }, { ready, declared }) {
     if (!ready) return '编辑区域不唯一，请先关闭封面或裁剪弹层，再确认发布。'
     if (!allowConfirm) return '正在填写并核对文章，请等待操作完成。'
-    if (consumed && !singleUse) return PASSED_NOTICE
     if (!declared) return '此任务要求 AI 创作声明，请先选择「笔记含AI合成内容」，再确认发布。'
     return '正文或配图与任务快照不一致，请恢复原文，或返回客户端结束并重新创建任务。'
   },

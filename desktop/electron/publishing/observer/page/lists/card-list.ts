@@ -6,7 +6,14 @@ import { allVisible } from '../../../../page/visibility.ts'
 import type { RuntimeState, RuntimeStateResult } from '../../observer-contract.ts'
 import { showsEditor, type ObservedPage } from '../observed-page.ts'
 import type { ListAnswer } from '../platform-reader.ts'
-import { FULLY_VISIBLE, matchingRow, ownElements, SHOWN, withText } from './list-records.ts'
+import {
+  FULLY_VISIBLE,
+  matchingRow,
+  ofSubmission,
+  ownElements,
+  SHOWN,
+  withText,
+} from './list-records.ts'
 
 /** A list in which drafts stand beside submitted works, each on a card with its fields in fixed places. */
 export interface CardList {
@@ -23,9 +30,10 @@ export interface CardList {
 
 export function observeCards(page: ObservedPage, list: CardList): RuntimeStateResult | undefined {
   if (page.path !== list.path || !document.querySelector(list.card)) return undefined
-  const submitted = readCards(page, list)
-    .map(({ answer }) => answer)
-    .filter(({ state }) => state !== 'not-published' && state !== 'normal')
+  const answers = readCards(page, list).map(({ answer }) => answer)
+  const submitted = ofSubmission(answers, page.since).filter(
+    ({ state }) => state !== 'not-published' && state !== 'normal',
+  )
   return only(submitted) ?? { state: 'normal' }
 }
 
@@ -35,11 +43,12 @@ export function recheckCards(page: ObservedPage, list: CardList): ListAnswer | u
     const target = answer.state === 'published-record' && uncoveredBox(title)
     return { ...asListAnswer(answer), ...(target && { target }) }
   })
-  return chooseCard(candidates)
+  return chooseCard(page, candidates)
 }
 
 /** A draft of the same title never outranks the one submitted work. */
-export function chooseCard(candidates: readonly ListAnswer[]): ListAnswer {
+export function chooseCard({ since }: ObservedPage, cards: readonly ListAnswer[]): ListAnswer {
+  const candidates = ofSubmission(cards, since)
   const submitted = candidates.filter(({ state }) => state !== 'not-published')
   if (submitted.length > 1) return { state: 'ambiguous' }
   return only(submitted) ?? only(candidates) ?? { state: 'not-found' }

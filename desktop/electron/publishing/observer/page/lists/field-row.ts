@@ -1,8 +1,9 @@
 import { DATED_TIME, readBeijingTime, RECENT_TIME } from '../../../../core/beijing-time.ts'
 import { ancestorsOf, only } from '../../../../page/elements.ts'
-import { attributeText, compact, shownText } from '../../../../page/page-text.ts'
-import { allVisible, isVisible } from '../../../../page/visibility.ts'
-import { EDITORS, PLATFORMS_OWN, VISIBLE, type ObservedPage } from '../observed-page.ts'
+import { compact, shownText } from '../../../../page/page-text.ts'
+import { isVisible } from '../../../../page/visibility.ts'
+import { PLATFORMS_OWN, VISIBLE, type ObservedPage } from '../observed-page.ts'
+import { ofSubmission } from './list-records.ts'
 
 /** The older lists of Baijiahao and WeChat, whose rows are believed only when they hold nothing else. */
 
@@ -14,10 +15,6 @@ const CONTROL_LABEL = /^(?:撤回|编辑|删除|预览|查看|查看详情|更�
 const CONTROLS = 'button, [role="button"], a:not([href]), a[href^="#"], a[href^="javascript:" i]'
 const ROWS = 'li, tr, section, [role="listitem"], [role="row"]'
 
-const ASSISTANTS = '[class*="aiHelper"], [class*="floatInputWrap"], [class*="sceneWrap"]'
-const FIELD_HINTS = ['placeholder', 'aria-placeholder', 'data-placeholder', 'aria-label']
-const ASSISTANT_HINT = /搜索|关键词|关键字|链接|最新热点|查热点|创作搭子|作品数据|数据分析/u
-
 export interface FieldRowRules {
   /** The statuses that are looked for; any other ends the search. */
   statuses: readonly string[]
@@ -26,8 +23,11 @@ export interface FieldRowRules {
 
 /** The time of the row around the page's one title. */
 export function findFieldRowTime(page: ObservedPage, rules: FieldRowRules): number | undefined {
-  const title = only(page.titleNodes)
-  if (!title) return undefined
+  const rows = page.titleNodes.map((title) => ({ submittedAt: readTime(title, page.now, rules) }))
+  return only(ofSubmission(rows, page.since))?.submittedAt
+}
+
+function readTime(title: Element, now: number, rules: FieldRowRules): number | undefined {
   const isTime = (field: string) =>
     DATED_TIME.test(field) || (rules.hasRecentDays === true && RECENT_TIME.test(field))
 
@@ -40,23 +40,10 @@ export function findFieldRowTime(page: ObservedPage, rules: FieldRowRules): numb
     if (hasOtherFields || statuses.length > 1 || times.length > 1) return undefined
     const [[status], [time]] = [statuses, times]
     if (status && !rules.statuses.includes(status)) return undefined
-    if (status && time) return readBeijingTime(time, page.now)
+    if (status && time) return readBeijingTime(time, now)
     if (time || row.matches(ROWS)) return undefined
   }
   return undefined
-}
-
-/** Whether an article is being written here. */
-export function showsWritingField(): boolean {
-  const fields = allVisible(document, `${EDITORS}, input[placeholder*="标题"]`, VISIBLE)
-  return fields.some((field) => !isAssistantField(field))
-}
-
-/** Search boxes and the platform's chat assistant stand on every page, the lists too. */
-export function isAssistantField(field: Element): boolean {
-  return (
-    field.closest(ASSISTANTS) !== null || ASSISTANT_HINT.test(attributeText(field, FIELD_HINTS))
-  )
 }
 
 function fieldsOf(element: Element, title: Element): string[] {

@@ -4,10 +4,15 @@ import { uncoveredBox } from '../../../../page/hit-test.ts'
 import { shownText } from '../../../../page/page-text.ts'
 import { allVisible } from '../../../../page/visibility.ts'
 import type { RuntimeStateResult } from '../../observer-contract.ts'
-import { EDITORS, isInnermostText, type ObservedPage } from '../observed-page.ts'
+import { isInnermostText, showsEditor, type ObservedPage } from '../observed-page.ts'
 import type { ListAnswer } from '../platform-reader.ts'
-import { isAssistantField } from './field-row.ts'
-import { COMMON_STATUS_WORDS, SHOWN, SHOWN_OUTSIDE_CONTENT, withText } from './list-records.ts'
+import {
+  COMMON_STATUS_WORDS,
+  ofSubmission,
+  SHOWN,
+  SHOWN_OUTSIDE_CONTENT,
+  withText,
+} from './list-records.ts'
 import { rowLeaves } from './list-row.ts'
 
 const MAX_ANCESTORS = 7
@@ -24,21 +29,30 @@ const RECORDS = [
 
 /**
  * Reads the article's row on a management page, never beyond the record that holds the title.
- * With `isObservedRow` the observer has read that row already.
+ * `readItem` is asked first, for a platform whose items say more than others'.
  */
 export function findArticleRow(
   page: ObservedPage,
   observed: RuntimeStateResult,
-  isObservedRow = false,
+  readItem?: (title: HTMLElement) => RuntimeStateResult,
 ): ListAnswer {
-  const hasEditor = allVisible(document, EDITORS, SHOWN).some((field) => !isAssistantField(field))
-  const [title, ...others] = hasEditor || !page.title ? [] : findTitles(page.title)
-  if (!title) return { ...observed, state: 'not-found' }
-  if (others.length > 0) return { ...observed, state: 'ambiguous' }
+  const titles = showsEditor(SHOWN) || !page.title ? [] : findTitles(page.title)
+  const rows = titles.map((title) => readRow(title, page, observed, readItem?.(title)))
+  const [row, ...others] = ofSubmission(rows, page.since)
+  return others.length > 0
+    ? { ...observed, state: 'ambiguous' }
+    : (row ?? { ...observed, state: 'not-found' })
+}
 
+function readRow(
+  title: Element,
+  page: ObservedPage,
+  observed: RuntimeStateResult,
+  item: RuntimeStateResult | undefined,
+): ListAnswer {
   const record = title.closest(RECORDS)
   if (!record) return { state: 'not-found' }
-  if (isObservedRow) return withWayToArticle(observed, title)
+  if (item?.titleMatched) return withWayToArticle({ ...observed, ...item }, title)
 
   const look = { rule: SHOWN, words: COMMON_STATUS_WORDS, hasShortDates: true }
   for (const row of ancestorsOf(title, MAX_ANCESTORS)) {

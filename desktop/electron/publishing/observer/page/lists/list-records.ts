@@ -9,6 +9,9 @@ import type { RecordState, RuntimeState, RuntimeStateResult } from '../../observ
 
 /** What the readers of all management lists have in common. */
 
+/** Lists show minutes only, and the platform's clock isn't this computer's. */
+const CLOCK_TOLERANCE_MS = 120_000
+
 export const USER_CONTENT = 'article, [contenteditable]'
 
 export const SHOWN: VisibilityRule = { outside: `${CONCEALED}, ${HANDOFF_NOTICE}` }
@@ -49,6 +52,18 @@ export function stateNamed(label: string, words: StatusWords): RecordState | und
 /** For badges that carry more than the state, such as its reason. */
 export function stateMentioned(badge: string, words: StatusWords): RecordState | undefined {
   return RECORD_STATES.find((state) => words[state].some((word) => badge.includes(word)))
+}
+
+/**
+ * Repeating a title is ordinary: of the rows that bear it, those are others' that are older than the
+ * submission. Where no time tells, a row may be this article's.
+ */
+export function ofSubmission<Row extends { submittedAt?: number }>(
+  rows: readonly Row[],
+  since: number | undefined,
+): readonly Row[] {
+  const earliest = (since ?? Number.NaN) - CLOCK_TOLERANCE_MS
+  return rows.filter(({ submittedAt = Number.NaN }) => !(submittedAt < earliest))
 }
 
 /** The answer for the one item that bears the article's title. */

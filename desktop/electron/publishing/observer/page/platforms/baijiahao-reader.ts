@@ -4,10 +4,16 @@ import { only } from '../../../../page/elements.ts'
 import { shownText } from '../../../../page/page-text.ts'
 import { allVisible, isVisible } from '../../../../page/visibility.ts'
 import type { RuntimeStateResult } from '../../observer-contract.ts'
-import { findFieldRowTime, showsWritingField } from '../lists/field-row.ts'
-import { COMMON_STATUS_WORDS, matchingRow, ownElements, stateNamed } from '../lists/list-records.ts'
+import { findFieldRowTime } from '../lists/field-row.ts'
+import {
+  COMMON_STATUS_WORDS,
+  matchingRow,
+  ofSubmission,
+  ownElements,
+  stateNamed,
+} from '../lists/list-records.ts'
 import { findArticleRow } from '../lists/find-article-row.ts'
-import { isAt, VISIBLE, type ObservedPage } from '../observed-page.ts'
+import { isAt, showsEditor, VISIBLE, type ObservedPage } from '../observed-page.ts'
 import type { PlatformReader } from '../platform-reader.ts'
 
 const CONTENT_LIST = '/builder/rc/content'
@@ -40,7 +46,9 @@ export const baijiahaoReader: PlatformReader = {
 
   recheck(page, observed) {
     if (!isAt(page, CONTENT_LIST)) return undefined
-    return findArticleRow(page, observed, observed.evidence === 'matching-management-row')
+    return findArticleRow(page, observed, (title) =>
+      title.closest(ITEM) ? readItem(title, page) : observed,
+    )
   },
 }
 
@@ -51,12 +59,14 @@ function hasIntent(nonce: string): boolean {
 }
 
 function findSubmission(page: ObservedPage): RuntimeStateResult | undefined {
-  const isWriting = showsWritingField()
+  const isWriting = showsEditor(VISIBLE)
   if (!isWriting && showsAcceptance(page)) {
     return { state: 'pending-review', evidence: 'submission-result' }
   }
   if (document.querySelector(ITEM)) {
-    return !isWriting && isAt(page, CONTENT_LIST) ? readItem(page) : undefined
+    if (isWriting || !isAt(page, CONTENT_LIST)) return undefined
+    const items = page.titleNodes.map((title) => readItem(title, page))
+    return only(ofSubmission(items, page.since))
   }
   const submittedAt = findFieldRowTime(page, { statuses: ['审核中', '待审核', '待发布'] })
   return submittedAt === undefined ? undefined : matchingRow('pending-review', submittedAt)
@@ -68,25 +78,25 @@ function showsAcceptance(page: ObservedPage): boolean {
   return controls.some((control) => ONWARD_LABELS.includes(shownText(control)))
 }
 
-function readItem(page: ObservedPage): RuntimeStateResult | undefined {
-  const titleNode = only(page.titleNodes)
-  const item = titleNode?.closest(ITEM)
-  if (!titleNode || !item || !isVisible(item, VISIBLE)) return undefined
+function readItem(titleNode: Element, page: ObservedPage): RuntimeStateResult {
+  const unknown = { state: 'normal' } as const
+  const item = titleNode.closest(ITEM)
+  if (!item || !isVisible(item, VISIBLE)) return unknown
 
   const own = ownElements(item, ITEM, VISIBLE)
   const [information, header, tags] = ['.article-info', ITEM_HEADER, ITEM_TAGS].map((selector) =>
     only(own(selector)),
   )
   if (!header || !tags || !information?.contains(header) || !information.contains(tags)) {
-    return undefined
+    return unknown
   }
   const title = only(allVisible(header, '.title', VISIBLE))
-  if (!title?.contains(titleNode) || shownText(title) !== page.title) return undefined
+  if (!title?.contains(titleNode) || shownText(title) !== page.title) return unknown
 
   const time = shownText(only(allVisible(header, '.time', VISIBLE)))
   const submittedAt = DATED_TIME.test(time) ? readBeijingTime(time, page.now) : undefined
   const state = only(visibleLeaves(tags).flatMap((tag) => stateNamed(tag, STATUS_WORDS) ?? []))
-  if (submittedAt === undefined || !state || state === 'not-published') return undefined
+  if (submittedAt === undefined || !state || state === 'not-published') return unknown
   return matchingRow(state, submittedAt)
 }
 

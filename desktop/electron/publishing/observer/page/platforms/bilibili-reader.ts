@@ -13,6 +13,7 @@ import type { RuntimeStateResult } from '../../observer-contract.ts'
 import { asListAnswer } from '../lists/card-list.ts'
 import {
   matchingRow,
+  ofSubmission,
   ownElements,
   SHOWN,
   SHOWN_OUTSIDE_CONTENT,
@@ -71,33 +72,32 @@ function readColumns(page: ObservedPage): RuntimeStateResult | undefined {
     return page.path === CREATOR_SHELL ? { state: 'normal' } : undefined
   }
   const titles = allVisible(list, `${CARD} ${CARD_TITLE}`, IN_LIST)
-  const [title, ...others] = page.title ? withText(titles, page.title) : []
-  if (others.length > 0) return { state: 'ambiguous' }
-  const row = title && readCard(title, page.now)
-  if (!title || row?.state !== 'published-record') return row ?? { state: 'normal' }
-
-  const box = uncoveredBox(title)
-  const target = box && frame ? uncoveredBoxAround(frame, box) : box
-  return { ...row, ...(target && { target }) }
+  const cards = (page.title ? withText(titles, page.title) : []).map((title) =>
+    readCard(title, page.now, frame),
+  )
+  const [card, ...others] = ofSubmission(cards, page.since)
+  return others.length > 0 ? { state: 'ambiguous' } : (card ?? { state: 'normal' })
 }
 
-function readCard(title: Element, now: number): RuntimeStateResult | undefined {
+function readCard(title: Element, now: number, frame?: HTMLIFrameElement): RuntimeStateResult {
   const card = title.closest(CARD)
-  if (!card || !Number.isFinite(now)) return undefined
+  if (!card || !Number.isFinite(now)) return { state: 'normal' }
   const own = ownElements(card, CARD, IN_LIST)
   const badges = own('.opus-card-meta-status .reason')
   const counts = own('.opus-card-meta-data')
-  if (own(CARD_TITLE).length !== 1 || badges.length > 1 || counts.length > 1) return undefined
-
+  const isAsKnown = own(CARD_TITLE).length === 1 && badges.length <= 1 && counts.length <= 1
   const time = shownText(only(own('.opus-card-meta-status .ctime')))
   const submittedAt = CARD_TIME.test(time) ? readBeijingTime(time, now) : undefined
-  if (submittedAt === undefined) return undefined
+  if (!isAsKnown || submittedAt === undefined) return { state: 'normal' }
 
   // A published column has no badge, only its counts.
   const badge = shownText(badges[0]).replace(/^●/u, '')
-  const isPublished = !badge && counts.length === 1
-  const state = isPublished ? 'published-record' : stateMentioned(badge, STATUS_WORDS)
-  return matchingRow(state ?? 'normal', submittedAt)
+  if (badge || counts.length !== 1) {
+    return matchingRow(stateMentioned(badge, STATUS_WORDS) ?? 'normal', submittedAt)
+  }
+  const box = uncoveredBox(title)
+  const target = box && frame ? uncoveredBoxAround(frame, box) : box
+  return { ...matchingRow('published-record', submittedAt), ...(target && { target }) }
 }
 
 function readDrafts(page: ObservedPage): ListAnswer | undefined {

@@ -42,7 +42,10 @@ export const douyinReader: PlatformReader = {
     if (!isAt(page, CONTENT_MANAGEMENT)) return undefined
     const title = canonicalText(page.title)
     const cards = title && canReadCards(page) ? findCards() : []
-    return chooseCard(cards.flatMap((card) => readCard(card, title, page.now) ?? []))
+    return chooseCard(
+      page,
+      cards.flatMap((card) => readCard(card, title, page.now) ?? []),
+    )
   },
 }
 

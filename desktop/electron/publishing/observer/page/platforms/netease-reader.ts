@@ -8,6 +8,7 @@ import { canReadCards } from '../lists/card-list.ts'
 import {
   FULLY_VISIBLE,
   matchingRow,
+  ofSubmission,
   ownElements,
   stateNamed,
   withText,
@@ -51,9 +52,10 @@ export const neteaseReader: PlatformReader = {
 
   recheck(page) {
     if (!isContentManagement(page) || !canReadCards(page)) return { state: 'not-found' }
-    const [row, ...others] = allVisible(document, CARD, FULLY_VISIBLE).flatMap(
+    const rows = allVisible(document, CARD, FULLY_VISIBLE).flatMap(
       (card) => readCard(card, page) ?? [],
     )
+    const [row, ...others] = ofSubmission(rows, page.since)
     return others.length > 0 ? { state: 'ambiguous' } : (row ?? { state: 'not-found' })
   },
 }

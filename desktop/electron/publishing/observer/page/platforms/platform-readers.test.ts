@@ -12,6 +12,7 @@ const PENDING = matched('pending-review')
 const PUBLISHED = matched('published-record')
 const BOX = { target: expect.objectContaining({ width: expect.any(Number) }) }
 const COVER = '<div style="position: fixed; inset: 0"></div>'
+const EDITOR = '<input placeholder="请输入标题"><div contenteditable="true"></div>'
 
 function readsAs(platformKey: string, address: string, cases: Case[], versions = {}): void {
   test.each(cases)('%s', async (...[_what, html, observed, rechecked = observed]) => {
@@ -22,6 +23,19 @@ function readsAs(platformKey: string, address: string, cases: Case[], versions =
       recheckVersion: 1,
       ...versions,
     })
+  })
+}
+
+/** An older post of the same title lies beside the article's row, which is of 10:20. */
+function tellsPostsApart(platformKey: string, address: string, row: string): void {
+  test.each([
+    ['10:21', true],
+    ['08:00', false],
+  ])('two posts of one title, the article sent at %s: told apart %s', async (time, isFound) => {
+    await showPage(address, row + row.replaceAll('10:20', '09:10'))
+    const since = Date.parse(`2025-05-25T${time}+08:00`)
+    const { submittedAt } = ask(platformKey, { recheck: true, since }) as { submittedAt?: number }
+    expect(submittedAt).toBe(isFound ? PUBLISHED.submittedAt : undefined)
   })
 }
 
@@ -55,8 +69,10 @@ describe('Sohu', () => {
       matched('pending-review', '2024-05-26T10:20'),
     ],
     ['a tab that is faded out', `<div style="opacity: 0">${card('阅读')}</div>`, NORMAL, NOT_FOUND],
-    ['an open editor', `${card('阅读')}<textarea></textarea>`, NORMAL, NOT_FOUND],
+    ['an open editor', card('阅读') + EDITOR, NORMAL, NOT_FOUND],
+    ['a chat', `${card('审核中')}<textarea></textarea>`, PENDING],
   ])
+  tellsPostsApart('sohu', 'https://mp.sohu.com/mpfe/v4/contentManagement/first/page', card('阅读'))
 })
 
 describe('Ctrip', () => {
@@ -73,6 +89,7 @@ describe('Ctrip', () => {
     ['two rejections', card('已发布', REJECTION + REJECTION), AMBIGUOUS],
     ['a nested card', card('审核中', card('已发布').replace(TITLE, '另一篇')), PENDING],
   ])
+  tellsPostsApart('ctrip', 'https://we.ctrip.com/publish/contentManagement', card('已发布'))
 })
 
 describe('NetEase', () => {
@@ -118,6 +135,7 @@ describe('NetEase', () => {
     [['the list with a query', card('已发布', '刚刚'), NORMAL, NOT_FOUND]],
     versions,
   )
+  tellsPostsApart('netease', 'https://mp.163.com/#/content-manage', card('已发布', '10:20'))
 })
 
 describe('Douyin', () => {
@@ -139,6 +157,11 @@ describe('Douyin', () => {
     ['an unknown badge', card(TITLE, label('置顶') + COUNTS), NORMAL, matched('not-found')],
     ['two dates', card(TITLE, '<i>2025.5.1 09:00</i>'), NORMAL, AMBIGUOUS],
   ])
+  tellsPostsApart(
+    'douyin',
+    'https://creator.douyin.com/creator-micro/content/manage',
+    card(TITLE, COUNTS),
+  )
 
   test('after a question mark the caption follows at once', async () => {
     await showPage(
@@ -169,6 +192,7 @@ describe('Bilibili', () => {
     ['neither badge nor counts', card('', ''), matched('normal'), matched('not-found')],
     ['the title twice', card('') + card(''), AMBIGUOUS],
   ])
+  tellsPostsApart('bilibili', `${ORIGIN}/opus/management/opus`, card(''))
   readsAs('bilibili', SHELL, [
     ["under the shell's dialog", framed('opus', card('')) + COVER, PUBLISHED],
     ['two list frames', framed('opus', card('')).repeat(2), NORMAL, NOT_FOUND],
@@ -196,6 +220,12 @@ describe('Bilibili', () => {
 const fieldRow = (status: string, time: string, more = '') =>
   `<li><h3>${TITLE}</h3><div>${status}<i>${time}</i><a href="#">编辑</a>${more}</div></li>`
 
+tellsPostsApart(
+  'toutiao',
+  'https://mp.toutiao.com/profile_v4/graphic/articles',
+  `<li><a>${TITLE}</a><i>已发布</i><i>今天 10:20</i></li>`,
+)
+
 describe('WeChat', () => {
   const LIST = 'https://mp.weixin.qq.com/cgi-bin/appmsgpublish?sub=list&token=1'
   const url = 'https://mp.weixin.qq.com/s/abc'
@@ -222,6 +252,7 @@ describe('WeChat', () => {
       NOT_FOUND,
     ],
   ])
+  tellsPostsApart('wechat_mp', LIST, card('已发表'))
 
   const DRAFT = `
     <div class="weui-desktop-panel"><h2 class="weui-desktop-panel__title">近期草稿</h2>
@@ -276,17 +307,14 @@ describe('Baijiahao', () => {
       NOT_FOUND,
     ],
   ])
+  tellsPostsApart('baijiahao', LIST, item('已发布'))
   readsAs('baijiahao', 'https://baijiahao.baidu.com/builder/rc/clue', [
     [
       'accepted, beside a search box',
       `${ACCEPTED}<textarea placeholder="搜索"></textarea>`,
       { state: 'pending-review', evidence: 'submission-result', intent },
     ],
-    [
-      'the same words over the editor',
-      `${ACCEPTED}<input placeholder="请输入标题">`,
-      { ...NORMAL, intent },
-    ],
+    ['the same words over the editor', ACCEPTED + EDITOR, { ...NORMAL, intent }],
   ])
 
   test.each([

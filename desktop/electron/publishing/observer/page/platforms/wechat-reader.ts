@@ -5,9 +5,10 @@ import { shownText } from '../../../../page/page-text.ts'
 import { allVisible, HANDOFF_NOTICE, isVisible } from '../../../../page/visibility.ts'
 import type { RuntimeStateResult } from '../../observer-contract.ts'
 import { asListAnswer } from '../lists/card-list.ts'
-import { findFieldRowTime, showsWritingField } from '../lists/field-row.ts'
+import { findFieldRowTime } from '../lists/field-row.ts'
 import {
   matchingRow,
+  ofSubmission,
   ownElements,
   SHOWN,
   SHOWN_OUTSIDE_CONTENT,
@@ -36,6 +37,9 @@ const STATUS_WORDS: StatusWords = {
   'published-record': ['已发表', '已发布'],
 }
 
+/** The answer on a list that shows nothing certain of the article. */
+const NOT_ESTABLISHED: RuntimeStateResult = { state: 'normal', managementReady: true }
+
 export const wechatReader: PlatformReader = {
   creatorHost: WECHAT_MP.creatorHost,
 
@@ -50,7 +54,7 @@ export const wechatReader: PlatformReader = {
   findRecord(page) {
     if (!isRecordList(page)) return { state: 'normal' }
     if (document.querySelector(CARD)) return readHistory(page)
-    if (showsWritingField()) return { state: 'normal' }
+    if (showsEditor(VISIBLE)) return { state: 'normal' }
     const submittedAt = findFieldRowTime(page, { statuses: ['已发表'], hasRecentDays: true })
     if (submittedAt === undefined) return { state: 'normal', intent: false }
     return { ...matchingRow('published-record', submittedAt), intent: false }
@@ -75,21 +79,23 @@ function isRecordList({ path, address }: ObservedPage): boolean {
 }
 
 function readHistory(page: ObservedPage): RuntimeStateResult {
-  const notEstablished = { state: 'normal', managementReady: true } as const
-  if (!page.title || !Number.isFinite(page.now) || showsEditor(SHOWN)) return notEstablished
+  if (!page.title || !Number.isFinite(page.now) || showsEditor(SHOWN)) return NOT_ESTABLISHED
   const links = allVisible<HTMLAnchorElement>(document, CARD_TITLE, SHOWN_OUTSIDE_CONTENT)
-  const link = only(withText(links, page.title))
-  const card = link?.closest(CARD)
-  if (!link || !card || !isVisible(card, SHOWN_OUTSIDE_CONTENT)) return notEstablished
+  const cards = withText(links, page.title).map((link) => readCard(link, page.now))
+  return only(ofSubmission(cards, page.since)) ?? NOT_ESTABLISHED
+}
 
+function readCard(link: HTMLAnchorElement, now: number): RuntimeStateResult {
+  const card = link.closest(CARD)
+  if (!card || !isVisible(card, SHOWN_OUTSIDE_CONTENT)) return NOT_ESTABLISHED
   const own = ownElements(card, CARD, SHOWN_OUTSIDE_CONTENT)
   const header = only(own('.weui-desktop-mass__overview'))
-  if (!header || only(own(CARD_TITLE)) !== link) return notEstablished
+  if (!header || only(own(CARD_TITLE)) !== link) return NOT_ESTABLISHED
   const headerText = (selector: string) =>
     shownText(only(own(selector).filter((field) => header.contains(field))))
   const state = stateNamed(headerText('.weui-desktop-mass__status_text'), STATUS_WORDS)
-  const submittedAt = readBeijingTime(headerText('.weui-desktop-mass__time'), page.now)
-  if (!state || submittedAt === undefined) return notEstablished
+  const submittedAt = readBeijingTime(headerText('.weui-desktop-mass__time'), now)
+  if (!state || submittedAt === undefined) return NOT_ESTABLISHED
 
   const url = state === 'published-record' && link.href
   return { ...matchingRow(state, submittedAt), ...(url && { url }) }

@@ -1,0 +1,51 @@
+import { oneOf } from '#bridge/shapes.ts'
+import type { ControlledWindow } from '../host/controlled-window.ts'
+import type { WindowDiagnostics } from '../observation/window-diagnostics.ts'
+import type { WindowWaits } from '../waits/window-waits.ts'
+import type { NavigationGate } from './navigation-gate.ts'
+
+/** By then an editor stands, unless it lacks something. */
+const STARTUP_MS = 10_000
+const isEssential = oneOf(['script', 'xhr'])
+
+export interface LostPartsOptions {
+  controlled: ControlledWindow
+  gate: Pick<NavigationGate, 'load'>
+  waits: Pick<WindowWaits, 'isSafeToReload'>
+  diagnostics: Pick<WindowDiagnostics, 'onResourceFailure'>
+}
+
+/**
+ * Knows whether the network has lost a part of the page on screen, which then may never become an editor.
+ * Some pages lack a part for good, such as a blocked counter, so a window loads one anew only once.
+ */
+export class LostParts {
+  private readonly options: LostPartsOptions
+  private arrivedAt = 0
+  private areLost = false
+  private wereFetched = false
+
+  constructor(options: LostPartsOptions) {
+    this.options = options
+    const { page } = options.controlled
+    const { id } = page
+    page.on('did-navigate', () => {
+      this.arrivedAt = Date.now()
+      this.areLost = false
+    })
+    options.diagnostics.onResourceFailure(({ webContentsId, resourceType, error }) => {
+      // Pages give requests up by themselves.
+      const isLoss = isEssential(resourceType) && error !== 'net::ERR_ABORTED'
+      if (webContentsId === id && isLoss) this.areLost = true
+    })
+  }
+
+  /** Loads the page anew if it has waited long enough, and nobody has begun to do anything in it. */
+  async fetch(): Promise<void> {
+    const { controlled, gate, waits } = this.options
+    const isSlow = Date.now() - this.arrivedAt >= STARTUP_MS
+    if (!this.areLost || this.wereFetched || !isSlow || !(await waits.isSafeToReload())) return
+    this.wereFetched = true
+    await gate.load(controlled.address)
+  }
+}
