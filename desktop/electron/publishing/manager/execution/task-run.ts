@@ -1,4 +1,6 @@
 import type { PublishingStage } from '#bridge/publishing-snapshot.ts'
+import { oneOf } from '#bridge/shapes.ts'
+import { after } from '../../../core/timers.ts'
 import { publishingFailureCode } from '../../../diagnostics/events/failure-code.ts'
 import type { ActiveDeadline } from '../../adapter-contract.ts'
 import { publishError, publishFail } from '../../publishing-error.ts'
@@ -7,6 +9,10 @@ import type { HeldTask } from '../held-task.ts'
 import { awaitedInStage, publishingStallMs, STAGES } from '../publishing-stages.ts'
 import { askUnderLease } from '../task-lease.ts'
 import { executionStopped, type TaskOperation } from '../task-operation.ts'
+
+/** How long an automatic run waits for the platform's answer to its click. People may take hours. */
+const SILENCE_MS = 15 * 60_000
+const isSilence = oneOf(['result-link', 'verifying'])
 
 /** One approval while it runs: whether it still may, how far it is, and whose turn it is. */
 export class TaskRun {
@@ -18,6 +24,7 @@ export class TaskRun {
   private isReviewPending = false
   private isOver = false
   private deadline: ActiveDeadline | undefined
+  private endSilence: (() => void) | undefined
 
   constructor(held: HeldTask, operation: TaskOperation, { isByHand }: { isByHand: boolean }) {
     this.held = held
@@ -66,6 +73,7 @@ export class TaskRun {
     this.progress = Math.max(this.progress, STAGES[stage].progress)
     this.operation.watchdog?.advance(stage, this.progress)
     this.setWaiting(awaitedInStage(stage, this) !== undefined)
+    this.limitSilence(!this.isByHand && isSilence(stage))
     if (STAGES[stage].waitsFor) this.letOthersGoOn()
   }
 
@@ -90,6 +98,7 @@ export class TaskRun {
   /** From now on nothing that the adapter has left running can write or submit. */
   end(): void {
     this.isOver = true
+    this.limitSilence(false)
     this.deadline?.dispose()
     this.operation.watchdog?.close()
     this.held.core.slot.release(this.operation.key)
@@ -100,6 +109,16 @@ export class TaskRun {
     if (isWaiting === (operation.waitingSince !== undefined)) return
     operation.waitingSince = isWaiting ? this.held.core.timestamp() : undefined
     this.deadline?.pause('external', isWaiting)
+  }
+
+  private limitSilence(isSilent: boolean): void {
+    if (isSilent === (this.endSilence !== undefined)) return
+    this.endSilence?.()
+    const end = () => {
+      const message = '已在平台点击发布，但平台迟迟没有结果，请到平台核对，不要重复发布'
+      this.operation.controller.abort(publishError('PUBLISH_RESULT_UNCERTAIN', message))
+    }
+    this.endSilence = isSilent ? after(SILENCE_MS, end) : undefined
   }
 
   /** Also an automatic run may stand still until its time is up. What it still writes takes a new turn. */
