@@ -69,6 +69,19 @@ test('an answer that changes while its sources open must settle again', async ()
   expect((await chat.ask(QUESTION, QUICK)).observation.answer).toMatch(/后来的话$/u)
 })
 
+test('an answer that begins like an excuse is awaited', async () => {
+  site.script = `respond = () => {
+    add('<div data-role="assistant"><h3>服务器繁忙，请稍后再试</h3></div><i data-testid="stop-button">停</i>')
+    setTimeout(() => {
+      $('main').lastChild.remove()
+      $('main').lastChild.innerHTML += '<p>这句提示是什么意思？</p>'
+    }, 1000)
+  }`
+  const { chat } = await openChat()
+  const { observation } = await chat.ask(QUESTION, { ...QUICK, settleMs: 500 })
+  expect(observation.answer).toMatch(/是什么意思？$/u)
+})
+
 test.each([
   ['a login wall', 'add("<button>登录</button>")', 'ENGINE_LOGIN_REQUIRED'],
   ['a challenge', CHALLENGE, 'ENGINE_VERIFICATION_REQUIRED'],

@@ -18,6 +18,8 @@ import type { EngineChat } from '../window/engine-chat.ts'
 const MAX_CITATIONS = 100
 /** What a source panel gets at least to fill. */
 const PANEL_MS = 600
+/** An answer may begin with the words of an excuse and pause there: these must stand that much longer. */
+const EXCUSE_PATIENCE = 5
 
 export interface Evidence {
   engineUrl: string
@@ -62,7 +64,8 @@ export class SettlingAnswer {
 
   /** Whether the page has shown this very text for long enough. */
   hasSettled(text: string): boolean {
-    if (this.candidate?.text === text) return Date.now() - this.candidate.since >= this.settleMs
+    const settleMs = this.settleMs * (isExcuse(text) ? EXCUSE_PATIENCE : 1)
+    if (this.candidate?.text === text) return Date.now() - this.candidate.since >= settleMs
     this.candidate = { text, since: Date.now() }
     return false
   }

@@ -4,6 +4,7 @@ import type { MonitorScheduleChange } from '#bridge/monitor-snapshots.ts'
 import type { EngineKey } from '#bridge/platforms.ts'
 import { seedOpenEvaluations } from '../../../../service/seed/evaluations.ts'
 import { engineFail } from '../../engines/engine-failure.ts'
+import type { FakeScript } from '../../engines/testing.ts'
 import { dataOf, failing, holding, monitoringScene, runFile } from '../testing.ts'
 
 /** A batch of two jobs, held while its first engine answers. */
@@ -199,19 +200,20 @@ test('a daily plan runs when it is due, but not while an ordered update waits', 
   expect(asked()).toEqual(['yuanbao'])
 })
 
+const MEETS_CHALLENGE: FakeScript = (step, window) => {
+  if (step !== 'sent' || window.engine !== 'deepseek') return
+  window.page.challenge = true
+  engineFail('ENGINE_VERIFICATION_REQUIRED', '请验证')
+}
+
 test('planned questions go on past one that waits for a person, who has it taken up again', async () => {
   const { addJob, startHost, token, record, asked } = await monitoringScene()
   const schedule = { id: 'plan-1', dueAt: new Date().toISOString() }
+  addJob(['ernie'], { schedule, status: 'running' }) // On another computer.
   const [first] = (['deepseek', 'qwen', 'yuanbao'] as const).map((engine) =>
     addJob([engine], { schedule }),
   )
-  const host = startHost({
-    script(step, window) {
-      if (step !== 'sent' || window.engine !== 'deepseek') return
-      window.page.challenge = true
-      engineFail('ENGINE_VERIFICATION_REQUIRED', '请验证')
-    },
-  })
+  const host = startHost({ script: MEETS_CHALLENGE })
   await host.monitor.scheduleStatus(token, '')
   await expect.poll(asked).toEqual(['deepseek', 'qwen', 'yuanbao'])
   await host.ticks()
@@ -219,6 +221,32 @@ test('planned questions go on past one that waits for a person, who has it taken
   host.windows.find(({ retainedFor }) => retainedFor)!.page.challenge = false
   await expect.poll(() => record(first!.id)).toMatchObject({ phase: 'done' })
   expect(asked()).toHaveLength(3)
+})
+
+test('where nobody comes for a day, the answers that were given are not lost', async () => {
+  const { addJob, startHost, advance, token, asked, answered } = await monitoringScene()
+  const schedule = { id: 'plan-1', dueAt: new Date().toISOString() }
+  for (let count = 0; count < 2; count += 1) addJob(['deepseek', 'qwen'], { schedule })
+  const host = startHost({ script: MEETS_CHALLENGE })
+  await host.monitor.scheduleStatus(token, '')
+  await expect.poll(asked).toEqual(['deepseek', 'qwen', 'qwen'])
+  await host.ticks()
+  expect(answered()).toEqual([])
+  advance(23.5 * 60 * 60_000)
+  await expect.poll(answered).toEqual(['qwen', 'qwen'])
+  expect(asked()).toHaveLength(3)
+})
+
+test('a run that has ended elsewhere lets go of the engine that it waited for', async () => {
+  const { addJob, startHost, store, token, asked } = await monitoringScene()
+  const host = startHost({ script: MEETS_CHALLENGE })
+  const { id } = addJob(['deepseek'])
+  await host.run(id)
+  for (const run of store.monitorRuns.values()) run.status = 'cancelled'
+  host.windows.find(({ retainedFor }) => retainedFor)!.page.challenge = false
+  addJob(['deepseek'], { schedule: { id: 'plan-1', dueAt: new Date().toISOString() } })
+  await host.monitor.scheduleStatus(token, '')
+  await expect.poll(asked).toEqual(['deepseek', 'deepseek'])
 })
 
 test("answers that can't be read back hold up no plan, and are looked for once a minute", async () => {

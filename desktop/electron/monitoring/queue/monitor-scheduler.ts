@@ -107,7 +107,9 @@ export class MonitorScheduler {
     for (const job of jobs) {
       const run = await this.findRun(context, job)
       if (run === undefined || (run && recoversByItself(run))) continue
-      if (run === null || run.phase === 'partial' || isOpen(run)) return job.id
+      // Another computer may have taken it.
+      const isNew = (run === null || run.phase === 'partial') && job.status === 'queued'
+      if (isNew || isOpen(run)) return job.id
     }
     return undefined
   }

@@ -1,5 +1,6 @@
 import type { EngineKey } from '#bridge/platforms.ts'
 import { oneOf } from '#bridge/shapes.ts'
+import { UserFacingError } from '#bridge/user-facing-error.ts'
 import type { Observation } from '../../engines/answers/observation.ts'
 import { ENGINE_TARGETS } from '../../engines/catalogue/engine-catalogue.ts'
 import { isEngineFailure, type EngineFailure } from '../../engines/engine-failure.ts'
@@ -10,7 +11,7 @@ import { assertNext } from '../monitor-context.ts'
 import { hasSceneProof, obtainAnswer, wasSent, type EngineTurn } from './engine-answer.ts'
 import { diagnose } from './run-diagnostics.ts'
 import type { RunEntry } from './run-entry.ts'
-import type { ClaimedRecord } from './run-record.ts'
+import { isEnding, type ClaimedRecord } from './run-record.ts'
 
 /** A window that has waited for a person goes on waiting after these. */
 const isPassing = oneOf([
@@ -37,7 +38,13 @@ export async function takeTurn(
 ): Promise<Observation | undefined> {
   const { context } = entry
   const { engines, human } = entry.services
-  if (!(await entry.step(human.isFree(context, record.jobId, engine)))) {
+  const isFree = await entry.step(human.isFree(context, record.jobId, engine))
+  const isTooLate = isEnding(record) && record.waitingEngines?.includes(engine)
+  // A question would only meet what nobody has come for; an answer may be there by now.
+  if (isTooLate && !(isFree && wasSent(record, engine))) {
+    return failedRow({ entry, record, engine }, waitedTooLong())
+  }
+  if (!isFree) {
     setWaiting(record, engine, true)
     return undefined
   }
@@ -54,7 +61,7 @@ export async function takeTurn(
   } catch (error) {
     entry.check()
     if (!isEngineFailure(error) || !entry.window) return failedRow(turn, error)
-    const reason = waitReason(error.code, held !== undefined)
+    const reason = isEnding(record) ? undefined : waitReason(error.code, held !== undefined)
     if (!reason) return failedRow(turn, error)
     await holdForPerson(turn, entry.window, reason, error)
     return undefined
@@ -97,10 +104,20 @@ async function holdForPerson(
   }
 }
 
-function failedRow({ entry, record, engine }: EngineTurn, error: unknown): Observation {
+function waitedTooLong(): EngineFailure {
+  return new UserFacingError(
+    'ENGINE_RESPONSE_TIMEOUT',
+    '等待人工验证超时，未取得回答，不会重新提问',
+  )
+}
+
+function failedRow(
+  { entry, record, engine }: Pick<EngineTurn, 'entry' | 'record' | 'engine'>,
+  error: unknown,
+): Observation {
   const canBeFound =
     hasSceneProof(record, engine) || (wasSent(record, engine) && record.checkpoints?.[engine])
-  if (isFinal(codeOf(error))) {
+  if (isFinal(codeOf(error)) || isEnding(record)) {
     delete record.waitingAnswer
   } else if (canBeFound) {
     record.waitingAnswer = true

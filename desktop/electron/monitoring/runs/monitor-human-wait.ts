@@ -2,7 +2,7 @@ import type { EngineKey } from '#bridge/platforms.ts'
 import type { MonitorEngineWindow, WaitReason } from '../../engines/window/engine-window-types.ts'
 import { codeOf } from '../failures.ts'
 import type { MonitorContext } from '../monitor-context.ts'
-import type { RunRecord } from './run-record.ts'
+import { isEnding, type RunRecord } from './run-record.ts'
 
 type Holder = Pick<MonitorContext, 'ownerId' | 'scopeId' | 'keyHash'>
 
@@ -69,7 +69,9 @@ export class MonitorHumanWait {
     return !other && (!own || (await this.ready(own)))
   }
 
-  async runnable(context: Holder, { jobId, waitingEngines = [] }: RunRecord): Promise<boolean> {
+  async runnable(context: Holder, record: RunRecord): Promise<boolean> {
+    const { jobId, waitingEngines = [] } = record
+    if (isEnding(record)) return true
     for (const engine of waitingEngines) {
       if (await this.isFree(context, jobId, engine)) return true
     }

@@ -9,7 +9,7 @@ import { cancelCloud } from './run-cancellation.ts'
 import { diagnose } from './run-diagnostics.ts'
 import type { RunEntry } from './run-entry.ts'
 import { claim, isClaimed, keepLease } from './run-lease.ts'
-import { INTERRUPTED_MESSAGE, type ClaimedRecord, type RunRecord } from './run-record.ts'
+import { INTERRUPTED_MESSAGE, isOpen, type ClaimedRecord, type RunRecord } from './run-record.ts'
 import { returnResult } from './run-return.ts'
 
 /** One attempt, from wherever the record stands. Never fails: the record tells how it ended. */
@@ -20,6 +20,9 @@ export async function attemptRun(entry: RunEntry): Promise<void> {
     await recordInterruption(entry, error)
   } finally {
     await closeWindow(entry)
+    // A window that waits on for a run that has ended would keep its engine from all others.
+    const { context, record, services } = entry
+    if (!isOpen(record)) services.human.close(context.scopeId, record.jobId)
   }
 }
 

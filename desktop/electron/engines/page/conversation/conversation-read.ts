@@ -12,10 +12,14 @@ const FINISHED_LABEL = /复制|重新生成|重新回答|copy|regenerate/iu
 
 /** Never waits, so that all it tells is of one moment. */
 export function readConversation(conversation: Conversation): AnswerRead {
-  const { question, runtime, dialect, turns, latest } = conversation
-  const answers = turns
-    .map((turn) => readTurn(conversation, turn))
-    .filter(({ answer }) => answer && answer !== question)
+  const { question, runtime, dialect, turns, latest, asked } = conversation
+  const written = turns
+    .map((turn) => ({ turn, row: readTurn(conversation, turn) }))
+    .filter(({ row }) => row.answer && row.answer !== question)
+  const newest = written.at(-1)?.turn
+  // A turn that has no words yet leaves the last ones to an earlier question.
+  const isEarlier = newest && asked && precedes(newest, asked)
+  const answers = isEarlier ? [] : written.map(({ row }) => row)
   const composer = queryAll(runtime.selectors.composer).find(isShown)
   const answeredAt = latest && dialect.answeredAt?.(latest)
   return {

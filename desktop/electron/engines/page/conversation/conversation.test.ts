@@ -150,6 +150,12 @@ test.each<[string, EngineKey, string, Partial<AnswerRead>]>([
     `${user(QUESTION)}${turn('昨天的回答')}${user(QUESTION)}`,
     { answers: [], turnCount: 0, userSeen: true, latestUserMatches: true },
   ],
+  [
+    'the same, with a new turn that says nothing',
+    'qwen',
+    `${user(QUESTION)}${turn('昨天的回答')}${user(QUESTION)}${turn('<button>重试</button>')}`,
+    { answers: [], turnCount: 2, userSeen: true, latestUserMatches: true },
+  ],
   ['blanks count, except on Doubao', 'qwen', user('哪家 RO 净水器好'), { userSeen: false }],
   [
     'blanks between Han count on Doubao too',
