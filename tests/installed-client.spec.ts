@@ -37,6 +37,7 @@ test('on Wayland an AppImage begins anew on X11, once, with all that it was give
     ['-r', './desktop/runtime/register.cjs', ...args],
     {
       env: { ...process.env, ...wayland, ...installed },
+      timeout: 30_000,
     },
   )
   expect(status).toBe(0)

@@ -8,6 +8,8 @@ export const settings = {
   headed: process.env.VYR_HEADED === '1',
   /** VYR_RUNTIME_PACKAGED=1 makes the client believe that it was installed. */
   packaged: process.env.VYR_RUNTIME_PACKAGED === '1',
+  /** VYR_RUNTIME_WAYLAND=1 makes the imagined desktop one that speaks Wayland; X11 is there too. */
+  wayland: process.env.VYR_RUNTIME_WAYLAND === '1',
   /**
    * VYR_RUNTIME_KEYRING says what keeps secrets: `gnome_libsecret` unless set, `basic_text` for a
    * desktop without a key store, `none` for encryption that is not available at all.

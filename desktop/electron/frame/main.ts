@@ -15,12 +15,17 @@ import { packageSmoke } from './self-check/package-smoke.ts'
 import { publishingPackSmoke } from './self-check/publishing-pack-smoke.ts'
 import { createRendererHandler } from './console/renderer-protocol.ts'
 import { startAfterHost } from '../update/installer/detached-process.ts'
+import { startOnX11 } from './x11-start.ts'
 
 // The order matters: nothing may touch a folder, a session or a service before the configuration
 // stands, and the scheme must be known before the runtime is ready.
 const packageSmokeMode = app.isPackaged && process.argv.includes('--vyr-package-smoke')
 /** Set only by programs that import this module and drive it themselves. */
 const sourceRun = !app.isPackaged && Boolean(process.env.VYR_DESKTOP_SMOKE)
+
+// Before anything is touched or locked that the next start needs.
+const chosenPlatform = app.commandLine.getSwitchValue('ozone-platform')
+if (app.isPackaged && !packageSmokeMode && startOnX11(chosenPlatform)) process.exit(0)
 
 const { configuration, profilePreparation } = configure()
 app.setName(configuration.name)
@@ -137,6 +142,12 @@ async function prepare(): Promise<void> {
       },
     }),
   )
+  // Unasked, the runtime would show any site the first certificate of the user's store, with their name.
+  app.on('select-client-certificate', (event, page, _host, _certificates, answer) => {
+    if (page?.session === defaultSession) return
+    event.preventDefault()
+    answer()
+  })
   await services.buildUpdates()
 }
 

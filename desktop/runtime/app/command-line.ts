@@ -1,4 +1,5 @@
 import type * as Electron from 'electron'
+import { settings } from '../settings.ts'
 
 /** `name` or `name=value`, without the dashes. */
 export type Switch = [name: string, value: string]
@@ -12,6 +13,11 @@ for (const argument of process.argv.slice(2)) {
   if (argument === '--') break
   const [, name, value = ''] = /^--?([^=]+)(?:=(.*))?$/su.exec(argument) ?? []
   if (name !== undefined) switches.set(name, value)
+}
+
+// Electron has chosen before it reads the application. Windows that can be seen are on a real desktop.
+if (!settings.headed && !switches.has('ozone-platform')) {
+  switches.set('ozone-platform', settings.wayland ? 'wayland' : 'x11')
 }
 
 /** The browser's switches: those that the process was started with and those that the host adds. */

@@ -62,6 +62,13 @@ describe('the life of an application', () => {
     assert.deepEqual(await scene.ended, [JSON.stringify(seen), 'fits', 0])
   })
 
+  test('on Wayland a window takes the focus that is only shown, unless it runs on X11', async () => {
+    const [platform, focus] = await startScene('inactive', newProfile('inactive')).ended
+    assert.equal(focus, { wayland: 'takes it', x11: 'leaves it' }[String(platform)])
+    const onX11 = startScene('inactive', newProfile('inactive-x11'), '--ozone-platform=x11')
+    assert.deepEqual(await onX11.ended, ['x11', 'leaves it', 0])
+  })
+
   test('an application can take its own place', async () => {
     const profile = newProfile('relaunching')
     await startScene('relaunching', profile).ended

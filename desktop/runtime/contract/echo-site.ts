@@ -90,6 +90,10 @@ async function answer(incoming: IncomingMessage, response: ServerResponse): Prom
     case '/redirect':
       response.writeHead(302, { location: '/echo', 'set-cookie': 'hop=1; Path=/' }).end()
       break
+    case '/enter':
+      if (incoming.headers.authorization) response.end()
+      else response.writeHead(401, { 'www-authenticate': 'Basic realm="Echo"' }).end()
+      break
     case '/write':
       writes += 1
       response.end()

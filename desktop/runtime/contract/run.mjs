@@ -33,6 +33,7 @@ function run() {
   const suite = [
     join(folder, 'main.cjs'),
     `--profile=${profile}`,
+    '--ozone-platform=x11', // as the client runs
     ...(only ? [`--only=${only}`] : []),
   ]
   const [program, options] = onElectron
@@ -45,6 +46,7 @@ function run() {
       VYR_CHROMIUM: findTestBrowser(),
       ...process.env,
       VYR_RUNTIME: join(folder, 'electron.cjs'),
+      VYR_RUNTIME_WAYLAND: '1',
     },
   })
   return new Promise((resolve) => child.once('exit', (code) => resolve(code ?? 1)))

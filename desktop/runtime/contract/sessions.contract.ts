@@ -70,6 +70,31 @@ test('a partition is one session until the end, and wiping takes only what its p
   assert.deepEqual([headers['x-hook'], headers['user-agent']], ['there', 'Plain/1'])
 })
 
+test('an HTTP login outlives the wipe of storage and cache, and needs one of its own', async (t) => {
+  const own = newSession()
+  const first = await open(t, own)
+  await run(
+    first,
+    `new Promise((resolve) => {
+      const request = new XMLHttpRequest()
+      request.open('GET', '/enter', true, 'name', 'password')
+      request.onload = () => resolve(1)
+      request.send()
+    })`,
+  )
+  first.destroy()
+  const isLoggedIn = async (): Promise<boolean> => {
+    const window = await open(t, own)
+    const { headers } = await run<Echo>(window, FETCH_ECHO)
+    window.destroy()
+    return headers.authorization !== undefined
+  }
+  await Promise.all([own.clearStorageData(), own.clearCache()])
+  assert.equal(await isLoggedIn(), true)
+  await Promise.all([own.clearStorageData(), own.clearCache(), own.clearAuthCache()])
+  assert.equal(await isLoggedIn(), false)
+})
+
 test('whoever reads the cookies of a session hears of them while it is wiped, too', async (t) => {
   const own = newSession()
   const window = await open(t, own)

@@ -107,15 +107,21 @@ describe('a window that a page opens', () => {
     assert.deepEqual([popup.getTitle(), popup.getSize()], ['Bank', [300, 400]])
   })
 
-  test('belongs to the frame that has opened it, as long as it is empty', async (t) => {
-    const frame = new URL(page(`<script>open('about:blank')</script>`))
-    frame.hostname = 'localhost'
-    const { webContents } = open(t)
-    const created = once(webContents, 'did-create-window')
-    await webContents.loadURL(page(`<iframe src="${frame.href}"></iframe>`))
-    const [popup] = (await created) as [BrowserWindow]
-    assert.equal(popup.webContents.mainFrame.origin, frame.origin)
-  })
+  const sandbox = 'sandbox="allow-scripts allow-popups allow-popups-to-escape-sandbox"'
+  for (const [owner, attributes] of [
+    ['the frame that has opened it', ''],
+    ['nobody, if that frame is sandboxed', sandbox],
+  ] as const) {
+    test(`belongs to ${owner}, as long as it is empty`, async (t) => {
+      const frame = new URL(page(`<script>open('about:blank')</script>`))
+      frame.hostname = 'localhost'
+      const { webContents } = open(t)
+      const created = once(webContents, 'did-create-window')
+      await webContents.loadURL(page(`<iframe ${attributes} src="${frame.href}"></iframe>`))
+      const [popup] = (await created) as [BrowserWindow]
+      assert.equal(popup.webContents.mainFrame.origin, attributes ? 'null' : frame.origin)
+    })
+  }
 
   test('is shown, names the application and not its session, and ends with its opener', async (t) => {
     const own = session.fromPartition('contract-popups')

@@ -64,6 +64,12 @@ export class CookiesStandIn extends EventEmitter implements CookiesInterface {
     }
   }
 
+  async clear(): Promise<void> {
+    await this.ask((browser, browserContextId) =>
+      browser.root.send('Storage.clearCookies', { browserContextId }),
+    )
+  }
+
   /** Completes with all that the browser is being asked. It never answers once their context has gone. */
   async settled(): Promise<void> {
     await Promise.allSettled(this.pending)
@@ -118,7 +124,7 @@ export class CookiesStandIn extends EventEmitter implements CookiesInterface {
   private async ask<T>(
     question: (browser: Browser, contextId: string | undefined) => Promise<T>,
   ): Promise<T> {
-    const answer = engine().then(async (browser) => question(browser, await this.contextId()))
+    const answer = Promise.all([engine(), this.contextId()]).then((parts) => question(...parts))
     this.pending.add(answer)
     return answer.finally(() => this.pending.delete(answer))
   }

@@ -47,8 +47,8 @@ export class SessionStandIn extends EventEmitter implements SessionInterface, Re
   /** Those that live in it, by the contents that show them. */
   private readonly pages = new Map<object, Promise<ProtocolSession>>()
   private readonly closing = new Set<Promise<unknown>>()
-  /** The next page clears it before it loads anything; nothing but pages uses it. */
-  private isCacheStale = false
+  /** What the next page clears before it loads anything; nothing but pages uses it. */
+  private readonly stale = new Set<'cache' | 'storage'>()
   private permissionCheck: PermissionCheck = null
   permissionRequest: PermissionRequest = null
   private permissions: Promise<void> | undefined
@@ -93,7 +93,7 @@ export class SessionStandIn extends EventEmitter implements SessionInterface, Re
       }),
       applyIdentity(page, isPopup ? { ...identity, userAgent: defaultUserAgent() } : identity),
       (this.permissions ??= this.applyPermissions()),
-      this.clearStaleCache(page),
+      this.clearStale(page),
     ])
   }
 
@@ -129,8 +129,10 @@ export class SessionStandIn extends EventEmitter implements SessionInterface, Re
 
   async clearStorageData(options: Electron.ClearStorageDataOptions = {}): Promise<void> {
     const { origin, storages } = options
-    if (this.partition && this.pages.size === 0 && !origin && !storages) {
-      await this.renew()
+    if (this.isWithoutPages() && !origin && !storages) {
+      if (!this.context) return
+      this.stale.add('storage')
+      await this.cookies.clear()
       return
     }
     await this.withPage((page) =>
@@ -142,8 +144,16 @@ export class SessionStandIn extends EventEmitter implements SessionInterface, Re
   }
 
   async clearCache(): Promise<void> {
-    if (this.partition && this.pages.size === 0) this.isCacheStale = this.context !== undefined
-    else await this.withPage((page) => page.send('Network.clearBrowserCache'))
+    if (!this.isWithoutPages())
+      await this.withPage((page) => page.send('Network.clearBrowserCache'))
+    else if (this.context) this.stale.add('cache')
+  }
+
+  /** The browser forgets HTTP logins only with the whole context, so all else must be cleared before. */
+  async clearAuthCache(): Promise<void> {
+    if (!this.context) return
+    if (this.stale.size < 2) throw new Error('This runtime clears HTTP logins only after all else')
+    await this.renew()
   }
 
   /** Ends the requests of the host. Those of pages end with their page. */
@@ -190,7 +200,7 @@ export class SessionStandIn extends EventEmitter implements SessionInterface, Re
     const { context } = this
     this.context = undefined
     this.permissions = undefined
-    this.isCacheStale = false
+    this.stale.clear()
     if (!context) return
     const { id: browserContextId, forget } = await context
     forget()
@@ -200,10 +210,21 @@ export class SessionStandIn extends EventEmitter implements SessionInterface, Re
     await browser.root.send('Target.disposeBrowserContext', { browserContextId: browserContextId! })
   }
 
-  private async clearStaleCache(page: ProtocolSession): Promise<void> {
-    if (!this.isCacheStale) return
-    this.isCacheStale = false
-    await page.send('Network.clearBrowserCache')
+  private isWithoutPages(): boolean {
+    return this.partition !== '' && this.pages.size === 0
+  }
+
+  private async clearStale(page: ProtocolSession): Promise<void> {
+    const isCacheStale = this.stale.delete('cache')
+    const isStorageStale = this.stale.delete('storage')
+    if (isCacheStale) await page.send('Network.clearBrowserCache')
+    if (isStorageStale) {
+      // Without the cookies, which may have come since.
+      const storageTypes = Object.values(STORAGES)
+        .filter((storage) => storage !== 'cookies')
+        .join()
+      await page.send('Storage.clearDataForOrigin', { origin: '*', storageTypes })
+    }
   }
 
   /**
@@ -235,6 +256,7 @@ export class SessionStandIn extends EventEmitter implements SessionInterface, Re
 
 type SessionInterface = Pick<
   Electron.Session,
+  | 'clearAuthCache'
   | 'clearCache'
   | 'clearStorageData'
   | 'closeAllConnections'

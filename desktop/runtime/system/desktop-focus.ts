@@ -1,3 +1,5 @@
+import { commandLine } from '../app/command-line.ts'
+
 /** A window that the keyboard can belong to. */
 export interface FocusableWindow {
   /** What tests know it by. */
@@ -46,6 +48,11 @@ class DesktopFocus {
         setTimeout(() => this.give(window), this.delayMs),
       )
     } else if (!this.otherProgramInFront) this.give(window)
+  }
+
+  /** A window has come onto the screen. Wayland gives the focus to it, whether it wants that or not. */
+  appeared(window: FocusableWindow): void {
+    if (commandLine.getSwitchValue('ozone-platform') === 'wayland') this.give(window)
   }
 
   /** The window can't have the focus any more, or has given it up. */

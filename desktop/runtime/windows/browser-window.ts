@@ -154,6 +154,7 @@ export class BrowserWindowStandIn extends EventEmitter implements WindowInterfac
     this.live.visible = true
     this.live.presence.setShown(true)
     this.emit('show', createEvent())
+    desktop.appeared(this)
   }
 
   hide(): void {

@@ -135,9 +135,10 @@ export class PageFrames {
       // Workers have no such data.
       const { frameId = '', isDefault } = (context.auxData ?? {}) as Record<string, string>
       const frame = this.byId.get(frameId)
-      if (frame && isDefault && !frame.isMain) {
-        frame.scripts = { page: session, contextId: context.id }
-      }
+      if (!frame || !isDefault) return
+      // A sandboxed document has none, whatever its address says.
+      frame.origin = context.origin === NO_ORIGIN ? 'null' : toHost(context.origin)
+      if (!frame.isMain) frame.scripts = { page: session, contextId: context.id }
     })
   }
 

@@ -89,6 +89,7 @@ test('pages and servers see one plain browser, in popups too', async () => {
 test('popups are held to what their page may show, to any depth', async () => {
   const { window, page, onDeny } = await openSite()
   const popup = await openPopup(page, '/site/popup')
+  vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 2000)
   const second = await openPopup(popup.webContents, '/site/second')
   expect(popup.getParentWindow()).toBe(window)
   expect(second.getParentWindow()).toBe(window)

@@ -25,6 +25,15 @@ export interface ExternalPopupOptions {
 
 /** Of one top window. Signing in by way of another site takes one or two, work in a back office some more. */
 const MAX_OPEN_POPUPS = 5
+/** A frame that opens and closes windows would take the keyboard from whoever types, again and again. */
+const POPUP_PAUSE_MS = 2000
+const UNKNOWN_HOST = '来源不明'
+
+/** The popups of one top window. */
+interface Popups {
+  open: Set<object>
+  lastAt: number
+}
 
 /**
  * The runtime lets any frame, an advertisement's too, say how the window is built that it opens: without a
@@ -74,10 +83,11 @@ const ORDINARY_WINDOW = {
  * navigations are its owner's to guard.
  */
 export function bindExternalBrowserPopups(page: WebContents, options: ExternalPopupOptions): void {
-  bindPopups(page, options, new Set())
+  bindPopups(page, options, { open: new Set(), lastAt: -Infinity })
 }
 
-function bindPopups(page: WebContents, options: ExternalPopupOptions, open: Set<object>): void {
+function bindPopups(page: WebContents, options: ExternalPopupOptions, popups: Popups): void {
+  const { open } = popups
   const { parent, name, browserSession, userAgent, allow, onDeny } = options
   const { unattended = false, onNavigate = () => false } = options
   const openable = (address: string) => externalWindowOpenable(address, allow)
@@ -87,7 +97,10 @@ function bindPopups(page: WebContents, options: ExternalPopupOptions, open: Set<
       onDeny?.(url)
       return { action: 'deny' }
     }
-    if (onNavigate(url) || open.size >= MAX_OPEN_POPUPS) return { action: 'deny' }
+    const now = performance.now()
+    const isTooSoon = now - popups.lastAt < POPUP_PAUSE_MS
+    if (onNavigate(url) || isTooSoon || open.size >= MAX_OPEN_POPUPS) return { action: 'deny' }
+    popups.lastAt = now
     return {
       action: 'allow',
       overrideBrowserWindowOptions: {
@@ -124,7 +137,7 @@ function bindPopups(page: WebContents, options: ExternalPopupOptions, open: Set<
         event.preventDefault()
       }
     })
-    bindPopups(popup, options, open)
+    bindPopups(popup, options, popups)
   })
 }
 
@@ -135,10 +148,10 @@ function holdTitle(
 ): void {
   const { webContents } = popup
   const tellHost = (): void => {
-    // An empty document belongs to the frame that has opened it.
+    // An empty document belongs to the frame that has opened it, which fills it as it likes.
     const origin = webContents.mainFrame.origin
     const host = URL.canParse(origin) ? new URL(origin).host : ''
-    popup.setTitle([name, host].filter(Boolean).join(' · '))
+    popup.setTitle(`${name} · ${host || UNKNOWN_HOST}`)
   }
   popup.on('page-title-updated', (event) => event.preventDefault())
   webContents.on('did-navigate', tellHost)

@@ -30,6 +30,7 @@ class FakeSession extends EventEmitter {
   setPermissionCheckHandler = (handler: unknown) => this.keep('permission check', handler)
   closeAllConnections = async (): Promise<void> => {}
   clearCache = async (): Promise<void> => {}
+  clearAuthCache = async (): Promise<void> => this.keep('HTTP login', null)
   clearStorageData = async (): Promise<void> => void (this.stored = [])
 
   private keep(name: string, handler: unknown): void {
@@ -119,6 +120,7 @@ test('nothing of the last window acts on the next, which gets guards of its own'
   const [own] = made as [FakeSession]
   prepare(first)
   const guarded = [new Set(own.kept), own.listenerCount('will-download')]
+  own.kept.add('HTTP login')
   first.session.webRequest.onCompleted(vi.fn())
   first.session.cookies.on('changed', vi.fn())
   own.on('-ipc-message', () => {}) // the runtime's own

@@ -78,7 +78,11 @@ export class OutsideSessions {
       // A reply under way could still set a cookie.
       await used.closeAllConnections()
       // What can't be cleared keeps nothing else from it.
-      const cleared = await Promise.allSettled([used.clearStorageData(), used.clearCache()])
+      const cleared = await Promise.allSettled([
+        used.clearStorageData(),
+        used.clearCache(),
+        used.clearAuthCache(),
+      ])
       return cleared.every(({ status }) => status === 'fulfilled')
     }
     const isWiped = await this.inTime(work())
