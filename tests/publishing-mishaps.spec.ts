@@ -88,6 +88,9 @@ test('lost answers, a closed window and a page that leaves cost no post and no r
     const task = addTask(service, account)
     service.faults.add(route(task, 'submit'), { kind: 'reply-lost' }, Infinity)
     const execution = await Execution.start(client, task)
+    await expect.poll(() => service.calls, PATIENCE).toContain(route(task, 'submit'))
+    // It is asked for again for as long as the lease surely lives.
+    await clock.advance(85 * SECOND)
     expect(await execution.ended()).toMatchObject({ phase: 'uncertain', canFocus: true })
     await execution.until({ observingManualReceipt: true })
     await expectNoSecondRun(client, task)
