@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { call, path } from './call.ts'
+import { call, path, write } from './call.ts'
 import { recordRequests, type SentRequest } from './testing/sent-requests.ts'
 
 afterEach(() => vi.unstubAllGlobals())
@@ -40,4 +40,14 @@ test('a write carries its keys and its body as JSON', async () => {
     body: '{"title":"标题"}',
     signal: undefined,
   })
+})
+
+test('a row that the service no longer has is deleted; a proxy can say nothing of it', async () => {
+  const answers = [
+    Response.json({ error: '内容不存在' }, { status: 404 }),
+    new Response('<h1>Not Found</h1>', { status: 404 }),
+  ]
+  vi.stubGlobal('fetch', async () => answers.shift())
+  await expect(write('DELETE', '/rows/a')).resolves.toBeUndefined()
+  await expect(write('DELETE', '/rows/a')).rejects.toThrow()
 })

@@ -1,6 +1,6 @@
 import { hasOnlyKeys, isRecord, oneOf } from '#bridge/shapes.ts'
 import { apiRequest, articleKeyInit, jsonBody } from './request.ts'
-import { noteMissingRow, noteWriteFailure } from './write-outcome.ts'
+import { isMissing, noteWriteFailure } from './write-outcome.ts'
 
 /** What a caller may decide about any request. */
 export interface CallOptions {
@@ -69,13 +69,15 @@ export async function write<T = unknown>(
   verb: 'POST' | 'PUT' | 'PATCH' | 'DELETE',
   address: string,
   parts?: CallParts,
-  parse: (reply: unknown) => T = (reply) => reply as T,
+  parse?: (reply: unknown) => T,
 ): Promise<T> {
   try {
-    return parse(await call(verb, address, parts))
+    const reply = await call(verb, address, parts)
+    return parse ? parse(reply) : (reply as T)
   } catch (error) {
+    // Browsers repeat a deletion whose connection broke, and the first may have done its work.
+    if (verb === 'DELETE' && !parse && isMissing(error)) return undefined as T
     noteWriteFailure(error)
-    if (verb === 'DELETE') noteMissingRow(error, address)
     throw error
   }
 }

@@ -82,22 +82,9 @@ function hostCode(error: Error): string {
   return typeof code === 'string' ? code : ''
 }
 
-const missingRows = new WeakMap<object, string>()
-
-/** For every DELETE that was told that there is no such row. */
-export function noteMissingRow(error: unknown, address: string): void {
-  const id = address.split('/').at(-1) ?? ''
-  if (error instanceof ApiError && error.status === 404) {
-    missingRows.set(error, decodeURIComponent(id))
-  }
-}
-
-/**
- * The id of a row that a DELETE didn't find. It may have done its work all the same: the browser itself
- * repeats one whose connection broke.
- */
-export function missingRow(error: unknown): string | undefined {
-  return error instanceof Error ? missingRows.get(error) : undefined
+/** Whether the service says that there is nothing at this address. */
+export function isMissing(error: unknown): boolean {
+  return error instanceof ApiError && error.status === 404 && hasReason(error)
 }
 
 /** Whether the page acted on something that has been changed or removed since it was read. */

@@ -3,10 +3,9 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { renderHook } from 'vitest-browser-react'
 import { channelError } from '#bridge/channel.ts'
 import { ApiError } from '../../api/request.ts'
-import { noteMissingRow, noteWriteFailure } from '../../api/write-outcome.ts'
+import { noteWriteFailure } from '../../api/write-outcome.ts'
 import { resetSession, setSession } from '../../session/session-store.ts'
 import { useAction } from './use-action.ts'
-import { useResource } from './use-resource.ts'
 
 const USER = { id: 'u1', username: 'user', role: 'user' } as const
 
@@ -130,26 +129,4 @@ test('an action that only looks has changed nothing, however it ends', async () 
   await unmount()
   await ended
   expect(list.reload).not.toHaveBeenCalled()
-})
-
-test.each([
-  ['has gone is deleted', [], { text: '已删除', ok: true }],
-  ['is still listed is not', ['a'], { text: '内容不存在', ok: false }],
-])('a row that a deletion did not find and that %s', async (_case, left, message) => {
-  let rows = ['a']
-  const { result } = await renderHook(() => {
-    const list = useResource('rows', async () => rows)
-    return { list, ...useAction([list]) }
-  })
-  await expect.poll(() => result.current.list.data).toEqual(['a'])
-  await result.current.run('删除失败', async (step) => {
-    await step(async () => {
-      rows = left
-      const failure = new ApiError(404, '内容不存在')
-      noteMissingRow(failure, '/rows/a')
-      throw failure
-    })
-    return '已删除'
-  })
-  await expect.poll(() => result.current.message).toEqual(message)
 })

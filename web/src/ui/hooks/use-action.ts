@@ -1,8 +1,6 @@
 import { useInsertionEffect, useRef, useState } from 'react'
-import { flushSync } from 'react-dom'
 import { errorMessage } from '../../api/replies.ts'
-import { isOutdated, isUnanswered, mayHaveHappened, missingRow } from '../../api/write-outcome.ts'
-import { pause } from '../../domain/time/deadline.ts'
+import { isOutdated, isUnanswered, mayHaveHappened } from '../../api/write-outcome.ts'
 import { sessionSignal, stepsUntil, type Step } from '../../session/session-scope.ts'
 import { DIALOG_LEFT } from '../dialogs/dialog-exit.ts'
 import { topDialog } from '../dialogs/top-dialog.ts'
@@ -20,8 +18,6 @@ export interface Touched {
   locked?: boolean
   /** Why the last read failed. */
   error?: string
-  /** What was read last. */
-  data?: unknown
 }
 
 /** For actions that change nothing which a page shows. */
@@ -35,8 +31,6 @@ export interface ActionMessage {
   /** What has to be looked at next couldn't be read. */
   onReadAgain?: () => void
 }
-
-const LOOK_EVERY_MS = 50
 
 export const NO_MESSAGE: ActionMessage = { text: '', ok: true }
 
@@ -68,18 +62,6 @@ export function useAction(touches: readonly Touched[]) {
     for (const { reload } of touched.current) reload()
   }
 
-  /** Whether a row that was listed isn't any more, once the lists have been read again. */
-  const hasGone = async (row: string, step: Step): Promise<boolean> => {
-    const isListed = () =>
-      touched.current.some(({ data = '' }) => JSON.stringify(data).includes(JSON.stringify(row)))
-    if (!isListed()) return false
-    flushSync(readAgain)
-    while (touched.current.some(({ locked, error }) => locked && !error)) {
-      await step(() => pause(LOOK_EVERY_MS))
-    }
-    return !isListed()
-  }
-
   const begin = async (writes: boolean, failure: string, action: Action, name = '') => {
     const left = mounted.current
     if (taken.current || left.aborted) return
@@ -89,20 +71,12 @@ export function useAction(touches: readonly Touched[]) {
     // The page that has started it from a dialog is free again once the user has left that.
     topDialog()?.addEventListener(DIALOG_LEFT, () => unawaited.abort(), { signal })
     let awaited: Promise<unknown> = Promise.resolve()
-    const observedStep: Step = async <T>(start: () => Promise<T>) => {
-      try {
-        return await step(() => {
-          const answer = start()
-          awaited = answer
-          return answer
-        })
-      } catch (cause) {
-        const row = missingRow(cause)
-        if (row === undefined || !(await hasGone(row, step))) throw cause
-        // Nobody needs the answer to a deletion.
-        return undefined as T
-      }
-    }
+    const observedStep: Step = (start) =>
+      step(() => {
+        const answer = start()
+        awaited = answer
+        return answer
+      })
     taken.current = true
     setRunning(name)
     setMessage(NO_MESSAGE)

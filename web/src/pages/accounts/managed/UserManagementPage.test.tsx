@@ -123,6 +123,24 @@ test('whoever left a recharge before its answer came is told of it, and pays onc
   expect(service.balance(DEMO_IDS.shop)).toBe(106)
 })
 
+test('who has decided on another amount pays anew when they send the doubtful one again', async () => {
+  const { faults, balance } = await signedIn('agent')
+  await open(<UserManagementPage />)
+  const send = async (amount: number) => {
+    await page.getByLabelText('充值数量').fill(String(amount))
+    await button(`确认充值 ${amount} 算力`).click()
+  }
+  faults.add(RECHARGE, { kind: 'reply-lost' })
+  await button('充值', rowOf('shop')).click()
+  await send(10)
+  await see('充值可能已经生效')
+  await send(20)
+  await button('充值', rowOf('shop')).click()
+  await send(10)
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
+  expect(balance(DEMO_IDS.shop)).toBe(136)
+})
+
 test('credit that is typed with decimals counts by its whole part', async () => {
   await signedIn('agent')
   await open(<UserManagementPage />)

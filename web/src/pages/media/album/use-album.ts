@@ -37,7 +37,6 @@ export function useAlbum() {
     // A running description job has the list read again and again, which locks nothing.
     locked: images.locked && !job.operation,
     error: images.error,
-    data: images.data,
   }
   const action = useAction([contents])
   const reload = () => {

@@ -33,7 +33,6 @@ export function useVideoLibrary() {
     },
     locked: videos.locked,
     error: videos.error,
-    data: videos.data,
   }
   const { reload } = contents
   const action = useAction([contents])
