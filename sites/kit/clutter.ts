@@ -10,12 +10,13 @@ export const CLUTTER = [
   'fields',
   /** Links to works of other people. */
   'links',
+  /** An alert about an older work, a link to it and a tip, none of which answers a publish click. */
+  'notices',
   /** Older posts whose titles speak of what a platform asks of its authors. */
   'older-posts',
 ] as const
 
-/** `notices`: an alert about an older work, a link to it and a tip, none of which answers a publish click. */
-export type Clutter = (typeof CLUTTER)[number] | 'notices'
+export type Clutter = (typeof CLUTTER)[number]
 
 const SCRIPT = '/static/kit/page/clutter.ts.js'
 

@@ -99,7 +99,7 @@ for (const row of PLATFORM_ROWS) {
 
       // Where only the answer names a post, no other can be taken for it.
       if (row.unconfirmed) return
-      await clock.advance(10 * MINUTE)
+      // So soon that the second post's time fits this task too.
       const third = newTask({ title })
       site.refusesDuplicates = true
       const refused = await Execution.start(client, third)

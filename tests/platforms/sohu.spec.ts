@@ -1,6 +1,7 @@
 /** What only Sohu has. */
 import { SOHU_LIST } from '../../desktop/electron/platforms/sohu/sohu-addresses.ts'
 import type { Post } from '../../sites/kit/platform-content.ts'
+import { SiteTempo } from '../../sites/kit/site-tempo.ts'
 import { bindAccount } from '../client/accounts.ts'
 import { expect, test } from '../client/fixtures.ts'
 import { addTask, closePlatformWindows, Execution, publish } from '../client/publishing.ts'
@@ -150,4 +151,25 @@ test('whoever has looked for a refused article in the list finds the draft guard
   }
   await expect.poll(clickAgain, PATIENCE).toContain('编辑页面已重新载入')
   expect([content.posts.length, content.publishClicks]).toEqual([0, 1])
+})
+
+test('whoever looks at their earlier article after the click still gets the receipt', async ({
+  signedIn: client,
+  service,
+  sites,
+}) => {
+  const { content } = sites.platforms.sohu
+  const account = await bindAccount(client, 'sohu')
+  const earlier = addTask(service, account)
+  await publish(client, earlier)
+  content.tempo = new SiteTempo('a look back')
+  const task = addTask(service, account)
+  const execution = await Execution.start(client, task, 'review')
+  const window = await execution.permittedWindow()
+  await window.click(PUBLISH)
+  await expect.poll(() => content.posts.length, PATIENCE).toBe(2)
+  const { publishedUrl } = earlier.row
+  await window.page(`void setTimeout(() => location.assign(${JSON.stringify(publishedUrl)}))`)
+  await execution.until({ phase: 'done' })
+  expect(content.posts[1]).toMatchObject({ url: task.row.publishedUrl })
 })

@@ -19,6 +19,8 @@ import type { Road, Verdict } from './road.ts'
 /** With two engines, a crash can find one answer saved and the other question not yet asked. */
 const JOBS: EngineKey[][] = [['deepseek', 'doubao'], ['qwen'], ['ernie'], ['yuanbao']]
 const SETTLING_MS = 3 * MINUTE
+/** In the error of a question that may have gone out, which is never asked again. */
+const MAY_BE_SENT = '已进入发送阶段'
 /** The service doesn't see it, but no instant matters more. */
 const QUESTION_SENT = 'a question at its engine'
 
@@ -75,7 +77,10 @@ async function settle(ground: Ground, job: MonitorJob): Promise<Verdict> {
     const result = results[engine] ?? 'no row'
     return `${sends[engine]} sent, ${typeof result === 'string' ? result : 'answered'}`
   })
-  const isStranded = job.engines.some((engine) => sends[engine] === 0 && results[engine])
+  const isStranded = job.engines.some((engine) => {
+    const result = results[engine]
+    return sends[engine] === 0 && typeof result === 'string' && !result.includes(MAY_BE_SENT)
+  })
   return {
     end: `${left?.phase ?? 'no record'} → ${job.status} (${rows.join('; ')})`,
     faults: Object.entries(happened).flatMap(([fault, has]) => (has ? [fault] : [])),

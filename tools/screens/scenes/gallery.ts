@@ -7,7 +7,6 @@ export const scenes: Scenes = {
   all: { path, as: 'user', whole: true },
   success: { path, act: (page) => press(page, '操作完成') },
   failure: { path, act: (page) => press(page, '操作未完成') },
-  menu: { path, act: (page) => press(page, '更多') },
   trend: { path, act: (page) => page.locator('.recharts-wrapper').first().hover() },
   bars: { path, act: (page) => page.locator('.recharts-wrapper').last().hover() },
 }

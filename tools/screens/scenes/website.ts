@@ -42,7 +42,9 @@ export const scenes: Scenes = {
     async act(page, { store }) {
       await painted(page)
       await press(page, '森林绿')
-      store.websites.get(DEMO_IDS.user)!.version += 1
+      const website = store.websites.get(DEMO_IDS.user)!
+      website.draft!.design.style = 'minimal'
+      website.version += 1
       await press(page, '保存草稿')
       await page.getByText('您的修改尚未保存').waitFor()
       await page.locator('iframe[srcdoc*="#273a30"][style*="z-index: 1"]').waitFor()

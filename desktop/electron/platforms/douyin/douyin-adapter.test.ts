@@ -59,13 +59,20 @@ function lateLink() {
 
 const granted = (step: string) => ['boundary', 'open', step]
 
-test('a refusal for want of a cover that stays on the screen is answered once', async () => {
-  const { page, log, adapter, request } = videoRun({
-    ...lateLink(),
-    'auto-recommend-cover': () => ({ handled: !(page.intent = false) }),
-  })
+test.each([
+  ['answered once', false, 2],
+  ['taken for a tip once the work was sent', true, 1],
+])('a refusal for want of a cover is %s', async (_how, isSent, clicks) => {
+  const { page, log, adapter, request } = videoRun(
+    {
+      ...lateLink(),
+      'auto-recommend-cover': () => ({ handled: !(page.intent = false) }),
+    },
+    { hasSentWork: () => isSent },
+  )
   expect(await adapter().execute(request)).toEqual({ url: WORK, contentHash: 'hash' })
-  expect(log).toEqual([...granted('publish'), ...granted('publish'), 'result-target', 'dispose'])
+  const sent = Array.from({ length: clicks }, () => granted('publish')).flat()
+  expect(log).toEqual([...sent, 'result-target', 'dispose'])
 })
 
 test.each([

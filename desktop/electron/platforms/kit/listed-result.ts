@@ -21,7 +21,9 @@ const REPORTED_STATES: readonly PublishingStage[] = [
 ]
 
 const isBackOffice = oneOf(['creator-home', 'platform-other'])
-const AWAITS_PERSON = /passport|login|sso|captcha|verify/iu
+/** Somebody signs in there, or one of the platform's editors may still be sending the post. */
+const IS_IN_USE =
+  /passport|login|sso|captcha|verify|edit|write|\/add|\/publish(?:\/article|picture)/iu
 const OVERDUE_MS = 6000
 /** A run with less time than this could not read the list anyway. */
 const MIN_RUN_MS = 60_000
@@ -68,7 +70,7 @@ export class ListedResult {
   async read(): Promise<Receipt | undefined> {
     const { run, submittedAt } = this
     if (submittedAt === undefined) return undefined
-    const { article, cookies, pageScripts } = run.options
+    const { article, cookies, pageScripts, isOthersReceipt } = run.options
     const endReading = new AbortController()
     // Here the row with its time decides, whatever a person may have looked at before.
     run.resultUrl = undefined
@@ -83,6 +85,7 @@ export class ListedResult {
         pollMs: this.pace.pollMs ?? run.timing.pollMs,
         refreshMs: this.pace.refreshMs,
         verify: () => run.signal.throwIfAborted(),
+        isOthersReceipt,
         onState: (state) =>
           run.stage(REPORTED_STATES.find((stage) => stage === state) ?? 'result-link'),
         async pause(durationMs, signal) {
@@ -107,7 +110,7 @@ export class ListedResult {
   /** Takes the window to the list, once, from a page that leads nowhere and on which nobody works. */
   async goToList(): Promise<boolean> {
     const { run, row } = this
-    const isStranded = isBackOffice(pageKindOf(run)) && !AWAITS_PERSON.test(run.page.url())
+    const isStranded = isBackOffice(pageKindOf(run)) && !IS_IN_USE.test(run.page.url())
     const mayGo = this.isOverdue && run.timing.timeoutMs >= MIN_RUN_MS && !run.resultUrl
     if (this.hasGoneToList || !row.manager || !mayGo || !isStranded) return false
     this.hasGoneToList = true

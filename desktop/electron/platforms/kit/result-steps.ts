@@ -34,19 +34,23 @@ export async function confirmIntent(run: AnyRun, input: { nonce?: string } = {})
 }
 
 /**
- * Whether the window may open a post: only after this run's click, and only one at a time. A platform that
- * refuses a duplicate leads to the first one, which is the receipt of the task that sent it.
+ * Whether the window may open a post after this run's click. The first is pinned, unless it is known for
+ * another's: a platform that refuses a duplicate leads to the post of the task that was there before.
  */
 export async function pinArticle(run: AnyRun, canonical: string | null): Promise<boolean> {
-  if (!run.confirmed || canonical === null || run.othersArticles.has(canonical)) return false
-  if (await run.options.isOthersReceipt(canonical)) return false
+  const { othersArticles, options } = run
+  if (!run.confirmed || canonical === null) return false
+  if (!othersArticles.has(canonical) && (await options.isOthersReceipt(canonical))) {
+    othersArticles.add(canonical)
+  }
+  if (othersArticles.has(canonical)) return true
   run.resultUrl ??= canonical
   return run.resultUrl === canonical
 }
 
 /**
- * Compares the post that the window shows. Any but the pinned one fails the run, however alike. If that
- * has turned out to be another's, the window goes on to the list of posts, where the platform has one.
+ * Compares the post that the window shows. Any but the pinned one fails the run, however alike. From
+ * another's the window goes on to the list of posts, where the platform has one.
  */
 export async function readPublicPage(
   run: AnyRun,
@@ -54,23 +58,25 @@ export async function readPublicPage(
   foreignPostText: string,
   listUrl?: string,
 ): Promise<Receipt | undefined> {
-  const failAsForeign = () => run.fail(['REVIEW_REQUIRED', foreignPostText])
-  if (shownUrl !== run.resultUrl) failAsForeign()
-  run.stage('verifying')
-  const look = async () => {
-    const { matches, url, isOther } = await run.page.command('public', run.spec)
-    return url === shownUrl ? { isProven: matches, isOther } : {}
+  const { othersArticles } = run
+  const look = () => run.page.command('public', run.spec)
+  const showsOther = ({ url, isOther }: Partial<PublicCheck>) =>
+    url === shownUrl && isOther === true
+  if (shownUrl === run.resultUrl) {
+    run.stage('verifying')
+    const page = await look()
+    if (page.matches === true && page.url === shownUrl) return run.receipt(shownUrl)
+    if (!showsOther(page)) return undefined
+    // What a page shows first may only stand in for the article.
+    await run.sleep(SETTLING_MS)
+    if (!showsOther(await look())) return undefined
+    othersArticles.add(shownUrl)
+    run.resultUrl = undefined
   }
-  const { isProven, isOther } = await look()
-  if (isProven) return run.receipt(shownUrl)
-  if (!isOther) return undefined
-  // What a page shows first may only stand in for the article.
-  await run.sleep(SETTLING_MS)
-  if (!(await look()).isOther) return undefined
-
-  run.othersArticles.add(shownUrl)
-  run.resultUrl = undefined
-  await (listUrl === undefined ? failAsForeign() : run.page.load(listUrl))
+  if (!othersArticles.has(shownUrl) || listUrl === undefined) {
+    return run.fail(['REVIEW_REQUIRED', foreignPostText])
+  }
+  await run.page.load(listUrl)
   return undefined
 }
 

@@ -144,7 +144,7 @@ test('only the first post after this run’s own click is accepted', async () =>
   await expect(done).rejects.toMatchObject({ code: 'CSDN_REVIEW_REQUIRED' })
 })
 
-test('another’s post is never pinned, and given back once its page shows what it is', async () => {
+test('the window leaves another’s post for the list, and never accepts it again', async () => {
   const answers = {
     intent: () => ({ nonce: 'n' }),
     public: () => ({ matches: false, url: RECEIPT.url, isOther: true }),
@@ -152,18 +152,23 @@ test('another’s post is never pinned, and given back once its page shows what 
   const { done, log } = start(
     async (run) => {
       run.confirmed = true
-      expect(await pinArticle(run, 'of another task')).toBe(false)
-      expect(await pinArticle(run, RECEIPT.url)).toBe(true)
-      await readPublicPage(run, RECEIPT.url, '', 'list')
-      expect([await pinArticle(run, RECEIPT.url), await pinArticle(run, 'ours')]).toEqual([
-        false,
-        true,
-      ])
+      for (const url of ['of another task', RECEIPT.url]) {
+        expect(await pinArticle(run, url)).toBe(true)
+        await readPublicPage(run, url, '', `list after ${url}`)
+      }
+      await pinArticle(run, RECEIPT.url)
+      expect(run.resultUrl).toBeUndefined()
+      await pinArticle(run, 'ours')
+      expect(run.resultUrl).toBe('ours')
     },
     { answers },
   )
   await done
-  expect(log).toEqual(['load list', 'dispose'])
+  expect(log).toEqual([
+    'load list after of another task',
+    `load list after ${RECEIPT.url}`,
+    'dispose',
+  ])
 })
 
 test.each<[string, boolean, Answers['intent'] | undefined, boolean]>([

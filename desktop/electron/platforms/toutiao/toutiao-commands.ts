@@ -72,6 +72,11 @@ export interface Viewport {
 type Command<Input, Answer> = { input: Input; answer: Answer }
 type OfMarker<Answer> = Command<{ marker: string }, Partial<Answer> & { reason?: string }>
 
+export interface ListedPost extends SubmittedPost {
+  /** Addresses of posts that are known for others'. */
+  others?: readonly string[]
+}
+
 export interface ToutiaoCommands extends Pick<CommonCommands, 'inspect' | 'intent'> {
   'assistant-target': Command<NoInput, { open: boolean } & Partial<PageClickTarget | Refusal>>
   'edit-target': Command<
@@ -107,8 +112,8 @@ export interface ToutiaoCommands extends Pick<CommonCommands, 'inspect' | 'inten
   >
   'preview-target': Command<StepInput, PageClickTarget | Refusal>
   'submit-target': Command<StepInput, PageClickTarget | Refusal>
-  'result-target': Command<SubmittedPost, PageClickTarget | Refusal>
-  'result-status': Command<SubmittedPost, { ready: true; status: ListedStatus } | Refusal>
+  'result-target': Command<ListedPost, PageClickTarget | Refusal>
+  'result-status': Command<ListedPost, { ready: true; status: ListedStatus } | Refusal>
   public: Command<ArticleSpec, PublicCheck & { ambiguous?: boolean; unavailable?: true }>
 }
 

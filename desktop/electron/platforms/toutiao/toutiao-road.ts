@@ -142,7 +142,8 @@ export class ToutiaoRoad implements Road {
   private async openResult(): Promise<void> {
     const { run } = this
     const { browser } = run
-    const post = { title: run.content.title, submittedAt: this.listed.submittedAt }
+    const { submittedAt } = this.listed
+    const post = { title: run.content.title, submittedAt, others: [...run.othersArticles] }
     if ((await browser.command('result-target', post)).ready) {
       this.resultOpened = (await browser.clickCommand('result-target', post)).clicked
       return

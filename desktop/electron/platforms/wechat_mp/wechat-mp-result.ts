@@ -63,6 +63,7 @@ export class WechatMpResult {
   async allowArticle(url: string): Promise<boolean> {
     await this.confirm()
     if (!(await pinArticle(this.run, url))) return false
+    if (this.run.resultUrl !== url) return true
     this.verification ??= { startedAt: Date.now(), saved: this.saveCandidate(url) }
     await this.verification.saved
     return true

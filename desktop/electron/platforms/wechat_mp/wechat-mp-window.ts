@@ -59,7 +59,10 @@ export async function createWechatMpPublishingWindow(
         url: () => browser.url(),
         signal,
         // The window holds every command back while its page waits for a person.
-        waitForLogin: () => browser.command('inspect'),
+        async waitForLogin() {
+          await browser.command('inspect')
+          await browser.fetchLostParts()
+        },
       })
       if (!entered) publishFail('WX_LOGIN_REQUIRED', NO_SESSION)
     },

@@ -39,6 +39,13 @@ export class HeldTask {
     return this.record.claim
   }
 
+  /** Whether the post at this address is another task's, however alike the two are. */
+  async isOthersReceipt(url: string): Promise<boolean> {
+    const { core, context, record } = this
+    const taskId = await core.options.journal.taskOfReceipt(context.ownerId, url)
+    return taskId !== undefined && taskId !== record.taskId
+  }
+
   /** Changes what the next save will write. */
   amend(changes: RecordChanges): void {
     this.record = { ...this.record, ...changes }

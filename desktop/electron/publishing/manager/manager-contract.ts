@@ -97,6 +97,8 @@ export interface RecheckInput {
   signal: AbortSignal
   /** Fails once the task, its account or the login is no longer what the recheck began with. */
   verify: () => Promise<unknown>
+  /** Whether the post at this address is another task's, however alike the two are. */
+  isOthersReceipt: (url: string) => Promise<boolean>
   onWindowReady: WindowReport
   /** What the platform shows of the post; kept for the user to see. */
   onObservation: (state: string) => Promise<void>

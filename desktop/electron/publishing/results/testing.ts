@@ -65,6 +65,7 @@ export class PaperWindow implements ResultWindow {
       pageScripts: builtinPageScripts('zhihu'),
       signal: new AbortController().signal,
       verify: () => {},
+      isOthersReceipt: async () => false,
       openWindow: async () => this,
       now: () => CREATED_AT + this.elapsedMs,
       pause: async (durationMs) => {

@@ -1,6 +1,7 @@
 import { innermost, only } from '../../../page/elements.ts'
 import { canonicalText } from '../../../page/page-text.ts'
 import type { PublicCheck, TextMatch } from '../../kit/common-commands.ts'
+import { isAnswer } from '../../kit/page/click-answer.ts'
 import { holdsExcerpts, readable } from '../../kit/page/text-match.ts'
 import { publicDouyinUrl } from '../douyin-addresses.ts'
 import type { OfKind, PublicWork, TargetAnswer } from '../douyin-commands.ts'
@@ -40,7 +41,9 @@ export function checkPublicPage(work: PublicWork, address: string): PublicCheck 
 }
 
 function workLinks({ mediaKind }: OfKind): HTMLAnchorElement[] {
-  return find<HTMLAnchorElement>('a[href]').filter(({ href }) => publicDouyinUrl(href, mediaKind))
+  return find<HTMLAnchorElement>('a[href]').filter(
+    (link) => publicDouyinUrl(link.href, mediaKind) && isAnswer(link),
+  )
 }
 
 /** Douyin shows the description between the title and the topics, in one element. */

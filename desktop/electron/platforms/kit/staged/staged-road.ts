@@ -63,7 +63,7 @@ export class StagedRoad implements Road {
     const url = rules.recheck.publicUrl(address)
     if (!url) return URL.canParse(address) && new URL(address).host === this.editor.host
     if (!(await pinArticle(run, url))) return false
-    await rules.beforeArticle?.(run, url)
+    if (run.resultUrl === url) await rules.beforeArticle?.(run, url)
     run.signal.throwIfAborted()
     return true
   }

@@ -24,8 +24,12 @@ import {
 } from './toutiao-picker.ts'
 import { findUpload, records, type UploadRecord } from './toutiao-records.ts'
 
-/** The platform replaces a chosen image by its crop, under another key, up to 1.8 seconds later. */
 const STABLE_MS = 2200
+/**
+ * The platform replaces a chosen image by its crop, under another key: mostly within 1.8 seconds, and
+ * later on a slow line. A draft whose cover is replaced after it was proved can never be published.
+ */
+const LATEST_CROP_MS = 12_000
 
 const ENTRY_LABELS = [
   '添加封面',
@@ -136,10 +140,13 @@ function settle(upload: UploadRecord, state: CoverState): CoverAnswer {
   if (!isOurs || !state.ready || state.mode !== '单图') return { ...state, accepted: isNew }
 
   const signature = JSON.stringify(state.keys)
-  if (upload.coverReadback?.signature !== signature) {
-    upload.coverReadback = { signature, since: Date.now() }
-  }
-  const accepted = Date.now() - upload.coverReadback.since >= STABLE_MS
+  const { coverReadback: earlier } = upload
+  const isReplaced = earlier !== undefined
+  const shown =
+    earlier?.signature === signature ? earlier : { signature, since: Date.now(), isReplaced }
+  upload.coverReadback = shown
+  const stableMs = backgroundChoice && !shown.isReplaced ? LATEST_CROP_MS : STABLE_MS
+  const accepted = Date.now() - shown.since >= stableMs
   return { ...state, accepted, selecting: !accepted, sourceKey: selectedKey }
 }
 

@@ -203,7 +203,8 @@ test('a chosen cover counts only once its crop has stayed, though it first shows
 
   showPage(picture(IMAGE))
   expect(step()).toMatchObject({ selecting: true, accepted: false })
-  vi.advanceTimersByTime(1500)
+  vi.advanceTimersByTime(4500)
+  expect(step()).toMatchObject({ selecting: true, accepted: false })
   showPage(picture(CROP))
   step()
   vi.advanceTimersByTime(2199)
@@ -362,6 +363,12 @@ test.each([
   const post = { title: '标题', submittedAt: Date.parse(since) }
   expect(readListedStatus(post)).toMatchObject(answer)
   expect(listedTarget(post).ready).toBe(isOpened)
+})
+
+test("a list leads past a post that is known for another's", () => {
+  const ours = card('审核中', 1).replace(POST, `${POST}9`)
+  showMarkup(`<div class="article-list">${card('已发布', 0)}${ours}</div>`)
+  expect(readListedStatus({ title: '标题', others: [POST] })).toMatchObject({ status: 'reviewing' })
 })
 
 test.each([

@@ -23,7 +23,7 @@ export interface UploadRecord {
   selectedKey?: string
   /** The expected card was the only selected one at the confirm click. */
   selectionVerified?: boolean
-  coverReadback?: { signature: string; since: number }
+  coverReadback?: { signature: string; since: number; isReplaced: boolean }
 }
 
 interface Records {

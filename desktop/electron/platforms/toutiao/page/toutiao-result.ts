@@ -3,12 +3,11 @@ import { readBeijingTime } from '../../../core/beijing-time.ts'
 import { only } from '../../../page/elements.ts'
 import { canonicalText } from '../../../page/page-text.ts'
 import { ofSubmission } from '../../../publishing/observer/page/lists/list-records.ts'
-import type { SubmittedPost } from '../../kit/common-commands.ts'
 import { actionTarget, labelled } from '../../kit/page/controls.ts'
 import { wordsOf } from '../../kit/page/page-basics.ts'
 import { findPublicArticle } from '../../kit/page/public-article.ts'
 import { publicToutiaoUrl } from '../toutiao-addresses.ts'
-import type { AnswerTo, ArticleSpec, ListedStatus } from '../toutiao-commands.ts'
+import type { AnswerTo, ArticleSpec, ListedPost, ListedStatus } from '../toutiao-commands.ts'
 import { imageSnapshot, sameImages } from './toutiao-body.ts'
 import { allShown } from './toutiao-controls.ts'
 
@@ -30,14 +29,14 @@ interface ListedCard {
   submittedAt: number | undefined
 }
 
-export function readListedStatus(post: SubmittedPost): AnswerTo<'result-status'> {
+export function readListedStatus(post: ListedPost): AnswerTo<'result-status'> {
   const [card, another] = findCards(post)
   if (another) return { ready: false, reason: 'ambiguous' }
   return card?.link && card.status ? { ready: true, status: card.status } : { ready: false }
 }
 
 /** The way from the list to the published article. */
-export function listedTarget(post: SubmittedPost): AnswerTo<'result-target'> {
+export function listedTarget(post: ListedPost): AnswerTo<'result-target'> {
   const [card, another] = findCards(post)
   if (another) return { ready: false, reason: 'ambiguous' }
   const isPublished = card?.status === 'published' && publicToutiaoUrl(card.link?.href ?? '')
@@ -76,12 +75,13 @@ export function checkPublicPage(spec: ArticleSpec, address: string): AnswerTo<'p
   }
 }
 
-function findCards({ title, submittedAt: since }: SubmittedPost): readonly ListedCard[] {
+function findCards({ title, submittedAt: since, others = [] }: ListedPost): readonly ListedCard[] {
   const wanted = canonicalText(title)
   const cards = wanted ? allShown(document, '.article-list .article-card') : []
   const found = cards.flatMap((card) => {
     const links = labelled(allShown<HTMLAnchorElement>(card, TITLE_LINKS), wanted)
-    if (links.length === 0) return []
+    const isOthers = links.some(({ href }) => others.includes(publicToutiaoUrl(href) ?? ''))
+    if (links.length === 0 || isOthers) return []
     const statuses = allShown(card, STATUS_TAGS).flatMap((tag) => STATUSES.get(wordsOf(tag)) ?? [])
     const times = allShown(card, TIMES).flatMap(
       (leaf) => readBeijingTime(wordsOf(leaf), Date.now(), 'a-day-ahead') ?? [],

@@ -73,11 +73,7 @@ export class AdapterCall {
         this.lastCandidate = saving.catch(() => {})
         return saving
       },
-      isOthersReceipt: async (url) => {
-        const { journal } = held.core.options
-        const taskId = await journal.taskOfReceipt(held.context.ownerId, url)
-        return taskId !== undefined && taskId !== task.id
-      },
+      isOthersReceipt: (url) => held.isOthersReceipt(url),
       onObservation: (error) => diagnose(held, error, 'execution', operation.stage),
       onWindowReady: (focus, inspect, completeRetained) => {
         operation.focus = focus ?? undefined

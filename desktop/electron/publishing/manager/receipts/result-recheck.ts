@@ -157,6 +157,7 @@ export class ResultRecheck {
       }),
       signal: operation.signal,
       verify: () => guard.verify(held),
+      isOthersReceipt: (url) => held.isOthersReceipt(url),
       onWindowReady(focus, inspect) {
         operation.focus = focus ?? undefined
         operation.inspect = inspect

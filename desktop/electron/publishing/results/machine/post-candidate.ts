@@ -22,7 +22,7 @@ export class PostCandidate {
   /** What the detail route stands for that the gate has let through. */
   private detailUrl: string | undefined
   private openingUntil = 0
-  private wasClicked = false
+  private hasLeftList = false
 
   constructor(options: PostCandidateOptions) {
     this.options = options
@@ -39,7 +39,7 @@ export class PostCandidate {
 
   /** The time counts from here: in an adapter's window the click has waited for the input slot. */
   noteClick(): void {
-    this.wasClicked = true
+    this.hasLeftList = true
     this.beginOpening()
   }
 
@@ -51,9 +51,9 @@ export class PostCandidate {
     return this.options.publicUrl(address) === this.url
   }
 
-  /** A post that has come up too long after our click to be taken for the row's. */
+  /** A post that isn't the row's, or has come up too long after our click to be taken for it. */
   isLateAt(address: string): boolean {
-    return this.wasClicked && this.url === undefined && this.isGated(address)
+    return this.hasLeftList && this.url === undefined && this.isGated(address)
   }
 
   /** With `admits`, the navigation gate of a window of our own. */
@@ -87,6 +87,13 @@ export class PostCandidate {
   /** The public address behind a detail route that our click has opened. */
   behindDetail(address: string): string | undefined {
     return this.options.detail?.(address) === this.detailUrl ? this.detailUrl : undefined
+  }
+
+  /** The post is another task's. Only the list can lead to ours. */
+  refuse(): void {
+    this.url = undefined
+    this.hasLeftList = true
+    this.endOpening()
   }
 
   adopt(url: string): void {

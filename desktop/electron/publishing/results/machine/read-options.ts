@@ -31,6 +31,8 @@ export interface ResultReadOptions {
   signal: AbortSignal
   /** Awaited before whatever could lead to a result or a click. Throws to stop the read. */
   verify: () => unknown
+  /** Whether the post at this address is another task's, however alike the two are. */
+  isOthersReceipt: (url: string) => Promise<boolean>
   /** Every change of what the page shows. */
   onState?: (state: string, diagnostic?: FailureDetails) => void
   /** Only the changes that surely concern this post, or that need a person. */

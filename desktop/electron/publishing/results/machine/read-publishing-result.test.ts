@@ -307,6 +307,17 @@ describe("in an adapter's window", () => {
     },
   )
 
+  test("another task's post of the same words proves nothing, and ours is looked for in the list", async () => {
+    const pages = { [LIST]: listed('published-record'), [POST]: { matches: true } }
+    const browser = Object.assign(new PaperWindow(pages), { opens: POST })
+    const isOthersReceipt = async (url: string) => url === POST
+    const { answer, steps } = await read(browser, { browser, isOthersReceipt })
+    expect([answer, steps.slice(0, 4)]).toEqual([
+      'ZH_RECHECK_TIMEOUT',
+      [`0 ${LIST}`, '0 click', `30 ${LIST}`, '32 click'],
+    ])
+  })
+
   test.each([POST, DETAIL])('%s proves nothing when somebody else opens it', async (address) => {
     const browser = new PaperWindow({ [LIST]: {}, [DETAIL]: {}, [POST]: { matches: true } })
     const options = browser.options({ 4: () => browser.load(address) })

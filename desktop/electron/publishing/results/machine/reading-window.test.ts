@@ -25,6 +25,7 @@ function readList(state: object, script: string) {
     pageScripts: scriptedState('zhihu'),
     signal: new AbortController().signal,
     verify: () => {},
+    isOthersReceipt: async () => false,
     captureFailure: false,
     pollMs: 20,
   })

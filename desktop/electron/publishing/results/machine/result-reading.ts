@@ -63,8 +63,14 @@ export class ResultReading {
     return { title: this.parts.post.content.title, now: this.parts.now(), since: this.sinceMs }
   }
 
-  async receipt(url: string): Promise<Receipt> {
-    const { verify, signal, record } = this.parts.options
+  /** The proof, unless the post is another task's: who refuses a duplicate goes on listing the first. */
+  async receipt(url: string): Promise<TurnEnd> {
+    const { candidate, options } = this.parts
+    const { verify, isOthersReceipt, signal, record } = options
+    if (await isOthersReceipt(url)) {
+      candidate.refuse()
+      return 'open'
+    }
     await verify()
     signal.throwIfAborted()
     return { url, contentHash: record.claim.article.contentHash }

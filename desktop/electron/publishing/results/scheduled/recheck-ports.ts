@@ -96,6 +96,8 @@ async function read(options: RecheckPortsOptions, look: Look): Promise<RecheckEn
       pageScripts,
       signal,
       verify,
+      // Its address is on record, and only read again.
+      isOthersReceipt: async () => false,
       now,
       pause,
       timeoutMs: READ_MS,

@@ -1,4 +1,3 @@
-import { oneOf } from '#bridge/shapes.ts'
 import type { ControlledWindow } from '../host/controlled-window.ts'
 import type { WindowDiagnostics } from '../observation/window-diagnostics.ts'
 import type { WindowWaits } from '../waits/window-waits.ts'
@@ -6,7 +5,6 @@ import type { NavigationGate } from './navigation-gate.ts'
 
 /** By then an editor stands, unless it lacks something. */
 const STARTUP_MS = 10_000
-const isEssential = oneOf(['script', 'xhr'])
 
 export interface LostPartsOptions {
   controlled: ControlledWindow
@@ -22,7 +20,7 @@ export interface LostPartsOptions {
 export class LostParts {
   private readonly options: LostPartsOptions
   private arrivedAt = 0
-  private areLost = false
+  private lost: 'page' | 'part' | undefined
   private wereFetched = false
 
   constructor(options: LostPartsOptions) {
@@ -31,12 +29,13 @@ export class LostParts {
     const { id } = page
     page.on('did-navigate', () => {
       this.arrivedAt = Date.now()
-      this.areLost = false
+      this.lost = undefined
     })
     options.diagnostics.onResourceFailure(({ webContentsId, resourceType, error }) => {
       // Pages give requests up by themselves.
-      const isLoss = isEssential(resourceType) && error !== 'net::ERR_ABORTED'
-      if (webContentsId === id && isLoss) this.areLost = true
+      if (webContentsId !== id || error === 'net::ERR_ABORTED') return
+      if (resourceType === 'mainFrame') this.lost = 'page'
+      if (resourceType === 'script' || resourceType === 'xhr') this.lost ??= 'part'
     })
   }
 
@@ -44,7 +43,8 @@ export class LostParts {
   async fetch(): Promise<void> {
     const { controlled, gate, waits } = this.options
     const isSlow = Date.now() - this.arrivedAt >= STARTUP_MS
-    if (!this.areLost || this.wereFetched || !isSlow || !(await waits.isSafeToReload())) return
+    if (!this.lost || this.wereFetched || !isSlow) return
+    if (this.lost === 'part' && !(await waits.isSafeToReload())) return
     this.wereFetched = true
     await gate.load(controlled.address)
   }

@@ -1,27 +1,11 @@
-/** The way from the source editor's success panel to the note's own page. */
 import { innermost, only, outermost } from '../../../../page/elements.ts'
 import { canonicalText } from '../../../../page/page-text.ts'
 import { allVisible } from '../../../../page/visibility.ts'
 import type { PublicCheck } from '../../../kit/common-commands.ts'
-import { actionTarget } from '../../../kit/page/controls.ts'
 import { showsTitle, textMatch } from '../../../kit/page/text-match.ts'
 import { publicXiaohongshuUrl } from '../../xiaohongshu-addresses.ts'
-import type { SourceCommands, SourceSpec } from '../source-commands.ts'
+import type { SourceSpec } from '../source-commands.ts'
 import { expectedImageKeys, showsImages } from './editor-fields.ts'
-
-const PANELS = '[role="dialog"],[class*="publish-success"],[class*="PublishSuccess"]'
-
-export function resultTarget({
-  title,
-}: SourceCommands['result-target']['input']): SourceCommands['result-target']['answer'] {
-  const links = allVisible(document, PANELS)
-    .filter(({ innerText }) => /发布成功|已发布/u.test(innerText))
-    .filter(({ innerText }) => canonicalText(innerText).includes(canonicalText(title)))
-    .flatMap((panel) => allVisible<HTMLAnchorElement>(panel, 'a[href]'))
-    .filter(({ href }) => publicXiaohongshuUrl(href))
-  const link = only([...new Set(links)])
-  return link ? actionTarget(link, 'open-result', 'result') : { ready: false }
-}
 
 /** `page` is the page's origin and path. */
 export function checkPublicNote(spec: SourceSpec, page: string): PublicCheck {

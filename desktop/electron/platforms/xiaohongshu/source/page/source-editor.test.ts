@@ -3,7 +3,7 @@ import { clicksOn, element, marker, showMarkup } from '../../../kit/page/testing
 import { findReviewState } from '../../shared/page/source-slots.ts'
 import { checkDraft, fillDraft } from './editor-draft.ts'
 import { inspectEditor } from './editor-opening.ts'
-import { checkPublicNote, resultTarget } from './public-note.ts'
+import { checkPublicNote } from './public-note.ts'
 import { installSourceGuard, submitTarget } from './review-guard.ts'
 
 const SPEC = { title: '标题', text: '正文', images: [], imageKeys: [] }
@@ -47,16 +47,6 @@ test.each([
   inspectEditor()
   inspectEditor()
   expect(clicks.count).toBe(count)
-})
-
-test.each([
-  ['one link', `标题<a href="${NOTE}">查看</a>`, true],
-  ["another note's title", `别的<a href="${NOTE}">查看</a>`, false],
-  ['two links', `标题<a href="${NOTE}">查看</a><a href="${NOTE}1">推荐</a>`, false],
-  ['a signed link', `标题<a href="${NOTE}?xsec_token=1">查看</a>`, false],
-])('a success panel with %s', (_case, content, ready) => {
-  showMarkup(`<div role="dialog">发布成功${content}</div>`)
-  expect(resultTarget(SPEC).ready).toBe(ready)
 })
 
 test.each([

@@ -1,0 +1,31 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { PlatformKey } from '#bridge/platforms.ts'
+import type { PageResultSource } from '../../publishing/results/result-source.ts'
+import type { AnyRun } from './adapter-run.ts'
+import { ListedResult } from './listed-result.ts'
+
+beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'] }))
+afterEach(() => void vi.useRealTimers())
+
+test.each<[PlatformKey, string, boolean]>([
+  ['sohu', 'mp.sohu.com/mpfe/v4/home', true],
+  ['sohu', 'mp.sohu.com/mpfe/v4/contentManagement/news/edit?id=1', false],
+  ['sohu', 'mp.sohu.com/mpfe/v4/publish/article', false],
+  ['baijiahao', 'baijiahao.baidu.com/builder/rc/home', true],
+  ['baijiahao', 'baijiahao.baidu.com/builder/rc/edit/', false],
+  ['ctrip', 'we.ctrip.com/publish/publishPictureTextNew', false],
+  ['netease', 'mp.163.com/subscribe_v4/index.html#/article-publish', false],
+])('after a click %s at %s is left for the list: %s', async (platformKey, page, isLeft) => {
+  const load = vi.fn()
+  const run = {
+    options: { task: { platformKey } },
+    timing: { timeoutMs: 60_000, pollMs: 1 },
+    page: { url: () => `https://${page}`, load },
+  } as unknown as AnyRun
+  const row = { manager: { url: 'https://list.example' } } as PageResultSource
+  const listed = new ListedResult(run, row)
+  listed.noteGrant()
+  vi.setSystemTime(Date.now() + 6000)
+  expect(await listed.goToList()).toBe(isLeft)
+  expect(load).toHaveBeenCalledTimes(isLeft ? 1 : 0)
+})
