@@ -9,7 +9,6 @@ const TELLING_STOPS = new Set<unknown>([
   'CREDENTIAL_MISSING',
   'PUBLISH_LEASE_ENDED',
   'PUBLISH_STATE_CONFLICT',
-  'PUBLISH_RESULT_UNCERTAIN',
   'CLOUD_UNAVAILABLE',
   'CLOUD_REQUEST_FAILED',
   'SESSION_CHANGED',
@@ -34,7 +33,8 @@ export function settlePublishingError(
   if (!outerSignal?.aborted) return signal.aborted ? publishError(timeoutCode, timeout) : error
   const reason: unknown = outerSignal.reason
   const { code, manualTakeover } = marksOf(reason)
-  if (reason instanceof Error && TELLING_STOPS.has(code)) return reason
+  const isTelling = TELLING_STOPS.has(code) || code?.endsWith('_PUBLICATION_UNCONFIRMED')
+  if (reason instanceof Error && isTelling) return reason
   const stop = publishError('EXECUTION_STOPPED', stopped)
   if (manualTakeover === true) stop.manualTakeover = true
   return stop

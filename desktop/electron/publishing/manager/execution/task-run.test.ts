@@ -92,13 +92,13 @@ test.each([
   expect(await manager.approve(context, id, { automatic })).toMatchObject({ phase: 'done' })
 })
 
-test.each<[string, boolean, PublishingStage[], string]>([
-  ['an automatic run', true, ['result-link', 'verifying'], 'uncertain'],
-  ['one that has seen a review since', true, ['result-link', 'pending-review'], 'done'],
-  ['a run by hand', false, ['result-link', 'verifying'], 'done'],
+test.each<[string, boolean, PublishingStage[], string | undefined]>([
+  ['an automatic run', true, ['result-link', 'verifying'], 'ZH_PUBLICATION_UNCONFIRMED'],
+  ['one that has seen a review since', true, ['result-link', 'pending-review'], undefined],
+  ['a run by hand', false, ['result-link', 'verifying'], undefined],
 ])(
   '%s hears nothing of its click for a quarter of an hour',
-  async (_who, automatic, stages, end) => {
+  async (_who, automatic, stages, code) => {
     const scene = await publishingScene()
     const { id } = await scene.addTask()
     const { manager, context, adapter } = scene.startHost()
@@ -114,6 +114,7 @@ test.each<[string, boolean, PublishingStage[], string]>([
     }
     await manager.prepare(context, id)
     await manager.approve(context, id, { automatic }).catch(() => {})
-    expect(await manager.status(context, id)).toMatchObject({ phase: end })
+    const { phase, failure } = (await manager.status(context, id))!
+    expect([phase, failure?.code]).toEqual([code ? 'uncertain' : 'done', code])
   },
 )

@@ -4,6 +4,7 @@ import { after } from '../../../core/timers.ts'
 import { publishingFailureCode } from '../../../diagnostics/events/failure-code.ts'
 import type { ActiveDeadline } from '../../adapter-contract.ts'
 import { publishError, publishFail } from '../../publishing-error.ts'
+import { PUBLISHING_PLATFORMS } from '../../publishing-platforms.ts'
 import { watchForStalls } from '../failure-diagnostics.ts'
 import type { HeldTask } from '../held-task.ts'
 import { awaitedInStage, publishingStallMs, STAGES } from '../publishing-stages.ts'
@@ -116,7 +117,9 @@ export class TaskRun {
     this.endSilence?.()
     const end = () => {
       const message = '已在平台点击发布，但平台迟迟没有结果，请到平台核对，不要重复发布'
-      this.operation.controller.abort(publishError('PUBLISH_RESULT_UNCERTAIN', message))
+      const { errorPrefix } = PUBLISHING_PLATFORMS[this.held.claim.task.platformKey]
+      const code = `${errorPrefix}_PUBLICATION_UNCONFIRMED`
+      this.operation.controller.abort(publishError(code, message))
     }
     this.endSilence = isSilent ? after(SILENCE_MS, end) : undefined
   }
