@@ -50,23 +50,22 @@ test('on Wayland an AppImage begins anew on X11, once, with all that it was give
   expect(starts()).toBe(once)
 })
 
-test("outside pages are shown no certificate of the user's, and the console may be", async ({
-  client,
-}) => {
+test("no site is shown a certificate of the user's, whoever loads from it", async ({ client }) => {
   await client.see('#login-user')
   const shown = await client.evaluate(({ app, BrowserWindow, session }) => {
     const [console] = BrowserWindow.getAllWindows()
     const webPreferences = { session: session.fromPartition('outside') }
     const outside = new BrowserWindow({ show: false, webPreferences })
     return [console!, outside].map(({ webContents }) => {
-      let answer: unknown[] = ['the first']
-      const event = { preventDefault: () => (answer = ['none yet']) }
-      const choose = (...certificate: unknown[]) => (answer = certificate)
+      const answers: unknown[] = []
+      const event = { preventDefault: () => answers.push('not the first') }
+      const choose = (...certificate: unknown[]) => answers.push(certificate)
       app.emit('select-client-certificate', event, webContents, 'bank.example:443', [{}], choose)
-      return answer
+      return answers
     })
   })
-  expect(shown).toEqual([['the first'], []])
+  const none = ['not the first', []]
+  expect(shown).toEqual([none, none])
 })
 
 test('an installed client finds a release, asks, and makes room for it', async ({

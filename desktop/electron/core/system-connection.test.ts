@@ -3,10 +3,16 @@ import { once } from 'node:events'
 import { readFileSync } from 'node:fs'
 import { createServer, request } from 'node:http'
 import { createServer as createSecureServer } from 'node:https'
-import type { AddressInfo, LookupFunction, Server } from 'node:net'
+import {
+  createServer as createProxy,
+  type AddressInfo,
+  type LookupFunction,
+  type Server,
+  type Socket,
+} from 'node:net'
 import { join } from 'node:path'
 import { text } from 'node:stream/consumers'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { startSocksProxy, startWebProxy } from './proxy-testing.ts'
 import { lateConnection, openConnection } from './system-connection.ts'
 import { temporaryFolder } from './testing.ts'
@@ -39,6 +45,23 @@ test.each([
   const answer = once(asking.end(), 'response')
   expect(await text((await answer)[0] as AsyncIterable<Buffer>)).toBe('reached')
   expect(proxy.asked).toEqual(['service.example:8000'])
+})
+
+test.each(['PROXY', 'SOCKS5'])('a %s that never answers has 20 seconds', async (kind) => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const silent = createProxy()
+  const ways = through(`${kind} 127.0.0.1:${await listen(silent)}; SOCKS 127.0.0.1:1`)
+  const connected = once(silent, 'connection')
+  const opening = openConnection(new URL('http://service.example/'), ways)
+  const failure = opening.catch((error: Error) => error.message)
+  const [client] = (await connected) as [Socket]
+  onTestFinished(() => void client.destroy())
+  await once(client, 'data')
+  const closed = once(client, 'close')
+  await vi.advanceTimersByTimeAsync(20_000)
+  await closed
+  expect(await failure).toBe('SOCKS is no way to connect')
 })
 
 /** A certificate that nobody vouches for. */

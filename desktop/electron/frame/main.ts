@@ -143,8 +143,8 @@ async function prepare(): Promise<void> {
     }),
   )
   // Unasked, the runtime would show any site the first certificate of the user's store, with their name.
-  app.on('select-client-certificate', (event, page, _host, _certificates, answer) => {
-    if (page?.session === defaultSession) return
+  // That holds for the console too: all that its page loads by itself are pictures and videos of others.
+  app.on('select-client-certificate', (event, _page, _host, _certificates, answer) => {
     event.preventDefault()
     answer()
   })
