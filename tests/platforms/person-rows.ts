@@ -253,7 +253,8 @@ const HANDS: Record<string, Hands> = {
     editor: 'GET */publish/publish',
     title: 'textarea',
     steps: [PUBLISH],
-    postLink: { role: 'link', name: '查看文章' },
+    // Notices about earlier posts have such a link too.
+    postLink: { role: 'link', name: '查看文章', within: '[role=dialog]' },
     dialogs: [],
     asksWith: CONFIRMATION,
     ownPart: { wish: { declareAI: true }, variant: 'undeclared-source' },

@@ -5,6 +5,8 @@ import type { NavigationGate } from './navigation-gate.ts'
 
 /** By then an editor stands, unless it lacks something. */
 const STARTUP_MS = 10_000
+/** Somebody may be about to type there, and it never becomes an editor. */
+const SIGN_IN = /login|passport|sso|captcha|verify/iu
 
 export interface LostPartsOptions {
   controlled: ControlledWindow
@@ -44,6 +46,7 @@ export class LostParts {
     const { controlled, gate, waits } = this.options
     const isSlow = Date.now() - this.arrivedAt >= STARTUP_MS
     if (!this.lost || this.wereFetched || !isSlow) return
+    if (this.lost === 'part' && SIGN_IN.test(controlled.address)) return
     if (this.lost === 'part' && !(await waits.isSafeToReload())) return
     this.wereFetched = true
     await gate.load(controlled.address)
