@@ -126,7 +126,12 @@ function begin(): void {
   if (kinds.has('hidden-words')) document.body.append(make(WAITING_DIALOGS))
   if (kinds.has('fields')) document.body.append(fields())
   if (kinds.has('links')) document.body.append(make(LINKS))
-  if (kinds.has('notices')) void notices().then((shown) => document.body.prepend(shown))
+  if (kinds.has('notices')) {
+    // Its place is kept, or it would push a control from under the mouse of whoever clicks.
+    const place = make('<div style="height: 10em; overflow: auto"></div>')
+    document.body.prepend(place)
+    void notices().then((shown) => place.append(shown))
+  }
   if (kinds.has('preview')) showPreview()
   clutter()
   new MutationObserver(clutter).observe(document.body, { childList: true, subtree: true })
