@@ -71,6 +71,7 @@ function waitForUploadPage(run: DouyinRun): Promise<Partial<Inspection>> {
     ambiguous: ['EDITOR_AMBIGUOUS', texts.editorAmbiguous],
     async test({ ready, login, ambiguous }) {
       if (ready) return true
+      await browser.fetchLostParts()
       const isSigningIn = login || SIGN_IN_ADDRESS.test(browser.url())
       if (!isSigningIn) await returnToUpload()
       if (!isSigningIn && !ambiguous && (await openTab())) return false

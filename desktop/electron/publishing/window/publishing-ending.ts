@@ -33,7 +33,8 @@ export function settlePublishingError(
   if (!outerSignal?.aborted) return signal.aborted ? publishError(timeoutCode, timeout) : error
   const reason: unknown = outerSignal.reason
   const { code, manualTakeover } = marksOf(reason)
-  const isTelling = TELLING_STOPS.has(code) || code?.endsWith('_PUBLICATION_UNCONFIRMED')
+  // An error of the runtime may have a number there.
+  const isTelling = TELLING_STOPS.has(code) || String(code).endsWith('_PUBLICATION_UNCONFIRMED')
   if (reason instanceof Error && isTelling) return reason
   const stop = publishError('EXECUTION_STOPPED', stopped)
   if (manualTakeover === true) stop.manualTakeover = true
