@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, symlinkSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readdirSync, renameSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { expect, test } from 'vitest'
 import { sha256 } from '../../core/digest.ts'
@@ -158,4 +158,18 @@ test('a post is known by its address, whichever attempt has sent it and however 
     'third',
     undefined,
   ])
+})
+
+test('a history that could not be listed is no empty one, and is read again', async () => {
+  const { journal, write } = openJournal()
+  await write('task', { receipt })
+  const folder = dirname(journal.file('owner', 'task'))
+  renameSync(folder, `${folder}-away`)
+  writeFileSync(folder, 'no folder')
+  await expect(journal.taskOfReceipt('owner', POST_URL)).rejects.toEqual(
+    refusal('JOURNAL_READ_FAILED'),
+  )
+  rmSync(folder)
+  renameSync(`${folder}-away`, folder)
+  expect(await journal.taskOfReceipt('owner', POST_URL)).toBe('task')
 })

@@ -123,7 +123,12 @@ export class PublishingJournal<
   async taskOfReceipt(ownerId: string, url: string): Promise<string | undefined> {
     const receipts = this.receipts.get(ownerId) ?? this.readReceipts(ownerId)
     this.receipts.set(ownerId, receipts)
-    return (await receipts).get(url)
+    try {
+      return (await receipts).get(url)
+    } catch {
+      this.receipts.delete(ownerId)
+      return publishFail('JOURNAL_READ_FAILED', '无法读取本机发布记录')
+    }
   }
 
   /** Rises whenever a write of the record has ended. While it stands, reading again tells nothing new. */
@@ -210,7 +215,7 @@ export class PublishingJournal<
   private async readReceipts(ownerId: string): Promise<Map<string, string>> {
     const receipts = new Map<string, string>()
     const folder = this.folder(ownerId)
-    for (const name of await listNames(folder).catch(() => [])) {
+    for (const name of await listNames(folder)) {
       try {
         const encrypted = await readRecordFile(join(folder, name))
         const text = encrypted && this.options.encryption.decryptString(encrypted)
@@ -249,7 +254,9 @@ export class PublishingJournal<
     } catch {
       publishFail('JOURNAL_WRITE_FAILED', '保存本机发布记录失败，未继续执行平台操作')
     }
-    void this.receipts.get(entry.ownerId)?.then((receipts) => noteReceipt(receipts, entry))
+    const receipts = this.receipts.get(entry.ownerId)
+    // Whoever asked for them learns of a failure.
+    receipts?.then((known) => noteReceipt(known, entry)).catch(() => {})
     return entry
   }
 

@@ -5,7 +5,7 @@ import type { NavigationGate } from './navigation-gate.ts'
 
 /** By then an editor stands, unless it lacks something. */
 const STARTUP_MS = 10_000
-/** Somebody may be about to type there, and it never becomes an editor. */
+/** A new code would replace the one that somebody is scanning, and no editor comes up there. */
 const SIGN_IN = /login|passport|sso|captcha|verify/iu
 
 export interface LostPartsOptions {

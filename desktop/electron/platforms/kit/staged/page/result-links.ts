@@ -2,6 +2,7 @@
 import { readBeijingTime } from '../../../../core/beijing-time.ts'
 import type { Box } from '../../../../page/hit-test.ts'
 import { canonicalText } from '../../../../page/page-text.ts'
+import { CLOCK_TOLERANCE_MS } from '../../../../publishing/observer/page/lists/list-records.ts'
 import type { CanonicalAddress } from '../../article-address.ts'
 import type { Refusal } from '../../common-commands.ts'
 import { answeringLink } from '../../page/linked-article.ts'
@@ -11,7 +12,6 @@ import { readStagedIntent } from './staged-guard.ts'
 
 /** Without the blank between date and time, as texts are compared. */
 const STAMP = /20\d\d-\d\d-\d\d\d\d:\d\d(?::\d\d)?/gu
-const ROW_BEFORE_SUBMISSION_MS = 120_000
 const ROW_AHEAD_OF_NOW_MS = 60_000
 
 /** No result is looked for before this run's click has passed, nor for a title that any text holds. */
@@ -53,7 +53,7 @@ export function stampsIn(text: string): string[] {
 export function isOfSubmission(stamp: string, submittedAt: number): boolean {
   const now = Date.now()
   const listedAt = readBeijingTime(stamp, now) ?? Number.NaN
-  return listedAt >= submittedAt - ROW_BEFORE_SUBMISSION_MS && listedAt <= now + ROW_AHEAD_OF_NOW_MS
+  return listedAt >= submittedAt - CLOCK_TOLERANCE_MS && listedAt <= now + ROW_AHEAD_OF_NOW_MS
 }
 
 /** Pages still link to their posts over http, which the platforms upgrade. */

@@ -10,7 +10,7 @@ import type { RecordState, RuntimeState, RuntimeStateResult } from '../../observ
 /** What the readers of all management lists have in common. */
 
 /** Lists show minutes only, and the platform's clock isn't this computer's. */
-const CLOCK_TOLERANCE_MS = 120_000
+export const CLOCK_TOLERANCE_MS = 120_000
 
 export const USER_CONTENT = 'article, [contenteditable]'
 
