@@ -91,7 +91,7 @@ test('a round whose answer was lost, and a post that was cut short, outlast rest
   const seeded = store.publishTasks.size
   const statuses = () => [...store.publishTasks.values()].slice(seeded).map(({ status }) => status)
   const account = await bindAccount(first, 'zhihu')
-  await enablePlan(first, account, clock)
+  await enablePlan(first, [account], clock)
   faults.add('POST /api/desktop/publish-queue', { kind: 'slow', ms: 10 * MINUTE })
   await first.ask('publishing', 'queueStart', AUTOMATIC)
   await expect.poll(statuses, PATIENCE).toEqual(['queued'])

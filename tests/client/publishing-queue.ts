@@ -8,14 +8,14 @@ export const AUTOMATIC = { mode: 'automatic', imagePolicy: 'require-images' } as
 
 export const queueOf = (client: Client) => client.ask('publishing', 'queueStatus')
 
-/** Saves and enables a plan of one article a day for this account. Its first round is due. */
+/** Saves and enables a plan of one article a day for these accounts. Its first round is due. */
 export async function enablePlan(
   client: Client,
-  account: Pick<PlatformAccountRow, 'id'>,
+  accounts: readonly Pick<PlatformAccountRow, 'id'>[],
   clock: TestClock,
 ): Promise<void> {
   const plan = (operation: object) => client.ask('publishing', 'planning', operation)
-  const group = { action: 'saveGroup', name: '问答', accountIds: [account.id] }
+  const group = { action: 'saveGroup', name: '问答', accountIds: accounts.map(({ id }) => id) }
   const { groups, source } = await plan(group)
   const config: PlanConfig = {
     name: '每日一问',

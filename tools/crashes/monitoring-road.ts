@@ -1,5 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import { isDeepStrictEqual } from 'node:util'
+import type { MonitorRunSnapshot } from '../../bridge/monitor-snapshots.ts'
 import type { EngineKey } from '../../bridge/platforms.ts'
 import type { MonitorJob } from '../../service/families/monitoring/monitor-records.ts'
 import { MINUTE } from '../../tests/client/clock.ts'
@@ -57,9 +58,11 @@ async function settle(ground: Ground, job: MonitorJob): Promise<Verdict> {
   const noted = await notedEngines(client, job)
   // A start that left no record is the user's to repeat. Everything else must go on by itself.
   if (!left) await client.ask('monitor', 'start', '', job.id)
-  const hasEnded = await awaitEnd(ground, job)
-  // An impatient user starts it once more. The client may refuse.
-  await runJob(client, job).catch(() => {})
+  const last = await awaitEnd(ground, job)
+  // Left to a person, who gives it up. Otherwise an impatient one starts it again, which may be refused.
+  const waiting = last?.waitingEngines ?? []
+  if (waiting.length > 0) await client.ask('monitor', 'cancel', '', job.id)
+  else await runJob(client, job).catch(() => {})
 
   const results = resultsAtService(service, job)
   const sends = countSends(sites, job)
@@ -69,9 +72,11 @@ async function settle(ground: Ground, job: MonitorJob): Promise<Verdict> {
     sends[engine] !== 0 && isDeepStrictEqual(results[engine], saidBy(sites, job, engine))
   const happened = {
     'questions sent twice': Object.values(sends).some((count) => count > 1),
-    'lost answers': [...saved, ...noted].some((engine) => !answered.includes(engine)),
+    'lost answers': [...saved, ...noted].some(
+      (engine) => !answered.includes(engine) && !waiting.includes(engine),
+    ),
     'false answers': !answered.every(isTrue),
-    'runs without an end': !hasEnded,
+    'runs without an end': !last,
   }
   const rows = job.engines.map((engine) => {
     const result = results[engine] ?? 'no row'
@@ -81,22 +86,27 @@ async function settle(ground: Ground, job: MonitorJob): Promise<Verdict> {
     const result = results[engine]
     return sends[engine] === 0 && typeof result === 'string' && !result.includes(MAY_BE_SENT)
   })
+  const isUnsent = waiting.some((engine) => sends[engine] === 0)
   return {
     end: `${left?.phase ?? 'no record'} → ${job.status} (${rows.join('; ')})`,
     faults: Object.entries(happened).flatMap(([fault, has]) => (has ? [fault] : [])),
-    stranded: isStranded ? 'early' : undefined,
+    stranded: isStranded ? 'early' : isUnsent ? 'late' : undefined,
   }
 }
 
-/** Whether both the service and the client take the job as finished. */
-async function awaitEnd({ client, clock }: Ground, job: MonitorJob): Promise<boolean> {
+/** The run, once service and client take the job as finished, or the client waits for a person. */
+async function awaitEnd(
+  { client, clock }: Ground,
+  job: MonitorJob,
+): Promise<MonitorRunSnapshot | undefined> {
   const deadline = performance.now() + SETTLING_MS
   while (performance.now() < deadline) {
     const run = await client.ask('monitor', 'status', '', job.id)
-    if (run?.phase === job.status && (job.status === 'done' || job.status === 'failed')) return true
+    const isOver = run?.phase === job.status && ['done', 'failed'].includes(job.status)
+    if (run && (isOver || (!run.busy && run.canFocus))) return run
     // Brings the schedule's next turn nearer.
     if (!run?.busy) await clock.advance(MINUTE / 4)
     await sleep(500)
   }
-  return false
+  return undefined
 }

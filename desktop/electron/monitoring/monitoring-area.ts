@@ -19,15 +19,15 @@ export interface MonitoringAreaOptions extends Pick<ControlServices, 'onChanged'
   channels: Omit<MonitorBridgeOptions, keyof MonitorServices>
   /** False while an update that the service ordered waits. */
   startAllowed: () => boolean
-  timing?: { heartbeatMs?: number; intervalMs?: number; turnPauseMs?: number }
+  timing?: { heartbeatMs?: number; retryMs?: number; intervalMs?: number; turnPauseMs?: number }
 }
 
 /** Joins runs, batch, scheduler, remote commands and training, and opens both channels to them. */
 export function openMonitoringArea(options: MonitoringAreaOptions) {
   const { store, access, channels, startAllowed, onChanged, onScene } = options
-  const { heartbeatMs, intervalMs, turnPauseMs } = options.timing ?? {}
+  const { heartbeatMs, retryMs, intervalMs, turnPauseMs } = options.timing ?? {}
   const { engines, onDiagnostic } = access
-  const manager = new MonitorManager({ ...access, store, heartbeatMs })
+  const manager = new MonitorManager({ ...access, store, heartbeatMs, retryMs })
   const training = new MonitorTrainingManager({ ...access, turnPauseMs })
   const queue = new MonitorQueue({ manager, engines, store })
   const runs = { store, manager, engines, queue }

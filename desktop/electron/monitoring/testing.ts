@@ -36,6 +36,7 @@ interface HostOptions {
   /** Sees "save KIND", "send NAME", "hear NAME" and the windows' steps, and may throw. */
   onStep?: (step: string) => void
   heartbeatMs?: number
+  retryMs?: number
 }
 
 export function dataOf<Data>(reply: BridgeReply<Data>): Data {
@@ -90,7 +91,7 @@ export async function monitoringScene(username: 'client' | 'agent' | 'partner' =
     vi.useRealTimers()
   })
 
-  function startHost({ script, onStep, heartbeatMs }: HostOptions = {}) {
+  function startHost({ script, onStep, heartbeatMs, retryMs }: HostOptions = {}) {
     const flags = { isDead: false, isUpdatePending: false, ticks: 0 }
     const take = (step: string): void => {
       if (!flags.isDead) onStep?.(step)
@@ -135,7 +136,7 @@ export async function monitoringScene(username: 'client' | 'agent' | 'partner' =
       startAllowed: () => !flags.isUpdatePending,
       onChanged: async () => {},
       onScene: async (_context, event) => void events.push(event),
-      timing: { heartbeatMs, intervalMs: 5, turnPauseMs: 0 },
+      timing: { heartbeatMs, retryMs, intervalMs: 5, turnPauseMs: 0 },
     })
     const send = { monitor: caller(MONITOR_CHANNEL), training: caller(MONITOR_TRAINING_CHANNEL) }
     const monitor = monitorFacet(send.monitor)

@@ -2,6 +2,7 @@ import type { EngineKey } from '#bridge/platforms.ts'
 import { oneOf } from '#bridge/shapes.ts'
 import { UserFacingError } from '#bridge/user-facing-error.ts'
 import type { Observation } from '../../engines/answers/observation.ts'
+import { sleep } from '../../core/timers.ts'
 import { ENGINE_TARGETS } from '../../engines/catalogue/engine-catalogue.ts'
 import { isEngineFailure, type EngineFailure } from '../../engines/engine-failure.ts'
 import type { MonitorEngineWindow, WaitReason } from '../../engines/window/engine-window-types.ts'
@@ -20,6 +21,9 @@ const isPassing = oneOf([
   'ENGINE_CHECK_FAILED',
   'ENGINE_RESPONSE_TIMEOUT',
 ])
+/** The engine's page has not come, or only a part of it. */
+const isUnloaded = oneOf(['ENGINE_LOAD_FAILED', 'ENGINE_PAGE_NOT_READY'])
+const RETRY_LIMIT_MS = 60_000
 /** Reading again would only fail alike, and keep the other engines' answers from the service. */
 const isFinal = oneOf([
   'ENGINE_ORIGINAL_CONVERSATION_MISSING',
@@ -57,7 +61,7 @@ export async function takeTurn(
   entry.window = held?.window
   const turn = { entry, record, engine, version, login, held }
   try {
-    return await obtainAnswer(turn)
+    return await obtainPatiently(turn)
   } catch (error) {
     entry.check()
     if (!isEngineFailure(error) || !entry.window) return failedRow(turn, error)
@@ -67,6 +71,22 @@ export async function takeTurn(
     return undefined
   } finally {
     await closeWindow(entry)
+  }
+}
+
+/** Until the question may have gone out, a page that doesn't come is opened again for a minute. */
+async function obtainPatiently(turn: EngineTurn): Promise<Observation> {
+  const { entry, record, engine, held } = turn
+  const givesUpAt = Date.now() + RETRY_LIMIT_MS
+  for (;;) {
+    try {
+      return await obtainAnswer(turn)
+    } catch (error) {
+      const mayRepeat = !held && !wasSent(record, engine) && isUnloaded(codeOf(error))
+      if (!mayRepeat || Date.now() >= givesUpAt) throw error
+    }
+    await closeWindow(entry)
+    await entry.unlessStopped(sleep(entry.services.retryMs))
   }
 }
 

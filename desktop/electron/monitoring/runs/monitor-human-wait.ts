@@ -62,9 +62,14 @@ export class MonitorHumanWait {
     return row
   }
 
-  /** Whether a job can turn to an engine: no other job waits for it, and its own window is ready. */
+  /**
+   * Whether a job can turn to an engine: its own window is ready, and no other job's window shows that the
+   * engine wants a person first. One request that failed says nothing of the next.
+   */
   async isFree(context: Holder, jobId: string, engine: EngineKey): Promise<boolean> {
-    const other = this.rows(context).some((row) => row.engine === engine && row.jobId !== jobId)
+    const other = this.rows(context).some(
+      (row) => row.engine === engine && row.jobId !== jobId && row.reason !== 'request-failed',
+    )
     const own = this.get(context, jobId, engine)
     return !other && (!own || (await this.ready(own)))
   }

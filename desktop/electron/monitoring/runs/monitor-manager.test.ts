@@ -113,6 +113,43 @@ test('a challenge keeps its window for the person, and the answer is then read t
   expect(asked()).toEqual(['deepseek', 'qwen'])
 })
 
+test('a request that has failed keeps its window, and holds up no other question', async () => {
+  const { addJob, startHost, token } = await monitoringScene()
+  const host = startHost({
+    script(step, window) {
+      if (step !== 'sent' || host.sends().length > 1) return
+      window.page.requestFailed = true
+      engineFail('ENGINE_RESPONSE_FAILED', '原请求失败')
+    },
+  })
+  const failed = addJob(['qwen'])
+  expect(await host.run(failed.id)).toMatchObject({ phase: 'interrupted', canFocus: true })
+  expect(await host.run(addJob(['qwen']).id)).toMatchObject({ phase: 'done' })
+  expect(dataOf(await host.monitor.status(token, '', failed.id))).toMatchObject({ canFocus: true })
+})
+
+test("an engine's page that doesn't come is opened again for a minute", async () => {
+  const { addJob, startHost, advance, asked } = await monitoringScene()
+  let isGone = false
+  let failures = 0
+  const host = startHost({
+    retryMs: 0,
+    script(step) {
+      if (step !== 'open' || (failures > 2 && !isGone)) return
+      failures += 1
+      advance(15_000)
+      engineFail('ENGINE_LOAD_FAILED', '无法打开')
+    },
+  })
+  expect(await host.run(addJob().id)).toMatchObject({ phase: 'done' })
+  expect(asked()).toEqual(['deepseek', 'qwen'])
+  isGone = true
+  advance(DAY_MS)
+  const run = await host.run(addJob(['qwen']).id)
+  expect(run).toMatchObject({ results: [{ error: expect.stringContaining('无法打开') }] })
+  expect(asked()).toHaveLength(2)
+})
+
 test.each([
   ['ENGINE_ANSWER_TOO_LARGE', 'done'],
   ['ENGINE_NO_ANSWER', 'done'],

@@ -19,6 +19,7 @@ import { RunRecords } from './run-records.ts'
 export interface MonitorManagerOptions extends EngineAccess {
   store: MonitorStore
   heartbeatMs?: number
+  retryMs?: number
 }
 
 /** Turns the service's jobs into runs on this computer, one at a time for each owner. */
@@ -35,9 +36,9 @@ export class MonitorManager {
   /** Starts, stops and evidence refreshes of one owner take turns. Executions run outside. */
   private readonly locks = new KeyedChain()
 
-  constructor({ store, heartbeatMs = 15_000, ...access }: MonitorManagerOptions) {
+  constructor({ store, heartbeatMs = 15_000, retryMs = 10_000, ...access }: MonitorManagerOptions) {
     this.records = new RunRecords(store, () => (this.updateSaveFailed ||= this.updateBlocked))
-    this.services = { ...access, records: this.records, human: this.human, heartbeatMs }
+    this.services = { ...access, records: this.records, human: this.human, heartbeatMs, retryMs }
     this.evidence = new MonitorEvidenceRefresh(this.services, {
       serial: (ownerId, work) => this.locks.run(ownerId, work),
       hasActive: (ownerId) => this.hasActive(ownerId),

@@ -13,6 +13,8 @@ export interface RunServices extends EngineAccess {
   human: MonitorHumanWait
   /** How often the lease is renewed. */
   heartbeatMs: number
+  /** Between two tries of an engine whose page didn't come. */
+  retryMs: number
 }
 
 /** The context of a start, with what limits it. */
