@@ -84,7 +84,7 @@ function findCards({ title, submittedAt: since, others = [] }: ListedPost): read
     if (links.length === 0 || isOthers) return []
     const statuses = allShown(card, STATUS_TAGS).flatMap((tag) => STATUSES.get(wordsOf(tag)) ?? [])
     const times = allShown(card, TIMES).flatMap(
-      (leaf) => readBeijingTime(wordsOf(leaf), Date.now(), 'a-day-ahead') ?? [],
+      (leaf) => readBeijingTime(wordsOf(leaf), since ?? Date.now(), 'a-day-ahead') ?? [],
     )
     return { link: only(links), status: only(statuses), submittedAt: only(times) }
   })
