@@ -107,6 +107,15 @@ test('a page that stays blank is loaded again', async () => {
   expect((await chat.ask(QUESTION, { ...QUICK, readyMs: 100 })).observation.answer).toBe(ANSWER)
 })
 
+test('a page that stays blank, and then is out of reach, has not loaded', async () => {
+  site.script = 'document.body.replaceChildren()'
+  const { chat } = await openChat()
+  site.intercept = ({ pathname }) =>
+    pathname === '/' ? Response.redirect('https://unknown.deepseek.com/', 302) : undefined
+  const asking = chat.ask(QUESTION, { ...QUICK, readyMs: 100 })
+  await expect(asking).rejects.toMatchObject({ code: 'ENGINE_LOAD_FAILED' })
+})
+
 describe('nothing is submitted', () => {
   const NOTE_SUBMIT = 'send = () => { window.wasSubmitted = true }'
 

@@ -17,7 +17,9 @@ export async function awaitLogin(asking: Asking): Promise<void> {
   let snapshot = await awaitDecision(asking)
   // Nothing has been typed yet, so a page that stayed blank may be loaded again.
   for (let reload = 0; reload < RELOADS && isUndecided(snapshot); reload += 1) {
-    await loadInitialAddress(chat)
+    await loadInitialAddress(chat).catch(async (error: unknown) => {
+      throw await chat.trace.failure(error, 'ENGINE_LOAD_FAILED')
+    })
     snapshot = await awaitDecision(asking)
   }
   if (assistance && isUndecided(snapshot)) {

@@ -29,6 +29,7 @@ const isFinal = oneOf([
   'ENGINE_ORIGINAL_CONVERSATION_MISSING',
   'ENGINE_ANSWER_TOO_LARGE',
   'ENGINE_NO_ANSWER',
+  'ENGINE_RESPONSE_FAILED',
 ])
 
 /**
@@ -60,11 +61,13 @@ export async function takeTurn(
   const held = human.take(context, record.jobId, engine)
   entry.window = held?.window
   const turn = { entry, record, engine, version, login, held }
+  const isReadAnew = !held && wasSent(record, engine)
   try {
     return await obtainPatiently(turn)
   } catch (error) {
     entry.check()
     if (!isEngineFailure(error) || !entry.window) return failedRow(turn, error)
+    if (isReadAnew && error.code === 'ENGINE_RESPONSE_FAILED') return failedRow(turn, noAnswer())
     const reason = isEnding(record) ? undefined : waitReason(error.code, held !== undefined)
     if (!reason) return failedRow(turn, error)
     await holdForPerson(turn, entry.window, reason, error)
@@ -119,7 +122,7 @@ async function holdForPerson(
   const place = { jobId: record.jobId, runId: record.run.id, engine }
   await human.hold(entry.context, { ...place, window, version, reason })
   entry.window = undefined
-  if (!held || (reason === 'request-failed' && !held.requestFailureReported)) {
+  if (!held || (reason === 'request-failed' && held.failedAt === undefined)) {
     diagnose(onDiagnostic, error, 'verification-wait', record)
   }
 }
@@ -129,6 +132,11 @@ function waitedTooLong(): EngineFailure {
     'ENGINE_RESPONSE_TIMEOUT',
     '等待人工验证超时，未取得回答，不会重新提问',
   )
+}
+
+/** The conversation was loaded anew, and still shows only that the request has failed. */
+function noAnswer(): EngineFailure {
+  return new UserFacingError('ENGINE_RESPONSE_FAILED', '平台原请求失败，未取得回答，不会重新提问')
 }
 
 function failedRow(

@@ -17,8 +17,12 @@ interface WaitingWindow {
 }
 
 export interface HeldWindow extends WaitingWindow, Holder {
-  requestFailureReported: boolean
+  /** When its request was seen to have failed, which was then reported. */
+  failedAt: number | undefined
 }
+
+/** How long somebody has to look after a request that failed. Other questions wait for its engine. */
+const FAILED_KEPT_MS = 15 * 60_000
 
 /**
  * The engine windows that runs leave open for a person. The next attempt takes the very same window
@@ -51,8 +55,8 @@ export class MonitorHumanWait {
       throw new Error('verification window already retained')
     }
     const { ownerId, scopeId, keyHash } = context
-    const requestFailureReported = waiting.reason === 'request-failed'
-    this.entries.add({ ...waiting, ownerId, scopeId, keyHash, requestFailureReported })
+    const failedAt = waiting.reason === 'request-failed' ? Date.now() : undefined
+    this.entries.add({ ...waiting, ownerId, scopeId, keyHash, failedAt })
   }
 
   /** The window belongs to the caller from here on. */
@@ -62,14 +66,9 @@ export class MonitorHumanWait {
     return row
   }
 
-  /**
-   * Whether a job can turn to an engine: its own window is ready, and no other job's window shows that the
-   * engine wants a person first. One request that failed says nothing of the next.
-   */
+  /** Whether a job can turn to an engine: no other job waits for it, and its own window is ready. */
   async isFree(context: Holder, jobId: string, engine: EngineKey): Promise<boolean> {
-    const other = this.rows(context).some(
-      (row) => row.engine === engine && row.jobId !== jobId && row.reason !== 'request-failed',
-    )
+    const other = this.rows(context).some((row) => row.engine === engine && row.jobId !== jobId)
     const own = this.get(context, jobId, engine)
     return !other && (!own || (await this.ready(own)))
   }
@@ -121,17 +120,17 @@ export class MonitorHumanWait {
       }
       if (!page.requestFailed) return loggedIn && !page.loginRequired
       await retitle(row, 'request-failed')
-      if (!row.requestFailureReported) {
-        row.requestFailureReported = true
+      if (row.failedAt === undefined) {
+        row.failedAt = Date.now()
         await this.onRequestFailure(row)
       }
-      return false
+      if (Date.now() - row.failedAt < FAILED_KEPT_MS) return false
     } catch (error) {
       if (codeOf(error) !== 'ENGINE_WINDOW_CLOSED') return false
-      // The next attempt does without the window.
-      this.drop(row)
-      return true
     }
+    // The next attempt does without the window.
+    this.drop(row)
+    return true
   }
 
   private drop(row: HeldWindow): void {
