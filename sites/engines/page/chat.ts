@@ -139,7 +139,8 @@ class Chat {
     const { state, reasoning } = turns.at(-1)!
     this.turns = turns
     this.hasBegun = reasoning !== ''
-    this.transcript.show(turns)
+    const isQueued = !this.hasBegun && hasTrouble('restores-late')
+    this.transcript.show(isQueued ? turns.slice(0, -1) : turns)
     this.setWriting(state === 'writing' || state === 'challenged')
     const isNamed = reasoning !== '' || (state !== 'writing' && !this.look.provisionalAddress)
     if (isNamed && !this.hasAddress && this.conversationId) {

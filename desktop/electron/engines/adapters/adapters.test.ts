@@ -132,7 +132,7 @@ test("yesterday's answer to the same question, which the page restores late, isn
   const outcomes = await onAllEngines(async (engine) => {
     const yesterday = await ask(engine, [])
     await yesterday.chat.dispose()
-    return [yesterday.outcome, (await ask(engine, ['restores-late'])).outcome]
+    return [yesterday.outcome, (await ask(engine, ['restores-late'], { settleMs: 1500 })).outcome]
   })
   expect(outcomes).toEqual(everywhere(['answered', 'answered']))
 })

@@ -74,7 +74,8 @@ class AnswerWait {
     }
     // An emptied composer alone doesn't show that the engine has taken the question.
     const wasTaken = this.hasStreamed || read.finished || read.userSeen
-    return answer.hasSettled(row.answer) && wasTaken ? this.collect(read.url, row) : undefined
+    const hasSettled = answer.hasSettled(row.answer, { wasSeenWriting: this.hasStreamed })
+    return hasSettled && wasTaken ? this.collect(read.url, row) : undefined
   }
 
   /** The checkpoint goes out before any failure: without it the answer could never be found again. */

@@ -110,7 +110,9 @@ class Recovery {
       return undefined
     }
     answer.gatherProcess(read)
-    return answer.hasSettled(row.answer) ? this.collect(read.url, row) : undefined
+    return answer.hasSettled(row.answer, { wasSeenWriting: true })
+      ? this.collect(read.url, row)
+      : undefined
   }
 
   /** A question that the user has put since would make the latest answer another one's. */

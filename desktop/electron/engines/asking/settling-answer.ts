@@ -18,8 +18,8 @@ import type { EngineChat } from '../window/engine-chat.ts'
 const MAX_CITATIONS = 100
 /** What a source panel gets at least to fill. */
 const PANEL_MS = 600
-/** An answer may begin with the words of an excuse and pause there: these must stand that much longer. */
-const EXCUSE_PATIENCE = 5
+/** How much longer a doubtful answer must stand. */
+const DOUBTFUL_PATIENCE = 5
 
 export interface Evidence {
   engineUrl: string
@@ -35,6 +35,7 @@ export class SettlingAnswer {
   private readonly chat: EngineChat
   private readonly settleMs: number
   private candidate: { text: string; since: number } | undefined
+  private hasGrown = false
   /** What the panels showed before they were first opened for this answer. */
   private foreignLinks: string[] | undefined
 
@@ -62,10 +63,16 @@ export class SettlingAnswer {
     this.chat.trace.process = mergeMonitorProcess(this.chat.trace.process, process)
   }
 
-  /** Whether the page has shown this very text for long enough. */
-  hasSettled(text: string): boolean {
-    const settleMs = this.settleMs * (isExcuse(text) ? EXCUSE_PATIENCE : 1)
+  /**
+   * Whether the page has shown this very text for long enough. An answer may begin with the words of an
+   * excuse and pause there. One that nobody saw being written may be an old one, which the page has brought
+   * back before it shows the question.
+   */
+  hasSettled(text: string, { wasSeenWriting }: { wasSeenWriting: boolean }): boolean {
+    const isDoubtful = isExcuse(text) || !(wasSeenWriting || this.hasGrown)
+    const settleMs = this.settleMs * (isDoubtful ? DOUBTFUL_PATIENCE : 1)
     if (this.candidate?.text === text) return Date.now() - this.candidate.since >= settleMs
+    this.hasGrown ||= this.candidate !== undefined
     this.candidate = { text, since: Date.now() }
     return false
   }
