@@ -92,7 +92,10 @@ class AnswerWait {
       engineFail('ENGINE_LOGIN_REQUIRED', '引擎登录已失效，请在窗口完成登录后重试')
     const read = await chat.read(question)
     await this.handOver(() => answerCheckpoint(engine, question, this.baseline, read))
-    if (page.requestFailed) failForFailedRequest()
+    if (page.requestFailed) {
+      await this.handOver(() => verificationCheckpoint(engine, question, this.baseline, page))
+      failForFailedRequest()
+    }
     return read
   }
 

@@ -196,15 +196,18 @@ test.each([
   },
 )
 
-test('a request that the engine says has failed still hands over its conversation', async () => {
-  site.script = `respond = () => add('<div data-chat-answers-wrap="1" data-role="assistant"><p class="retry-container-x">请求异常，请检查网络连接</p></div>')`
-  const { chat } = await openChat({ engine: 'qwen' })
-  const { checkpoints, options } = hooks()
-  await expect(chat.ask(QUESTION, { ...options, settleMs: 5000 })).rejects.toMatchObject({
-    code: 'ENGINE_RESPONSE_FAILED',
-  })
-  expect(checkpoints).toHaveLength(1)
-})
+test.each(['data-role="assistant"', ''])(
+  'a request that the engine says has failed, in a block with "%s", still hands over its conversation',
+  async (role) => {
+    site.script = `respond = () => add('<div data-chat-answers-wrap="1" ${role}><p class="retry-container-x">请求异常，请检查网络连接</p></div>')`
+    const { chat } = await openChat({ engine: 'qwen' })
+    const { checkpoints, options } = hooks()
+    await expect(chat.ask(QUESTION, { ...options, settleMs: 5000 })).rejects.toMatchObject({
+      code: 'ENGINE_RESPONSE_FAILED',
+    })
+    expect(checkpoints).toMatchObject([{ turnCount: 1 }])
+  },
+)
 
 describe('the wait runs out rather than take', () => {
   const BRIEF = { ...QUICK, timeoutMs: 1500 }

@@ -46,18 +46,22 @@ export function answerCheckpoint(
   return checkpointAfter(baseline, conversationProof(engine, question, href), turnCount)
 }
 
-/** For a conversation that a challenge hides; null unless its address is known. */
+/**
+ * For a conversation that shows no turn yet, since a challenge hides it or the request has failed. Null
+ * unless its address is known.
+ */
 export function verificationCheckpoint(
   engine: EngineKey,
   question: string,
   baseline: AnswerRead,
   page: PageState,
 ): AnswerCheckpoint | null {
-  if (!page.challenge || !isConversationAddress(engine, page.url)) return null
+  const isHeldUp = page.challenge || page.requestFailed
+  if (!isHeldUp || !isConversationAddress(engine, page.url)) return null
   const conversation = conversationProof(engine, question, page.url)
   return {
     ...checkpointAfter(baseline, conversation, baseline.turnCount + 1),
-    pendingVerification: true,
+    ...(page.challenge && { pendingVerification: true }),
   }
 }
 

@@ -68,9 +68,12 @@ export class MonitorHumanWait {
 
   /** Whether a job can turn to an engine: no other job waits for it, and its own window is ready. */
   async isFree(context: Holder, jobId: string, engine: EngineKey): Promise<boolean> {
-    const other = this.rows(context).some((row) => row.engine === engine && row.jobId !== jobId)
-    const own = this.get(context, jobId, engine)
-    return !other && (!own || (await this.ready(own)))
+    for (const row of this.rows(context).filter((held) => held.engine === engine)) {
+      const isReady = await this.ready(row)
+      // Another job's is in the way until that look has dropped it.
+      if (row.jobId === jobId ? !isReady : this.entries.has(row)) return false
+    }
+    return true
   }
 
   async runnable(context: Holder, record: RunRecord): Promise<boolean> {

@@ -113,38 +113,29 @@ test('a challenge keeps its window for the person, and the answer is then read t
   expect(asked()).toEqual(['deepseek', 'qwen'])
 })
 
-test.each([
-  ['has come meanwhile', undefined, { answer: expect.stringContaining('回答') }],
-  [
-    'is still missing',
-    'ENGINE_RESPONSE_FAILED',
-    { error: '平台原请求失败，未取得回答，不会重新提问' },
-  ],
-])(
-  'where nobody looks after a failed request, its answer is read once more, and %s',
-  async (_case, code, row) => {
-    const { addJob, startHost, record, advance, asked, token } = await monitoringScene()
-    const host = startHost({
-      script(step, window) {
-        if (step === 'recover' && code) engineFail(code, '原请求失败')
-        if (step !== 'answer' || asked().length > 1) return
-        window.page.requestFailed = true
-        engineFail('ENGINE_RESPONSE_FAILED', '原请求失败')
-      },
-    })
-    const job = addJob(['qwen'])
-    expect(await host.run(job.id)).toMatchObject({ phase: 'interrupted', canFocus: true })
-    await host.ticks()
-    expect(dataOf(await host.monitor.status(token, '', job.id))).toMatchObject({ canFocus: true })
+test('a request that has failed keeps its engine for a quarter of an hour, and its answer is found later', async () => {
+  const { addJob, startHost, advance, asked } = await monitoringScene()
+  let hasAnswer = false
+  const host = startHost({
+    script(step, window) {
+      if (step === 'recover' && !hasAnswer) engineFail('ENGINE_RESPONSE_FAILED', '原请求失败')
+      if (step !== 'answer' || asked().length > 1) return
+      window.page.requestFailed = true
+      engineFail('ENGINE_RESPONSE_FAILED', '原请求失败')
+    },
+  })
+  const [failed, next] = [addJob(['qwen']), addJob(['qwen'])]
+  const waiting = { phase: 'interrupted', waitingEngines: ['qwen'] }
+  expect(await host.run(failed.id)).toMatchObject({ ...waiting, canFocus: true })
+  expect(await host.run(next.id)).toMatchObject(waiting)
 
-    advance(15 * 60_000)
-    await host.ticks()
-    await expect.poll(async () => (await record(job.id))?.results).toMatchObject([row])
-    expect(await host.run(addJob(['qwen']).id)).toMatchObject({ phase: 'done' })
-    expect(asked()).toHaveLength(2)
-    expect(host.windows.filter(({ closed }) => !closed)).toEqual([])
-  },
-)
+  advance(15 * 60_000)
+  expect(await host.run(next.id)).toMatchObject({ phase: 'done' })
+  expect(await host.run(failed.id)).toMatchObject({ phase: 'interrupted', canFocus: false })
+  hasAnswer = true
+  expect(await host.run(failed.id)).toMatchObject({ phase: 'done', results: [{ error: '' }] })
+  expect(asked()).toHaveLength(2)
+})
 
 test("an engine's page that doesn't come is opened again for a minute", async () => {
   const { addJob, startHost, advance, asked } = await monitoringScene()
