@@ -100,7 +100,7 @@ test('a captcha or a failed request waits for the person, and nothing is asked a
   expect(resultsAtService(service, job)).toEqual({
     deepseek: saidBy(sites, job, 'deepseek'),
     doubao: saidBy(sites, job, 'doubao'),
-    qwen: '上次提问已进入发送阶段但缺少会话检查点；为避免重复提问，保留异常记录',
+    qwen: '平台原请求失败，未取得回答，不会重新提问',
     ernie: saidBy(sites, job, 'ernie'),
     yuanbao: NO_ANSWER,
   })

@@ -21,7 +21,7 @@ import type { Road, Verdict } from './road.ts'
 const JOBS: EngineKey[][] = [['deepseek', 'doubao'], ['qwen'], ['ernie'], ['yuanbao']]
 const SETTLING_MS = 3 * MINUTE
 /** In the error of a question that may have gone out, which is never asked again. */
-const MAY_BE_SENT = '已进入发送阶段'
+const MAY_BE_SENT = /重新提问|重复提问/u
 /** The service doesn't see it, but no instant matters more. */
 const QUESTION_SENT = 'a question at its engine'
 
@@ -84,7 +84,7 @@ async function settle(ground: Ground, job: MonitorJob): Promise<Verdict> {
   })
   const isStranded = job.engines.some((engine) => {
     const result = results[engine]
-    return sends[engine] === 0 && typeof result === 'string' && !result.includes(MAY_BE_SENT)
+    return sends[engine] === 0 && typeof result === 'string' && !MAY_BE_SENT.test(result)
   })
   const isUnsent = waiting.some((engine) => sends[engine] === 0)
   return {

@@ -10,7 +10,6 @@ import { closeWindow } from '../engine-access.ts'
 import { codeOf } from '../failures.ts'
 import { assertNext } from '../monitor-context.ts'
 import { hasSceneProof, obtainAnswer, wasSent, type EngineTurn } from './engine-answer.ts'
-import type { HeldWindow } from './monitor-human-wait.ts'
 import { diagnose } from './run-diagnostics.ts'
 import type { RunEntry } from './run-entry.ts'
 import { isEnding, type ClaimedRecord } from './run-record.ts'
@@ -30,6 +29,7 @@ const isFinal = oneOf([
   'ENGINE_ORIGINAL_CONVERSATION_MISSING',
   'ENGINE_ANSWER_TOO_LARGE',
   'ENGINE_NO_ANSWER',
+  'ENGINE_RESPONSE_FAILED',
 ])
 
 /**
@@ -67,7 +67,8 @@ export async function takeTurn(
   } catch (error) {
     entry.check()
     if (!isEngineFailure(error) || !entry.window) return failedRow(turn, error)
-    const reason = isEnding(record) ? undefined : waitReason(error.code, { held, isReadAnew })
+    if (isReadAnew && error.code === 'ENGINE_RESPONSE_FAILED') return failedRow(turn, noAnswer())
+    const reason = isEnding(record) ? undefined : waitReason(error.code, held !== undefined)
     if (!reason) return failedRow(turn, error)
     await holdForPerson(turn, entry.window, reason, error)
     return undefined
@@ -99,14 +100,10 @@ export function setWaiting(record: ClaimedRecord, engine: EngineKey, waits: bool
   record.waitingEngines = [...waiting]
 }
 
-function waitReason(
-  code: string,
-  { held, isReadAnew }: { held: HeldWindow | undefined; isReadAnew: boolean },
-): WaitReason | undefined {
+function waitReason(code: string, wasHeld: boolean): WaitReason | undefined {
   if (code === 'ENGINE_VERIFICATION_REQUIRED') return 'verification'
-  // Somebody has had the time to look. From now on the conversation is read again now and then.
-  if (code === 'ENGINE_RESPONSE_FAILED') return isReadAnew ? undefined : 'request-failed'
-  return held && isPassing(code) ? 'answer-pending' : undefined
+  if (code === 'ENGINE_RESPONSE_FAILED') return 'request-failed'
+  return wasHeld && isPassing(code) ? 'answer-pending' : undefined
 }
 
 async function holdForPerson(
@@ -135,6 +132,11 @@ function waitedTooLong(): EngineFailure {
     'ENGINE_RESPONSE_TIMEOUT',
     '等待人工验证超时，未取得回答，不会重新提问',
   )
+}
+
+/** A conversation that was loaded anew, and still shows only that its request has failed. */
+function noAnswer(): EngineFailure {
+  return new UserFacingError('ENGINE_RESPONSE_FAILED', '平台原请求失败，未取得回答，不会重新提问')
 }
 
 function failedRow(

@@ -113,29 +113,32 @@ test('a challenge keeps its window for the person, and the answer is then read t
   expect(asked()).toEqual(['deepseek', 'qwen'])
 })
 
-test('a request that has failed keeps its engine for a quarter of an hour, and its answer is found later', async () => {
-  const { addJob, startHost, advance, asked } = await monitoringScene()
-  let hasAnswer = false
-  const host = startHost({
-    script(step, window) {
-      if (step === 'recover' && !hasAnswer) engineFail('ENGINE_RESPONSE_FAILED', '原请求失败')
-      if (step !== 'answer' || asked().length > 1) return
-      window.page.requestFailed = true
-      engineFail('ENGINE_RESPONSE_FAILED', '原请求失败')
-    },
-  })
-  const [failed, next] = [addJob(['qwen']), addJob(['qwen'])]
-  const waiting = { phase: 'interrupted', waitingEngines: ['qwen'] }
-  expect(await host.run(failed.id)).toMatchObject({ ...waiting, canFocus: true })
-  expect(await host.run(next.id)).toMatchObject(waiting)
+test.each([
+  ['is there by then', undefined, { error: '' }],
+  ['is given up', 'ENGINE_RESPONSE_FAILED', { error: '平台原请求失败，未取得回答，不会重新提问' }],
+])(
+  'a request that has failed keeps its engine for a quarter of an hour; then its answer %s',
+  async (_case, code, result) => {
+    const { addJob, startHost, advance, asked } = await monitoringScene()
+    const host = startHost({
+      script(step, window) {
+        if (step === 'recover' && code) engineFail(code, '原请求失败')
+        if (step !== 'answer' || asked().length > 1) return
+        window.page.requestFailed = true
+        engineFail('ENGINE_RESPONSE_FAILED', '原请求失败')
+      },
+    })
+    const [failed, next] = [addJob(['qwen']), addJob(['qwen'])]
+    const waiting = { phase: 'interrupted', waitingEngines: ['qwen'] }
+    expect(await host.run(failed.id)).toMatchObject({ ...waiting, canFocus: true })
+    expect(await host.run(next.id)).toMatchObject(waiting)
 
-  advance(15 * 60_000)
-  expect(await host.run(next.id)).toMatchObject({ phase: 'done' })
-  expect(await host.run(failed.id)).toMatchObject({ phase: 'interrupted', canFocus: false })
-  hasAnswer = true
-  expect(await host.run(failed.id)).toMatchObject({ phase: 'done', results: [{ error: '' }] })
-  expect(asked()).toHaveLength(2)
-})
+    advance(15 * 60_000)
+    expect(await host.run(next.id)).toMatchObject({ phase: 'done' })
+    expect(await host.run(failed.id)).toMatchObject({ canFocus: false, results: [result] })
+    expect(asked()).toHaveLength(2)
+  },
+)
 
 test("an engine's page that doesn't come is opened again for a minute", async () => {
   const { addJob, startHost, advance, asked } = await monitoringScene()
