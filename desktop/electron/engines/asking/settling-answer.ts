@@ -35,7 +35,6 @@ export class SettlingAnswer {
   private readonly chat: EngineChat
   private readonly settleMs: number
   private candidate: { text: string; since: number } | undefined
-  private hasGrown = false
   /** What the panels showed before they were first opened for this answer. */
   private foreignLinks: string[] | undefined
 
@@ -69,10 +68,9 @@ export class SettlingAnswer {
    * back before it shows the question.
    */
   hasSettled(text: string, { wasSeenWriting }: { wasSeenWriting: boolean }): boolean {
-    const isDoubtful = isExcuse(text) || !(wasSeenWriting || this.hasGrown)
+    const isDoubtful = isExcuse(text) || !wasSeenWriting
     const settleMs = this.settleMs * (isDoubtful ? DOUBTFUL_PATIENCE : 1)
     if (this.candidate?.text === text) return Date.now() - this.candidate.since >= settleMs
-    this.hasGrown ||= this.candidate !== undefined
     this.candidate = { text, since: Date.now() }
     return false
   }

@@ -1,8 +1,8 @@
 import type { EngineKey } from '#bridge/platforms.ts'
 import { oneOf } from '#bridge/shapes.ts'
 import { UserFacingError } from '#bridge/user-facing-error.ts'
-import type { Observation } from '../../engines/answers/observation.ts'
 import { sleep } from '../../core/timers.ts'
+import type { Observation } from '../../engines/answers/observation.ts'
 import { ENGINE_TARGETS } from '../../engines/catalogue/engine-catalogue.ts'
 import { isEngineFailure, type EngineFailure } from '../../engines/engine-failure.ts'
 import type { MonitorEngineWindow, WaitReason } from '../../engines/window/engine-window-types.ts'
@@ -120,7 +120,8 @@ async function holdForPerson(
     message: reason === 'verification' ? request : error.message,
   })
   const place = { jobId: record.jobId, runId: record.run.id, engine }
-  await human.hold(entry.context, { ...place, window, version, reason })
+  const failedAt = held?.failedAt
+  await human.hold(entry.context, { ...place, window, version, reason, failedAt })
   entry.window = undefined
   if (!held || (reason === 'request-failed' && held.failedAt === undefined)) {
     diagnose(onDiagnostic, error, 'verification-wait', record)

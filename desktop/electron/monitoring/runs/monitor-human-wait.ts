@@ -14,12 +14,11 @@ interface WaitingWindow {
   /** Of the engine's login, when the window was held. */
   version: number
   reason: WaitReason
-}
-
-export interface HeldWindow extends WaitingWindow, Holder {
-  /** When its request was seen to have failed, which was then reported. */
+  /** When its request was first seen to have failed, which was then reported. */
   failedAt: number | undefined
 }
+
+export interface HeldWindow extends WaitingWindow, Holder {}
 
 /** How long somebody has to look after a request that failed. Other questions wait for its engine. */
 const FAILED_KEPT_MS = 15 * 60_000
@@ -55,8 +54,9 @@ export class MonitorHumanWait {
       throw new Error('verification window already retained')
     }
     const { ownerId, scopeId, keyHash } = context
-    const failedAt = waiting.reason === 'request-failed' ? Date.now() : undefined
-    this.entries.add({ ...waiting, ownerId, scopeId, keyHash, failedAt })
+    const row = { ...waiting, ownerId, scopeId, keyHash }
+    if (row.reason === 'request-failed') row.failedAt ??= Date.now()
+    this.entries.add(row)
   }
 
   /** The window belongs to the caller from here on. */
@@ -69,9 +69,9 @@ export class MonitorHumanWait {
   /** Whether a job can turn to an engine: no other job waits for it, and its own window is ready. */
   async isFree(context: Holder, jobId: string, engine: EngineKey): Promise<boolean> {
     for (const row of this.rows(context).filter((held) => held.engine === engine)) {
-      const isReady = await this.ready(row)
-      // Another job's is in the way until that look has dropped it.
-      if (row.jobId === jobId ? !isReady : this.entries.has(row)) return false
+      // Another job's window is only looked at when it may be given up.
+      if (row.jobId !== jobId && !isGivenUp(row)) return false
+      if (!(await this.ready(row))) return false
     }
     return true
   }
@@ -121,13 +121,12 @@ export class MonitorHumanWait {
         await retitle(row, 'verification')
         return false
       }
-      if (!page.requestFailed) return loggedIn && !page.loginRequired
-      await retitle(row, 'request-failed')
-      if (row.failedAt === undefined) {
+      if (page.requestFailed) await retitle(row, 'request-failed')
+      if (page.requestFailed && row.failedAt === undefined) {
         row.failedAt = Date.now()
         await this.onRequestFailure(row)
       }
-      if (Date.now() - row.failedAt < FAILED_KEPT_MS) return false
+      if (!isGivenUp(row)) return !page.requestFailed && loggedIn && !page.loginRequired
     } catch (error) {
       if (codeOf(error) !== 'ENGINE_WINDOW_CLOSED') return false
     }
@@ -140,6 +139,10 @@ export class MonitorHumanWait {
     this.entries.delete(row)
     row.window.dispose().catch(() => {})
   }
+}
+
+function isGivenUp({ failedAt = Infinity }: HeldWindow): boolean {
+  return Date.now() - failedAt >= FAILED_KEPT_MS
 }
 
 async function retitle(row: HeldWindow, reason: WaitReason): Promise<void> {

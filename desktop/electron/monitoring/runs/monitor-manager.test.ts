@@ -140,6 +140,24 @@ test.each([
   },
 )
 
+test('whoever has the notice of a failed request go away wins the engine no more time', async () => {
+  const { addJob, startHost, advance } = await monitoringScene()
+  const host = startHost({
+    script(step) {
+      if (step === 'recover') engineFail('ENGINE_RECOVERY_PENDING', '尚无回答')
+      if (step === 'answer' && host.sends().length === 1) {
+        engineFail('ENGINE_RESPONSE_FAILED', '原请求失败')
+      }
+    },
+  })
+  const [failed, next] = [addJob(['qwen']), addJob(['qwen'])]
+  await host.run(failed.id)
+  advance(14 * 60_000)
+  expect(await host.run(failed.id)).toMatchObject({ phase: 'interrupted', canFocus: true })
+  advance(60_000)
+  expect(await host.run(next.id)).toMatchObject({ phase: 'done' })
+})
+
 test("an engine's page that doesn't come is opened again for a minute", async () => {
   const { addJob, startHost, advance, asked } = await monitoringScene()
   let isGone = false

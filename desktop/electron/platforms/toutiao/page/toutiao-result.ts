@@ -83,6 +83,7 @@ function findCards({ title, submittedAt: since, others = [] }: ListedPost): read
     const isOthers = links.some(({ href }) => others.includes(publicToutiaoUrl(href) ?? ''))
     if (links.length === 0 || isOthers) return []
     const statuses = allShown(card, STATUS_TAGS).flatMap((tag) => STATUSES.get(wordsOf(tag)) ?? [])
+    // The list leaves the year out. Ours has been published about when it was submitted.
     const times = allShown(card, TIMES).flatMap(
       (leaf) => readBeijingTime(wordsOf(leaf), since ?? Date.now(), 'a-day-ahead') ?? [],
     )
