@@ -4,7 +4,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 const LIMIT_MS = 30_000
 const SHORTEST_PAUSE_MS = 20
 /** A look passes through host, browser and page; in a long wait they have better things to do. */
-const LONGEST_PAUSE_MS = 250
+const LONGEST_PAUSE_MS = 120
 
 /** A part of a text, or an expression that it matches. */
 export type Pattern = string | RegExp

@@ -101,7 +101,7 @@ async function train({ client, service, sites }: Ground): Promise<void> {
 
 /** Each account begins without a login, whoever has used the computer before. */
 async function signInOnCard(client: Client, card: string): Promise<void> {
-  await client.click(button('登录', card))
+  await client.activate(button('登录', card))
   const window = await engineWindow(client, 'doubao', 'VYR监控')
   await window.click('#me a')
   await window.type('input[name=name]', '净水日记')

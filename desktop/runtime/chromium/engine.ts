@@ -94,8 +94,6 @@ const ALWAYS: Switch[] = [
   ['disable-features', 'Translate'],
   ['disable-features', 'MediaRouter'],
   ['disable-features', 'OptimizationHints'],
-  // Each navigation would otherwise start a process that may never be used.
-  ['disable-features', 'SpareRendererForSitePerProcess'],
   // Small pages would otherwise give back the memory that each script takes, and ask for it anew.
   ['enable-features', 'PartitionAllocLargeEmptySlotSpanRing'],
 ]
