@@ -58,7 +58,7 @@ test('a new user binds an account, publishes, opens the link, asks an engine and
   await test.step('ask', async () => {
     const card = '[data-monitor-engine=deepseek]'
     await goTo(client, 'VYR监控')
-    // The page's key arrives late, and moves the card.
+    // Parts of the page arrive late, and move the card.
     await client.activate(button('登录', card))
     const login = await engineWindow(client, 'deepseek', 'VYR监控')
     await login.type('input[name=name]', 'anna')

@@ -121,10 +121,12 @@ export class MonitorHumanWait {
         await retitle(row, 'verification')
         return false
       }
-      if (page.requestFailed) await retitle(row, 'request-failed')
-      if (page.requestFailed && row.failedAt === undefined) {
-        row.failedAt = Date.now()
-        await this.onRequestFailure(row)
+      if (page.requestFailed) {
+        await retitle(row, 'request-failed')
+        if (row.failedAt === undefined) {
+          row.failedAt = Date.now()
+          await this.onRequestFailure(row)
+        }
       }
       if (!isGivenUp(row)) return !page.requestFailed && loggedIn && !page.loginRequired
     } catch (error) {
