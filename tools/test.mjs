@@ -16,9 +16,9 @@ const STEPS = [
 await main(async () => {
   await ensurePackages()
   process.env.VYR_TEST_CHROMIUM = await ensureTestBrowser()
-  // Many tests start a browser of their own; more at once only slows each of them. Unlike
+  // For each project, and they run beside each other: more at once only slow each other down. Unlike
   // --maxWorkers, this also reaches the projects that run in a browser.
-  process.env.VITEST_MAX_WORKERS ??= String(Math.ceil(availableParallelism() * 0.75))
+  process.env.VITEST_MAX_WORKERS ??= String(Math.ceil(availableParallelism() / 2))
   for (const [name, program, ...args] of STEPS) {
     const start = Date.now()
     console.log(`\n— ${name}`)
