@@ -72,7 +72,7 @@ async function countCommands(client: Client): Promise<void> {
     const run = page.executeJavaScriptInIsolatedWorld.bind(page)
     const counts: Record<string, number> = {}
     page.executeJavaScriptInIsolatedWorld = (world, scripts, ...more) => {
-      const name = /\n\)\(\{"name":"([\w-]+)"/u.exec(scripts[0]?.code ?? '')?.[1]
+      const name = /\(\{"name":"([\w-]+)"/u.exec(scripts[0]?.code ?? '')?.[1]
       if (name) counts[name] = (counts[name] ?? 0) + 1
       return run(world, scripts, ...more)
     }

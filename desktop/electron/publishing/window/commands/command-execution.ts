@@ -7,9 +7,11 @@ import type { DocumentBinding, PageCommandEnvelope } from '../command-contract.t
 import type { ControlledWindow, ScriptOptions, ShownDocument } from '../host/controlled-window.ts'
 import type { WindowScripts } from '../host/window-scripts.ts'
 import {
+  keptCommandScript,
   publishingCommandScript,
   publishingDocumentScript,
   publishingModelReadScript,
+  type CommandCall,
   type PageFunction,
 } from './command-scripts.ts'
 import { isolatedInput, isSourcePreview } from './xiaohongshu-commands.ts'
@@ -35,6 +37,8 @@ export class CommandExecution {
   private readonly modelReads = new KeyedChain()
   private bound: { binding: DocumentBinding; revision: number } | undefined
   private reader: { token: string; key: string; installed: boolean } | undefined
+  /** The functions that the document has from earlier commands, with their names there. */
+  private kept: { token: string; names: Map<PageFunction, string> } | undefined
 
   constructor(controlled: ControlledWindow, scripts: WindowScripts) {
     this.controlled = controlled
@@ -60,16 +64,35 @@ export class CommandExecution {
     const model = await this.readModel(run, binding)
     if (model?.stale || model?.expired) return model
     const fixed = name === 'runtime-state' ? this.scripts.runtimeState : isolated
-    const script = publishingCommandScript(fixed ?? this.scripts.command, {
+    const call = {
       name: isPreview ? 'source-previews-state' : name,
       input: model ? this.withModel(input, model.value, isPreview) : input,
       deadline,
       binding,
       platformKey: this.controlled.definition.platformKey,
-    })
+    }
+    return { ...(await this.callFunction(run, fixed ?? this.scripts.command, call)), binding }
+  }
+
+  /** The text of a function is sent to a document once: it may be fifty thousand characters long. */
+  private async callFunction(
+    run: CommandRun,
+    pageFunction: PageFunction,
+    call: CommandCall & { binding: DocumentBinding },
+  ): Promise<PageCommandEnvelope> {
     // Only a gesture lets a click of the page function open the file chooser.
-    const userGesture = traitsOf(this.controlled.definition.commands, name).opensPicker === true
-    return { ...(await this.send(run, script, { userGesture })), binding }
+    const userGesture = traitsOf(this.controlled.definition.commands, run.name).opensPicker === true
+    const { token } = call.binding
+    if (this.kept?.token !== token) this.kept = { token, names: new Map() }
+    const { names } = this.kept
+    const keptAs = names.get(pageFunction)
+    if (keptAs) return this.send(run, keptCommandScript(keptAs, call), { userGesture })
+
+    const keepAs = `__vyrPublishingCommand_${randomUUID()}`
+    const script = publishingCommandScript(pageFunction, { ...call, keepAs })
+    const answer = await this.send(run, script, { userGesture })
+    if (!answer.stale) names.set(pageFunction, keepAs)
+    return answer
   }
 
   private async bind(run: CommandRun): Promise<CommandOutcome> {

@@ -41,10 +41,17 @@ export interface CommandCall {
   binding?: DocumentBinding
   /** With one, a guide of this platform is closed first. */
   platformKey?: string
+  /** The document keeps the function under this name, for `keptCommandScript`. */
+  keepAs?: string
 }
 
 export function publishingCommandScript(pageFunction: PageFunction, call: CommandCall): string {
   return callScript(runCommand, call, pageFunction, ...dismissalFor(call))
+}
+
+/** Calls what an earlier command has left in its document. Any other document answers as a stale one. */
+export function keptCommandScript(keptAs: string, call: CommandCall): string {
+  return `document[${JSON.stringify(keptAs)}]?.(${JSON.stringify(call)}) ?? { stale: true }`
 }
 
 /** `reuse` says that the document already has the reader under this key. */

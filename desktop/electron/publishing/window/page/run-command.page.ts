@@ -9,14 +9,18 @@ interface CommandCall {
   deadline: number
   binding?: DocumentBinding
   platformKey?: string
+  keepAs?: string
 }
 
 /** Runs one command, unless it comes too late, into another document, or after a person took over. */
 export default async function runCommand(
-  { name, input, deadline, binding, platformKey }: CommandCall,
+  { name, input, deadline, binding, platformKey, keepAs }: CommandCall,
   pageFunction: PageFunction,
   dismiss?: PageFunction,
 ): Promise<PageCommandEnvelope> {
+  if (keepAs && holds(binding)) {
+    Reflect.set(document, keepAs, (call: CommandCall) => runCommand(call, pageFunction, dismiss))
+  }
   if (hostMarks().__vyrPublishingManualMode === true) return { manual: true }
   if (isLate(deadline)) return { expired: true }
   if (!holds(binding)) return { stale: true }
