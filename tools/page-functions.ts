@@ -57,7 +57,7 @@ export async function pageFunctionText(file: string): Promise<{ text: string; fi
 }
 
 /**
- * The text travels to the page and is parsed there at every command, some hundred times for one post.
+ * The text travels to every document and is parsed there, and some are fifty thousand characters long.
  * Only comments, blanks and inner names go; no statement is rewritten.
  */
 function shortened(file: string, text: string): string {

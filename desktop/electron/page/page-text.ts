@@ -10,7 +10,7 @@ export function compact(text: string | null | undefined): string {
 const WORDLESS = 'svg, canvas, audio, video, object, iframe, textarea'
 
 /**
- * Icon fonts draw an icon for a sign of their own, which is no word. In ranges: a page parses its function
+ * Icon fonts draw an icon for a sign of their own, which is no word. In ranges: a page makes its function
  * anew at every command, and looks up all signs of a category like `\p{Co}` each time.
  */
 const ICONS = /[\uE000-\uF8FF\u{F0000}-\u{FFFFD}\u{100000}-\u{10FFFD}]/gu

@@ -64,6 +64,8 @@ export interface PageCommandEnvelope {
   expired?: true
   /** Another document or address; nothing ran. */
   stale?: true
+  /** The document has not got the function yet; nothing ran. */
+  missing?: true
   value?: unknown
   /** Only the error's name: its message and stack may hold the page's text. */
   exception?: string

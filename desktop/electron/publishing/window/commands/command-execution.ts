@@ -37,8 +37,8 @@ export class CommandExecution {
   private readonly modelReads = new KeyedChain()
   private bound: { binding: DocumentBinding; revision: number } | undefined
   private reader: { token: string; key: string; installed: boolean } | undefined
-  /** The functions that the document has from earlier commands, with their names there. */
-  private kept: { token: string; names: Map<PageFunction, string> } | undefined
+  /** Under which name documents keep which function. */
+  private readonly names = new Map<PageFunction, string>()
 
   constructor(controlled: ControlledWindow, scripts: WindowScripts) {
     this.controlled = controlled
@@ -78,21 +78,16 @@ export class CommandExecution {
   private async callFunction(
     run: CommandRun,
     pageFunction: PageFunction,
-    call: CommandCall & { binding: DocumentBinding },
+    call: CommandCall,
   ): Promise<PageCommandEnvelope> {
     // Only a gesture lets a click of the page function open the file chooser.
     const userGesture = traitsOf(this.controlled.definition.commands, run.name).opensPicker === true
-    const { token } = call.binding
-    if (this.kept?.token !== token) this.kept = { token, names: new Map() }
-    const { names } = this.kept
-    const keptAs = names.get(pageFunction)
-    if (keptAs) return this.send(run, keptCommandScript(keptAs, call), { userGesture })
-
-    const keepAs = `__vyrPublishingCommand_${randomUUID()}`
-    const script = publishingCommandScript(pageFunction, { ...call, keepAs })
-    const answer = await this.send(run, script, { userGesture })
-    if (!answer.stale) names.set(pageFunction, keepAs)
-    return answer
+    const name = this.names.get(pageFunction) ?? `__vyrPublishingCommand_${randomUUID()}`
+    this.names.set(pageFunction, name)
+    const answer = await this.send(run, keptCommandScript(name, call), { userGesture })
+    if (!answer.missing) return answer
+    const script = publishingCommandScript(pageFunction, { ...call, keepAs: name })
+    return this.send(run, script, { userGesture })
   }
 
   private async bind(run: CommandRun): Promise<CommandOutcome> {
@@ -180,6 +175,7 @@ function parseEnvelope(answer: unknown): PageCommandEnvelope {
     value,
     ...(answer.expired === true && { expired: true }),
     ...(answer.stale === true && { stale: true }),
+    ...(answer.missing === true && { missing: true }),
     ...(answer.modelReaderReady === true && { modelReaderReady: true }),
     ...(typeof exception === 'string' && { exception }),
   }

@@ -130,6 +130,15 @@ test('a function travels to each document once, whatever is asked of it', async 
   expect(travels()).toBe(2)
 })
 
+test('a function remembers nothing of the last command', async () => {
+  const commandFunction = '(() => { let calls = 0; return async () => ({ calls: ++calls }) })()'
+  const browser = await openAt(EDITOR, { commandFunction })
+  expect([await browser.command('first'), await browser.command('second')]).toEqual([
+    { calls: 1 },
+    { calls: 1 },
+  ])
+})
+
 test.each([
   ['coverUpload', true],
   ['fill', false],

@@ -46,12 +46,14 @@ export interface CommandCall {
 }
 
 export function publishingCommandScript(pageFunction: PageFunction, call: CommandCall): string {
-  return callScript(runCommand, call, pageFunction, ...dismissalFor(call))
+  // Made anew for each command, so that no function remembers anything of the last one.
+  const makeFunction = `() => ${expressionOf(pageFunction)}`
+  return callScript(runCommand, call, makeFunction, ...dismissalFor(call))
 }
 
-/** Calls what an earlier command has left in its document. Any other document answers as a stale one. */
+/** The same command for a document that has kept the function from an earlier one. */
 export function keptCommandScript(keptAs: string, call: CommandCall): string {
-  return `document[${JSON.stringify(keptAs)}]?.(${JSON.stringify(call)}) ?? { stale: true }`
+  return `document[${JSON.stringify(keptAs)}]?.(${JSON.stringify(call)}) ?? { missing: true }`
 }
 
 /** `reuse` says that the document already has the reader under this key. */

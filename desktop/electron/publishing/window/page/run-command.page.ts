@@ -15,11 +15,11 @@ interface CommandCall {
 /** Runs one command, unless it comes too late, into another document, or after a person took over. */
 export default async function runCommand(
   { name, input, deadline, binding, platformKey, keepAs }: CommandCall,
-  pageFunction: PageFunction,
+  makeFunction: () => PageFunction,
   dismiss?: PageFunction,
 ): Promise<PageCommandEnvelope> {
-  if (keepAs && holds(binding)) {
-    Reflect.set(document, keepAs, (call: CommandCall) => runCommand(call, pageFunction, dismiss))
+  if (keepAs) {
+    Reflect.set(document, keepAs, (call: CommandCall) => runCommand(call, makeFunction, dismiss))
   }
   if (hostMarks().__vyrPublishingManualMode === true) return { manual: true }
   if (isLate(deadline)) return { expired: true }
@@ -30,7 +30,7 @@ export default async function runCommand(
     if (!holds(binding)) return { stale: true }
   }
   try {
-    const value = await pageFunction(name, input)
+    const value = await makeFunction()(name, input)
     if (name === 'guard' && Reflect.get(Object(value), 'installed') === true) endArrival()
     return { value }
   } catch (error) {
