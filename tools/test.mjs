@@ -3,7 +3,7 @@ import { ensureTestBrowser } from './browsers.mjs'
 import { ensurePackages, main, run } from './setup.mjs'
 
 /**
- * In this order. Those of one line run beside each other: the contract mostly waits.
+ * In this order. Those of one row run beside each other: the contract mostly waits.
  * @type {[name: string, program: string, ...args: string[]][][]}
  */
 const STEPS = [
@@ -26,14 +26,19 @@ await main(async () => {
   process.env.VITEST_MAX_WORKERS ??= String(Math.ceil(availableParallelism() / 2))
   for (const steps of STEPS) {
     const ends = await Promise.allSettled(steps.map(take))
-    for (const end of ends) if (end.status === 'rejected') throw end.reason
+    const failures = ends.flatMap((end) => (end.status === 'rejected' ? [end.reason.message] : []))
+    if (failures.length > 0) throw new Error(failures.join('\n'))
   }
 })
 
-/** @param {(typeof STEPS)[number][number]} step */
-async function take([name, program, ...args]) {
+/**
+ * @param {(typeof STEPS)[number][number]} step
+ * @param {number} place
+ */
+async function take([name, program, ...args], place) {
   const start = Date.now()
   console.log(`\n— ${name}`)
-  await run(program, args, { output: 'always' })
+  // Two that write at once would wipe each other's lines away.
+  await run(program, args, { output: place === 0 ? 'always' : 'on-failure' })
   console.log(`— ${name}: passed in ${((Date.now() - start) / 1000).toFixed(1)} s`)
 }
