@@ -1,6 +1,7 @@
 import { availableParallelism } from 'node:os'
+import { join } from 'node:path'
 import { ensureTestBrowser } from './browsers.mjs'
-import { ensurePackages, main, run } from './setup.mjs'
+import { ensurePackages, main, root, run } from './setup.mjs'
 
 /**
  * In this order. Those of one row run beside each other: the contract mostly waits.
@@ -15,12 +16,17 @@ const STEPS = [
     ['unit tests', 'npx', 'vitest', 'run'],
     ['runtime contract', 'node', 'desktop/runtime/contract/run.mjs'],
   ],
-  [['running client', 'npx', 'playwright', 'test', '--grep-invert', '@long']],
+  [['running client', 'npx', 'playwright', 'test', '--grep-invert', '@long', '--workers=100%']],
 ]
 
 await main(async () => {
   await ensurePackages()
   process.env.VYR_TEST_CHROMIUM = await ensureTestBrowser()
+  // Elsewhere no program can be kept to a processor.
+  if (process.platform === 'linux') {
+    process.env.VYR_BROWSER = process.env.VYR_TEST_CHROMIUM
+    process.env.VYR_TEST_CHROMIUM = join(root, 'tools/test-browser.sh')
+  }
   // For each project, and they run beside each other: more at once only slow each other down. Unlike
   // --maxWorkers, this also reaches the projects that run in a browser.
   process.env.VITEST_MAX_WORKERS ??= String(Math.ceil(availableParallelism() / 2))
