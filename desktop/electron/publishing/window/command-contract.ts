@@ -56,6 +56,19 @@ export interface DocumentBinding {
   href: string
 }
 
+/** One command, as it travels into the page. */
+export interface CommandCall {
+  name: string
+  input: object
+  deadline: number
+  /** Without one the command runs in whatever document is there. */
+  binding?: DocumentBinding
+  /** With one, a guide of this platform is closed first. */
+  platformKey?: string
+  /** The document keeps the function under this name, for its next commands. */
+  keepAs?: string
+}
+
 /** What a script of the host answers from inside the page. */
 export interface PageCommandEnvelope {
   /** A person has the page; nothing ran. */

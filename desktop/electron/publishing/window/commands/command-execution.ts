@@ -3,7 +3,7 @@ import { isRecord, isText } from '#bridge/shapes.ts'
 import { KeyedChain } from '../../../core/keyed-chain.ts'
 import { within } from '../../../core/time-limit.ts'
 import { traitsOf } from '../command-traits.ts'
-import type { DocumentBinding, PageCommandEnvelope } from '../command-contract.ts'
+import type { CommandCall, DocumentBinding, PageCommandEnvelope } from '../command-contract.ts'
 import type { ControlledWindow, ScriptOptions, ShownDocument } from '../host/controlled-window.ts'
 import type { WindowScripts } from '../host/window-scripts.ts'
 import {
@@ -11,7 +11,6 @@ import {
   publishingCommandScript,
   publishingDocumentScript,
   publishingModelReadScript,
-  type CommandCall,
   type PageFunction,
 } from './command-scripts.ts'
 import { isolatedInput, isSourcePreview } from './xiaohongshu-commands.ts'

@@ -2,7 +2,7 @@ import { pageFunctionSource } from '../../../packs/page-pack-codec.ts'
 import dismissGuides from '../../observer/page/dismiss-guides.page.ts?page'
 import observeGuides from '../../observer/page/observe-guides.page.ts?page'
 import type { PackFunction } from '../../scripts/page-scripts.ts'
-import type { DocumentBinding } from '../command-contract.ts'
+import type { CommandCall, DocumentBinding } from '../command-contract.ts'
 import bindDocument from '../page/bind-document.page.ts?page'
 import readModel from '../page/read-model.page.ts?page'
 import readReceipt from '../page/read-receipt.page.ts?page'
@@ -31,18 +31,6 @@ export function callScript(called: PageFunction, data?: unknown, ...given: PageF
 
 export function publishingDocumentScript(binding: DocumentBinding, deadline: number): string {
   return callScript(bindDocument, { ...binding, deadline })
-}
-
-export interface CommandCall {
-  name: string
-  input: object
-  deadline: number
-  /** Without one the command runs in whatever document is there. */
-  binding?: DocumentBinding
-  /** With one, a guide of this platform is closed first. */
-  platformKey?: string
-  /** The document keeps the function under this name, for `keptCommandScript`. */
-  keepAs?: string
 }
 
 export function publishingCommandScript(pageFunction: PageFunction, call: CommandCall): string {

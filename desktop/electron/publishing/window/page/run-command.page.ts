@@ -1,16 +1,7 @@
-import type { DocumentBinding, PageCommandEnvelope } from '../command-contract.ts'
+import type { CommandCall, DocumentBinding, PageCommandEnvelope } from '../command-contract.ts'
 import endArrival from './end-arrival.page.ts'
 import { hostMarks, isLate } from './host-marks.ts'
 import { dismissGuide, exceptionName, type PageFunction } from './page-functions.ts'
-
-interface CommandCall {
-  name: string
-  input: unknown
-  deadline: number
-  binding?: DocumentBinding
-  platformKey?: string
-  keepAs?: string
-}
 
 /** Runs one command, unless it comes too late, into another document, or after a person took over. */
 export default async function runCommand(
