@@ -68,7 +68,7 @@ test.each([
       coverKey: key,
       ...change,
     }),
-  ).toEqual({ matches: true, coverReady: true, aiReady: true, error: null, ...lacking })
+  ).toEqual({ matches: true, coverReady: true, aiReady: true, ...lacking })
 })
 
 test.each([

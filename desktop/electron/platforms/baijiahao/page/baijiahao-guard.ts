@@ -1,5 +1,4 @@
 import { declareByToggle } from '../../kit/staged/page/declaration-toggle.ts'
-import { findProblem } from '../../kit/staged/page/platform-problem.ts'
 import { holdsArticle } from '../../kit/staged/page/staged-draft.ts'
 import type { StagedGuard } from '../../kit/staged/page/staged-guard.ts'
 import { readCover } from './baijiahao-cover.ts'
@@ -13,6 +12,5 @@ export const BAIJIAHAO_GUARD: StagedGuard = {
     matches: holdsArticle(BAIJIAHAO_DRAFT, expected),
     coverReady: readCover(expected).ready,
     aiReady: !expected.declareAI || declareByToggle({}, {}).verified,
-    error: findProblem(),
   }),
 }

@@ -6,7 +6,7 @@ import { BILIBILI_DRAFT } from './bilibili-fields.ts'
 import { BILIBILI_GUARD } from './bilibili-guard.ts'
 import { imageKey, noteUploads } from './bilibili-image-keys.ts'
 import { watchForAnswers } from '../../kit/page/click-answer.ts'
-import { findBilibiliProblem } from './bilibili-notices.ts'
+import { findBilibiliProblem, findReachedQuota } from './bilibili-notices.ts'
 import { BILIBILI_PICKER } from './bilibili-picker.ts'
 import { readTopics } from './bilibili-topics.ts'
 
@@ -67,12 +67,21 @@ test.each([
   ['失败：操作频繁', 'VERIFICATION_REQUIRED'],
   ['标题不能为空', 'PLATFORM_REJECTED'],
   ['草稿已保存', undefined],
-])('the toast %s is the problem %s', (text, code) => {
+])('a toast that says %s after the click is the problem %s', (text, code) => {
   showMarkup(
     '<div contenteditable="true"><p role="alert">违规</p></div><p role="alert">限制推荐</p>',
   )
-  watchForAnswers('标题', () => null)
-  document.body.insertAdjacentHTML('beforeend', `<div class="vui_toast">${text}</div>`)
+  let intent = {}
+  watchForAnswers('标题', () => intent)
+  const toast = () => element('.vui_toast')
+  const say = () =>
+    document.body.insertAdjacentHTML('beforeend', `<div class="vui_toast">${text}</div>`)
+  say()
+  expect(findBilibiliProblem()).toBe(findReachedQuota() ?? null)
+  toast().remove()
+  intent = {}
+  document.body.click()
+  say()
   expect(findBilibiliProblem()?.code).toBe(code)
 })
 
@@ -96,6 +105,5 @@ test.each([false, true])('the guard misses cover and declaration where they are 
     matches: true,
     coverReady: !due,
     aiReady: !due,
-    error: null,
   })
 })

@@ -5,7 +5,7 @@ import type { StagedGuard } from '../../kit/staged/page/staged-guard.ts'
 import type { ToggleState } from '../../kit/staged/staged-commands.ts'
 import { DIALOG, readCover } from './bilibili-cover.ts'
 import { BILIBILI_DRAFT } from './bilibili-fields.ts'
-import { findBilibiliProblem } from './bilibili-notices.ts'
+import { findReachedQuota } from './bilibili-notices.ts'
 
 const MIN_TARGET_PIXELS = 8
 
@@ -20,7 +20,7 @@ export const BILIBILI_GUARD: StagedGuard = {
     matches: holdsArticle(BILIBILI_DRAFT, expected),
     coverReady: readCover(expected).ready,
     aiReady: !expected.declareAI || declareAi({}).verified,
-    error: findBilibiliProblem(),
+    error: findReachedQuota(),
   }),
 }
 

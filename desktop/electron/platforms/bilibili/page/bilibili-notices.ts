@@ -2,6 +2,7 @@
 import { EDITABLE } from '../../../page/editing.ts'
 import { canonicalText } from '../../../page/page-text.ts'
 import { allVisible, CONCEALED } from '../../../page/visibility.ts'
+import { isAnswer } from '../../kit/page/click-answer.ts'
 import { SHOWN, wordsOf } from '../../kit/page/page-basics.ts'
 import { ERROR_NOTICES, findProblem, shownNotices } from '../../kit/staged/page/platform-problem.ts'
 import type { PlatformProblem } from '../../kit/staged/staged-commands.ts'
@@ -29,16 +30,20 @@ export function demandsMembership(): boolean {
   return prompts.some((text) => MEMBERSHIP.test(text))
 }
 
-export function findBilibiliProblem(): PlatformProblem | null {
+/** The one notice that forbids a click: the platform would take nothing but a draft. */
+export function findReachedQuota(): PlatformProblem | undefined {
   const outside = `${WRITTEN_BY_PEOPLE},[role="textbox"],${CONCEALED}`
   const warnings = shortTexts('.warn-notice,[role="alert"],.vui_toast', outside)
-  if (warnings.some((text) => QUOTA_REACHED.test(text) && text.includes('只能保存草稿'))) {
-    return DAILY_QUOTA_EXCEEDED
-  }
+  const isReached = (text: string) => QUOTA_REACHED.test(text) && text.includes('只能保存草稿')
+  return warnings.some(isReached) ? DAILY_QUOTA_EXCEEDED : undefined
+}
+
+/** What has come since the publish click. */
+export function findBilibiliProblem(): PlatformProblem | null {
   const notices = shownNotices(`${ERROR_NOTICES},.vui_toast`, EDITABLE)
-  return notices.some((notice) => VERIFICATION_OVER.test(wordsOf(notice)))
-    ? VERIFICATION_REJECTED
-    : findProblem(notices)
+  const isOver = (notice: Element) => VERIFICATION_OVER.test(wordsOf(notice)) && isAnswer(notice)
+  if (notices.some(isOver)) return VERIFICATION_REJECTED
+  return findReachedQuota() ?? findProblem(notices)
 }
 
 function shortTexts(selector: string, outside: string): string[] {

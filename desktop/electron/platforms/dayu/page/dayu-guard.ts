@@ -2,7 +2,6 @@ import { only } from '../../../page/elements.ts'
 import { allVisible } from '../../../page/visibility.ts'
 import { SHOWN } from '../../kit/page/page-basics.ts'
 import { declareByToggle } from '../../kit/staged/page/declaration-toggle.ts'
-import { findProblem } from '../../kit/staged/page/platform-problem.ts'
 import { publishLabel } from '../../kit/staged/page/publish-controls.ts'
 import { holdsArticle } from '../../kit/staged/page/staged-draft.ts'
 import type { StagedGuard } from '../../kit/staged/page/staged-guard.ts'
@@ -39,7 +38,6 @@ export const DAYU_GUARD: StagedGuard = {
     matches: holdsArticle(DAYU_DRAFT, expected),
     coverReady: expected.requireCover !== true || coverImages().length > 0,
     aiReady: !expected.declareAI || declareAi({}).verified,
-    error: findProblem(),
   }),
 }
 

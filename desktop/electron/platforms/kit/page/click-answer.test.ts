@@ -35,16 +35,6 @@ test.each<[string, string, () => void, boolean]>([
   expect(isAnswer(element(selector))).toBe(expected)
 })
 
-test('what stops a draft has come since the first writing', async () => {
-  showMarkup(`<p role="alert">限制推荐</p>`)
-  watchForAnswers(TITLE, () => null)
-  element('p').insertAdjacentHTML('afterend', '<p id="new">图片上传失败</p>')
-  expect([
-    isAnswer(element('p'), 'first-writing'),
-    isAnswer(element('#new'), 'first-writing'),
-  ]).toEqual([false, true])
-})
-
 test.each([
   ['您的作品《滤芯多久换》已发布', true],
   ['《净水器怎么选》与《滤芯多久换》重复', false],

@@ -1,7 +1,6 @@
 /** Which control is which of the three steps, and what must have happened before each may pass. */
 import { only } from '../../../page/elements.ts'
 import { refusal } from '../../kit/page/page-basics.ts'
-import { findProblem } from '../../kit/staged/page/platform-problem.ts'
 import { publishLabel, visiblePublishControls } from '../../kit/staged/page/publish-controls.ts'
 import { stagedGuardCommands, type StagedGuard } from '../../kit/staged/page/staged-guard.ts'
 import type { SubmitRequest, SubmitTarget } from '../../kit/staged/staged-commands.ts'
@@ -65,8 +64,7 @@ export const GUARD_COMMANDS = {
   intent: () => publicationMarks().__vyrWechatMpSubmitted ?? null,
   'submit-target'(request: SubmitRequest) {
     const submitted = finalIntentOf(request.nonce)
-    if (!submitted) return staged['submit-target'](request)
-    return { ready: false, submitted, error: findProblem() ?? undefined } as const
+    return submitted ? ({ ready: false, submitted } as const) : staged['submit-target'](request)
   },
 }
 

@@ -1,5 +1,4 @@
 /** Turns the notification of followers off, and sees it stay off, before the options may be sent. */
-import { findProblem } from '../../kit/staged/page/platform-problem.ts'
 import { isDisabled } from '../../kit/staged/page/publish-controls.ts'
 import { whatLacks } from '../../kit/staged/page/staged-guard.ts'
 import type { OptionsRequest, OptionsState } from '../wechat-mp-commands.ts'
@@ -19,7 +18,7 @@ const STILL_ON = { ...OPTIONS_UNSUPPORTED, code: 'NOTIFICATION_NOT_DISABLED' }
 export function settleOptions(request: OptionsRequest): OptionsState {
   const { nonce } = request
   const submitted = finalIntentOf(nonce)
-  if (submitted) return { ready: false, submitted, error: findProblem() }
+  if (submitted) return { ready: false, submitted }
   const open = publicationDialog()
   if (!open) return { known: false, ready: false }
   if (open.kind === 'unknown') return { ...NOT_READY, error: open.error }
@@ -30,9 +29,7 @@ export function settleOptions(request: OptionsRequest): OptionsState {
   if (!state || !hasTakenSteps(nonce, 1) || notifies(state) || notifies(request)) {
     return { ...NOT_READY, error: OUT_OF_ORDER }
   }
-  if (state.error || whatLacks(state)) {
-    return { ...NOT_READY, error: state.error ?? snapshotChanged(state.snapshot) }
-  }
+  if (whatLacks(state)) return { ...NOT_READY, error: snapshotChanged(state.snapshot) }
   if (open.notification.isOn) return switchOff(open.notification, request)
   const { dialog } = open
   const reads = allOffReads(dialog, nonce) + 1

@@ -1,7 +1,6 @@
 /** The draft as the guard judges it at the moment of a click, and what to say when it has changed. */
 import { sameList } from '../../kit/lists.ts'
 import { isUploaded } from '../../kit/page/images.ts'
-import { findProblem } from '../../kit/staged/page/platform-problem.ts'
 import type { Verdict } from '../../kit/staged/page/staged-guard.ts'
 import type { PlatformProblem, StagedGuardInput } from '../../kit/staged/staged-commands.ts'
 import type { WechatMpSpec } from '../wechat-mp-commands.ts'
@@ -42,7 +41,7 @@ export function judgeDraft(
     coverMatch: coverReady,
     aiMatch: aiReady,
   }
-  return { matches: draft.matches, coverReady, aiReady, error: findProblem(), snapshot }
+  return { matches: draft.matches, coverReady, aiReady, snapshot }
 }
 
 export function snapshotChanged(snapshot: Snapshot): PlatformProblem {

@@ -15,17 +15,19 @@ export function shownNotices(selector = ERROR_NOTICES, outside?: string): HTMLEl
   )
 }
 
-/** What the page's notices say against a publication. Those about other works may stand there for days. */
+/**
+ * What the page's notices have said against the publication since its click. Those of before may speak of
+ * anything, for days, and forbid nothing.
+ */
 export function findProblem(notices = shownNotices()): PlatformProblem | null {
-  if (notices.some((notice) => VERIFICATION.test(wordsOf(notice)))) {
+  const answers = notices.filter((notice) => isAnswer(notice)).map(wordsOf)
+  if (answers.some((words) => VERIFICATION.test(words))) {
     return {
       code: 'VERIFICATION_REQUIRED',
       message: '平台要求安全验证，请在平台窗口处理后重新核对任务',
     }
   }
-  const isRejection = (notice: Element) =>
-    REJECTION.test(wordsOf(notice)) && isAnswer(notice, 'first-writing')
-  return notices.some(isRejection)
+  return answers.some((words) => REJECTION.test(words))
     ? { code: 'PLATFORM_REJECTED', message: '平台显示填写或提交错误，请检查保留的发布窗口' }
     : null
 }

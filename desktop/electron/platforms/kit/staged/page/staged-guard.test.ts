@@ -3,7 +3,7 @@ import { userEvent } from 'vitest/browser'
 import { clicksOn, element, showMarkup } from '../../page/testing.ts'
 import { stagedGuardCommands, type StagedGuard } from './staged-guard.ts'
 
-const SOUND = { matches: true, coverReady: true, aiReady: true, error: null }
+const SOUND = { matches: true, coverReady: true, aiReady: true }
 const nonce = 'run'
 
 function guardedPage(rules: Partial<StagedGuard<object>> = {}) {

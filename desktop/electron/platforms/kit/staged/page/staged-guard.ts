@@ -93,7 +93,8 @@ export interface Verdict {
   matches: boolean
   coverReady: boolean
   aiReady: boolean
-  error: PlatformProblem | null
+  /** What forbids every click, whatever the draft is like. */
+  error?: PlatformProblem
 }
 
 type Reading = Verdict & StagedGuardInput<object>
