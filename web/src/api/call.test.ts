@@ -51,3 +51,10 @@ test('a row that the service no longer has is deleted; a proxy can say nothing o
   await expect(write('DELETE', '/rows/a')).resolves.toBeUndefined()
   await expect(write('DELETE', '/rows/a')).rejects.toThrow()
 })
+
+test('one missing row says nothing of the others that were to be deleted with it', async () => {
+  vi.stubGlobal('fetch', async () => Response.json({ error: '内容不存在' }, { status: 404 }))
+  const removeRows = (...ids: string[]) => write('DELETE', '/rows', { body: { ids } })
+  await expect(removeRows('a')).resolves.toBeUndefined()
+  await expect(removeRows('a', 'b')).rejects.toThrow('内容不存在')
+})

@@ -75,8 +75,10 @@ export async function write<T = unknown>(
     const reply = await call(verb, address, parts)
     return parse ? parse(reply) : (reply as T)
   } catch (error) {
-    // Browsers repeat a deletion whose connection broke, and the first may have done its work.
-    if (verb === 'DELETE' && !parse && isMissing(error)) return undefined as T
+    // Browsers repeat a deletion whose connection broke, and the first may have done its work. Of
+    // several rows the others may still be there.
+    const isGone = isMissing(error) && !namesSeveralRows(parts?.body)
+    if (verb === 'DELETE' && !parse && isGone) return undefined as T
     noteWriteFailure(error)
     throw error
   }
@@ -92,6 +94,13 @@ export function filesForm(name: string, files: readonly File[]): FormData {
   const form = new FormData()
   for (const file of files) form.append(name, file)
   return form
+}
+
+/** One row stands in the address. Several are listed in the body, whatever the list is called there. */
+function namesSeveralRows(body: unknown): boolean {
+  return (
+    isRecord(body) && Object.values(body).some((list) => Array.isArray(list) && list.length > 1)
+  )
 }
 
 /** A server that has nothing to tell may send the name of its status as the body. */

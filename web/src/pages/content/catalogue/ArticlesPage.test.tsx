@@ -39,3 +39,19 @@ test('only drafts are deleted, and a selection ends with its filter', async () =
   await button('确定').click()
   await expect.element(page.getByText('没有符合筛选条件的文章。')).toBeVisible()
 })
+
+test('while one of several drafts is gone already, none is called deleted', async () => {
+  const { store } = await openPage(<ArticlesPage />, '/?state=draft')
+  await button('全选本页').click()
+  const count = page.getByRole('checkbox').elements().length
+  store.articles.delete('article-6')
+  const remove = async () => {
+    await button('删除所选草稿').click()
+    await button('确定').click()
+  }
+  await remove()
+  await expect.element(page.getByRole('alert')).toHaveTextContent('内容不存在')
+  await expect.element(page.getByText(`本页已选 ${count - 1} 篇`)).toBeVisible()
+  await remove()
+  await expect.element(page.getByText('没有符合筛选条件的文章。')).toBeVisible()
+})
