@@ -19,6 +19,7 @@ export function useDesignGeneration(workspace: DesignWorkspace, choices: Generat
     workspace.expandGeneration(false)
     if (body) workspace.edit.finish()
     else workspace.reload()
+    workspace.fail('')
     notify(notice, true)
   }
 
