@@ -36,8 +36,8 @@ export class CommandExecution {
   private readonly modelReads = new KeyedChain()
   private bound: { binding: DocumentBinding; revision: number } | undefined
   private reader: { token: string; key: string; installed: boolean } | undefined
-  /** Under which name documents keep which function. */
-  private readonly names = new Map<PageFunction, string>()
+  /** The functions that the document was sent, with their names there. */
+  private sent: { token: string; names: Map<PageFunction, string> } | undefined
 
   constructor(controlled: ControlledWindow, scripts: WindowScripts) {
     this.controlled = controlled
@@ -77,15 +77,22 @@ export class CommandExecution {
   private async callFunction(
     run: CommandRun,
     pageFunction: PageFunction,
-    call: CommandCall,
+    call: CommandCall & { binding: DocumentBinding },
   ): Promise<PageCommandEnvelope> {
     // Only a gesture lets a click of the page function open the file chooser.
     const userGesture = traitsOf(this.controlled.definition.commands, run.name).opensPicker === true
-    const name = this.names.get(pageFunction) ?? `__vyrPublishingCommand_${randomUUID()}`
-    this.names.set(pageFunction, name)
-    const answer = await this.send(run, keptCommandScript(name, call), { userGesture })
-    if (!answer.missing) return answer
-    const script = publishingCommandScript(pageFunction, { ...call, keepAs: name })
+    const { token } = call.binding
+    if (this.sent?.token !== token) this.sent = { token, names: new Map() }
+    const { names } = this.sent
+    const sentAs = names.get(pageFunction)
+    if (sentAs) {
+      const answer = await this.send(run, keptCommandScript(sentAs, call), { userGesture })
+      // What was sent may never have arrived.
+      if (!answer.missing) return answer
+    }
+    const keepAs = sentAs ?? `__vyrPublishingCommand_${randomUUID()}`
+    names.set(pageFunction, keepAs)
+    const script = publishingCommandScript(pageFunction, { ...call, keepAs })
     return this.send(run, script, { userGesture })
   }
 
