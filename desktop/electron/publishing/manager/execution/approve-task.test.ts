@@ -236,6 +236,16 @@ test('a submission that the service refuses is not asked for again', async () =>
   expect([steps.count('send submit'), steps.count('click')]).toEqual([1, 0])
 })
 
+test('a submission that never gets an answer is given up, though the renewals do well', async () => {
+  const { adapter, approve, steps, service } = await inReview({ heartbeatMs: 5, repeatMs: 20 })
+  adapter.script = async (execution) => {
+    service.faults.add('POST /api/*/submit', { kind: 'request-lost' }, 9)
+    return adapter.publish(execution)
+  }
+  await expect(approve()).rejects.toEqual(refusal('CLOUD_UNAVAILABLE'))
+  expect(steps.count('click')).toBe(0)
+})
+
 test.each<[string, (review: Review) => unknown, string]>([
   [
     'the service stays out of reach until the lease may end',

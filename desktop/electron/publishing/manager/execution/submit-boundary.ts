@@ -46,6 +46,7 @@ export async function crossSubmitBoundary(
 
 /** Nobody can click before the answer, so a request that got none is sent again. */
 async function askForSubmission({ held, operation, assertRunning }: TaskRun) {
+  // Each renewal moves the operation's own on, and a request that never gets an answer would have no end.
   const { leasedAt, signal } = operation
   for (;;) {
     const request = capabilityFlags(held.record)
