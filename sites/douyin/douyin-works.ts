@@ -8,6 +8,7 @@ import { addEditorActions, editorData } from '../platform-editor.ts'
 import type { Login, PlatformModel } from '../platform-model.ts'
 import type { PlatformSite } from '../platform-site.ts'
 import {
+  COVER_PATH,
   CREATE_PATH,
   MANAGER_PATH,
   UPLOAD_PATH,
@@ -37,6 +38,7 @@ const VARIANTS = [
   'two-file-inputs',
   'second-confirmation',
   'cover-required',
+  'cover-tip',
   'transcoding-fails',
   'private',
   'redesigned',
@@ -83,6 +85,7 @@ export function addWorks(site: PlatformSite, model: PlatformModel): void {
     const isPrivate = variants.has('private')
     return c.json({ status_code: 0, aweme_list: works.map((post) => listed(post, isPrivate)) })
   })
+  site.routes.get(`/${creatorHost}${COVER_PATH}`, (c) => c.json({ status_code: 0 }))
   addEditorActions(site, model, {
     host: creatorHost,
     imageAddress: ({ id }) => `https://${FILE_HOST}/tos-cn-i/${id}`,

@@ -14,7 +14,13 @@ import {
   openDeclarationDialog,
   openMusicSheet,
 } from './option-dialogs.ts'
-import { CREATE_PATH, MANAGER_PATH, type WorkFields, type WorkKind } from './work-contract.ts'
+import {
+  COVER_PATH,
+  CREATE_PATH,
+  MANAGER_PATH,
+  type WorkFields,
+  type WorkKind,
+} from './work-contract.ts'
 
 const TOAST_MS = 3000
 
@@ -129,16 +135,33 @@ function addPublishButton(fields: WorkFields, publishing: Publishing): void {
     (event) => {
       if (!hasVariant('cover-required') || fields.kind !== 'video' || fields.cover) return
       event.stopImmediatePropagation()
-      const toast = make('<div class="toast semi-toast-content">请设置封面后再发布</div>')
-      document.body.append(toast)
-      setTimeout(() => toast.remove(), TOAST_MS)
+      askForCover()
     },
     true,
   )
+  if (hasVariant('cover-tip') && fields.kind === 'video') fetchCoverBeforeSending()
   if (!hasVariant('second-confirmation')) return publishesOnClick(button, publishing)
   onTrusted(button, 'click', () => {
     const confirmation = make('<button class="primary">确认发布</button>')
     publishesOnClick(confirmation, publishing)
     button.replaceWith(confirmation)
   })
+}
+
+function askForCover(): void {
+  const toast = make('<div class="toast semi-toast-content">请设置封面后再发布</div>')
+  document.body.append(toast)
+  setTimeout(() => toast.remove(), TOAST_MS)
+}
+
+/** Nothing is refused: the work goes out as soon as the server has found a cover. */
+function fetchCoverBeforeSending(): void {
+  const send = window.fetch.bind(window)
+  window.fetch = async (address, request) => {
+    if (address === CREATE_PATH) {
+      askForCover()
+      await send(COVER_PATH)
+    }
+    return send(address, request)
+  }
 }
