@@ -26,6 +26,7 @@ function videoRun(answers: Parameters<typeof scriptedRun>[1], ofWindow: object =
     {
       url: () => page.address,
       hasSentWork: () => false,
+      onWorkSent: () => {},
       registerTempDir: removePrivateFolder,
       uploadDouyinVideo: async () => (page.isUploaded = true),
       writeDouyinFields: async () => ({ filled: true }),
@@ -59,20 +60,28 @@ function lateLink() {
 
 const granted = (step: string) => ['boundary', 'open', step]
 
-test.each([
-  ['answered once', false, 2],
-  ['taken for a tip once the work was sent', true, 1],
-])('a refusal for want of a cover is %s', async (_how, isSent, clicks) => {
+test.each<[string, sentAfter: number, asks: number, log: string[]]>([
+  ['is answered once', Infinity, 1, ['refusal', 'cover', ...granted('publish')]],
+  ['is a tip once the work was sent', 3, 1, []],
+  ['is a tip if the page sends the work seconds later', 4, 9, ['refusal']],
+  ['is a tip even if a cover was set by then', 5, 1, ['refusal', 'cover']],
+  ['is a tip up to the second click', 6, 1, ['refusal', 'cover', 'boundary', 'open']],
+])('a refusal for want of a cover %s', async (_what, sentAfter, asks, events) => {
+  let asked = 0
   const { page, log, adapter, request } = videoRun(
     {
       ...lateLink(),
-      'auto-recommend-cover': () => ({ handled: !(page.intent = false) }),
+      'auto-recommend-cover'({ force }) {
+        if (log.includes('refusal') && !force) return { handled: false }
+        log.push(force ? 'cover' : 'refusal')
+        page.intent = false
+        return { handled: force === true, refused: !force }
+      },
     },
-    { hasSentWork: () => isSent },
+    { hasSentWork: () => log.length >= sentAfter && ++asked >= asks },
   )
   expect(await adapter().execute(request)).toEqual({ url: WORK, contentHash: 'hash' })
-  const sent = Array.from({ length: clicks }, () => granted('publish')).flat()
-  expect(log).toEqual([...sent, 'result-target', 'dispose'])
+  expect(log).toEqual([...granted('publish'), ...events, 'result-target', 'dispose'])
 })
 
 test.each([

@@ -15,6 +15,7 @@ import {
   type CommonCommands,
   type DeclarationState,
   type Expected,
+  type Intent,
   type PickerAnswer,
   type Refusal,
   type UploadOffer,
@@ -136,7 +137,7 @@ type Command<Answer, Input = unknown> = { input: Input & OfKind; answer: Answer 
 
 export interface DouyinCommands
   extends
-    Pick<CommonCommands<DouyinSpec>, 'guard' | 'intent'>,
+    Pick<CommonCommands<DouyinSpec>, 'guard'>,
     Pick<CommonCommands<PublicWork>, 'public'>,
     Record<TargetCommand, Command<TargetAnswer>> {
   inspect: Command<Inspection>
@@ -167,6 +168,8 @@ export interface DouyinCommands
 
   ai: Command<DeclarationState & { step?: DeclarationStep }, { write?: boolean }>
 
+  /** The window adds whether the page has sent the work. */
+  intent: Command<Intent | null, { nonce?: string; isWorkSent?: boolean }>
   'submit-target': Command<TargetAnswer, Expected<DouyinSpec> & { expectedStep?: string }>
   'result-link': Command<{ url: string }>
 }

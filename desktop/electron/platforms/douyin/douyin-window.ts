@@ -79,6 +79,8 @@ export interface DouyinWindow extends EditorWindow<DouyinCommands> {
   readDouyinCreatorWork: DouyinCreatorObserver['match']
   /** The page has sent the work, and was not refused. */
   hasSentWork(): boolean
+  /** Has somebody told as soon as the page sends it. */
+  onWorkSent(listener: () => void): void
   /** Its session holds a login. The platform may have ended it all the same. */
   authenticated(): Promise<boolean>
 }
@@ -93,14 +95,15 @@ export async function createDouyinPublishingWindow(
     editorUrl: mediaKind === 'video' ? DOUYIN_VIDEO_EDITOR : DOUYIN_EDITOR,
     gates: ({ hostname }) => HOSTS.includes(hostname),
   })
-  const ofKind = ([given]: readonly (object | undefined)[]) => [{ mediaKind, ...given }] as never
+  const observer = new DouyinCreatorObserver(editor.window.webContents)
+  const ofWork = ([given]: readonly (object | undefined)[]) =>
+    [{ mediaKind, isWorkSent: observer.isWorkSent, ...given }] as never
   const browser: EditorWindow<DouyinCommands> = {
     ...editor,
-    command: (name, ...given) => editor.command(name, ...ofKind(given)),
-    clickCommand: (name, ...given) => editor.clickCommand(name, ...ofKind(given)),
+    command: (name, ...given) => editor.command(name, ...ofWork(given)),
+    clickCommand: (name, ...given) => editor.clickCommand(name, ...ofWork(given)),
   }
   const files = new WindowFiles(browser.window)
-  const observer = new DouyinCreatorObserver(browser.window.webContents)
   const hands = new Hands(browser, signal)
   const deliver = (entry: ChooserEntry, paths: readonly string[]) =>
     deliverViaNativeChooser(hands, entry, paths, imageChooserTimeoutMs)
@@ -119,6 +122,7 @@ export async function createDouyinPublishingWindow(
     writeDouyinFields: (fields) => typeFields(hands, fields),
     readDouyinCreatorWork: (expected) => observer.match(expected),
     hasSentWork: () => observer.isWorkSent,
+    onWorkSent: (listener) => void (observer.onWorkSent = listener),
     authenticated: () => browser.hasCookies([DOUYIN_SESSION], { domain: DOUYIN.loginDomains[0] }),
     async dispose() {
       observer.dispose()

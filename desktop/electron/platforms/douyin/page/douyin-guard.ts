@@ -1,7 +1,13 @@
-import type { Expected } from '../../kit/common-commands.ts'
+import type { Expected, Intent } from '../../kit/common-commands.ts'
 import { controlLabel, findControls, guardedLabel } from '../../kit/page/controls.ts'
 import { PASSED_NOTICE } from '../../../publishing/window/page/review-notice.ts'
-import { installSingleUseGuard, type SingleUseGuard } from '../../kit/page/single-use-guard.ts'
+import { findReview } from '../../kit/page/review-state.ts'
+import {
+  installSingleUseGuard,
+  readHandIntent,
+  type SingleUseGuard,
+  type SingleUseReview,
+} from '../../kit/page/single-use-guard.ts'
 import {
   kindLabel,
   type DouyinCommands,
@@ -52,6 +58,17 @@ export function installDouyinGuard(input: DouyinCommands['guard']['input']): {
     answer.installed && input.allowConfirm && !input.automatic ? publishButtons() : []
   if (button) Object.assign(button.style, { outline: '4px solid #f59e0b', outlineOffset: '4px' })
   return answer
+}
+
+/** Once the page has sent the work, no click passes any more, and one that was taken back counts again. */
+export function readIntent({ isWorkSent }: DouyinCommands['intent']['input']): Intent | null {
+  const intent = readHandIntent(GUARD_GLOBAL)
+  const review = findReview(GUARD_GLOBAL) as SingleUseReview<DouyinSpec> | undefined
+  if (!isWorkSent || !review) return intent
+  review.consumed = true
+  if (intent?.nonce) return intent
+  review.steps.add('publish').add('confirm')
+  return (review.submitted = { nonce: review.expected.nonce })
 }
 
 export function submitTarget(input: DouyinCommands['submit-target']['input']): TargetAnswer {

@@ -69,10 +69,12 @@ test('the answer to the click tells twins apart, on the list of works and until 
 test('a work counts as sent from its request on, until the platform refuses it', async () => {
   const { observer, send, receive } = observedPage()
   const create = `${CREATOR}/web/api/media/aweme/create_v2/?a=1`
+  const heard: boolean[] = []
+  observer.onWorkSent = () => heard.push(observer.isWorkSent)
   send(LIST)
-  expect(observer.isWorkSent).toBe(false)
+  expect([observer.isWorkSent, heard]).toEqual([false, []])
   send(create)
-  expect(observer.isWorkSent).toBe(true)
+  expect([observer.isWorkSent, heard]).toEqual([true, [true]])
   await receive(create, { status_code: 4 })
   expect(observer.isWorkSent).toBe(false)
   send(create)

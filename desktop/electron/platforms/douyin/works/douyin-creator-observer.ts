@@ -41,6 +41,8 @@ const OBSERVED_PATHS = new Map<string, ReplyKind>([
 export class DouyinCreatorObserver {
   /** A work is on its way to the platform, or has been taken. */
   isWorkSent = false
+  /** Called as soon as the page sends one. */
+  onWorkSent = (): void => {}
 
   private readonly page: WebContents
   private readonly awaited = new Map<unknown, ReplyKind>()
@@ -93,7 +95,9 @@ export class DouyinCreatorObserver {
   private hear(method: string, { requestId, request, response }: ProtocolRecord): void {
     const { awaited } = this
     if (method === 'Network.requestWillBeSent') {
-      this.isWorkSent ||= observedKind(membersOf(request).url) === 'create'
+      if (observedKind(membersOf(request).url) !== 'create') return
+      this.isWorkSent = true
+      this.onWorkSent()
     } else if (method === 'Network.responseReceived') {
       const kind = replyKind(response)
       if (!kind) return
