@@ -15,6 +15,9 @@ const CHALLENGE_SUBJECT = /安全验证|验证码|验证后|滑块/u
 const MAX_TOAST_LENGTH = 300
 const TOASTS = '[role="alert"], .ant-message-error, .el-message--error, .toast-error, .vui_toast'
 const CHALLENGE_TOAST = /安全验证|验证码|扫码验证|身份验证/u
+/** Platforms warn of fraud in the same words, and ask for nothing. */
+const WARNING = /勿|不要|不会|谨防|诈骗|公告/u
+const DEMAND = /请(?:完成|进行|通过|输入)|已发送/u
 const CHALLENGE_FRAME_TITLE = /^(?:百度)?(?:安全验证|验证码)$/u
 
 const ACCOUNT_REQUIREMENTS = [
@@ -66,7 +69,8 @@ function isChallengeInstruction(text: string): boolean {
 }
 
 function isChallengeToast(text: string): boolean {
-  return text.length <= MAX_TOAST_LENGTH && CHALLENGE_TOAST.test(text)
+  if (text.length > MAX_TOAST_LENGTH || !CHALLENGE_TOAST.test(text)) return false
+  return !WARNING.test(text) || DEMAND.test(text)
 }
 
 function isChallengeFrame(frame: HTMLElement, page: ObservedPage, reader: PlatformReader): boolean {
