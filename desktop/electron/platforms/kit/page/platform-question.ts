@@ -5,9 +5,12 @@ import { forgetDialogExit, hasLeftDialog, watchDialogExit } from './dialog-exit.
 import { wordsOf } from './page-basics.ts'
 
 export const DIALOGS = '[role=dialog],.Modal,.modal'
-/** Whoever asks before anything is sent has no outcome to tell of. */
+/**
+ * Whoever asks before anything is sent has no outcome to tell of, only of what will follow. Taken for a
+ * question, an outcome would let a second post out.
+ */
 export const TELLS_OUTCOME =
-  /成功|失败|异常|错误|超时|重试|再次|重新|稍后|已(?:经)?(?:发布|发表|提交)|审核中/u
+  /(?<!发布)成功|成功(?!后)|失败|异常|错误|超时|重试|再次(?!确认)|重新(?!审核)|稍后|已(?:经)?(?:发布|发表|提交)|审核中/u
 const MAY_SEND = /(?<!不)(?:发布|发表|提交|投稿)|确[认定]|定时/u
 
 /**
