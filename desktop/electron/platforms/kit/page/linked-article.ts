@@ -5,15 +5,12 @@ import { allVisible } from '../../../page/visibility.ts'
 import type { CanonicalAddress } from '../article-address.ts'
 import type { PageClickTarget } from '../../../publishing/window/command-contract.ts'
 import type { ContentSpec, PublicCheck, Refusal } from '../common-commands.ts'
-import { isAnswer, isRefusal } from './click-answer.ts'
+import { pageBeforeClick } from './click-answer.ts'
 import { clickTarget } from './controls.ts'
 import { pinnedImages } from './images.ts'
 import { SHOWN } from './page-basics.ts'
-import { DIALOGS } from './platform-question.ts'
 import { showsOther, showsTitle, textMatch } from './text-match.ts'
-
-/** In which a platform tells, over its editor, that a post went out. */
-const PANELS = `${DIALOGS},[class*="success" i]`
+import { toldLinks } from './told-link.ts'
 
 export interface PublicLayout {
   canonical: CanonicalAddress
@@ -24,13 +21,15 @@ export interface PublicLayout {
   holdsArticle: (body: HTMLElement, spec: ContentSpec) => boolean
 }
 
-/** The link to the post with which the platform answers the publish click. Of two posts neither is. */
-export function answeringLink(canonical: CanonicalAddress): HTMLAnchorElement | undefined {
-  const links = allVisible<HTMLAnchorElement>(document, 'a[href]', SHOWN).filter((link) => {
-    const panel = link.parentElement?.closest(PANELS)
-    return canonical(link.href) && isAnswer(link) && panel && isAnswer(panel) && !isRefusal(panel)
-  })
-  return soleAddress(links, canonical)
+/**
+ * The link to the post with which the platform answers the publish click. Of two posts neither is. A page
+ * that was loaded after the click answers it only where `before` is a page that had said nothing.
+ */
+export function answeringLink(
+  canonical: CanonicalAddress,
+  before = pageBeforeClick(),
+): HTMLAnchorElement | undefined {
+  return before && soleAddress(toldLinks(canonical, before), canonical)
 }
 
 /** The first of the links that all lead to one post. */

@@ -5,6 +5,7 @@ import { canonicalText } from '../../../../page/page-text.ts'
 import { CLOCK_TOLERANCE_MS } from '../../../../publishing/observer/page/lists/list-records.ts'
 import type { CanonicalAddress } from '../../article-address.ts'
 import type { Refusal } from '../../common-commands.ts'
+import type { PageBefore } from '../../page/click-answer.ts'
 import { answeringLink } from '../../page/linked-article.ts'
 import { refusal, wordsOf } from '../../page/page-basics.ts'
 import type { ResultRequest, ResultTarget } from '../staged-commands.ts'
@@ -26,8 +27,9 @@ export function refuseResult(guard: { word: string }, request: ResultRequest): R
 export function offerArticleLink(
   canonical: CanonicalAddress,
   offer: (link: HTMLElement, url: string) => ResultTarget,
+  before?: PageBefore,
 ): ResultTarget {
-  const link = answeringLink(canonical)
+  const link = answeringLink(canonical, before)
   const url = link && canonical(link.href)
   return url ? offer(link, url) : refusal('missing')
 }
