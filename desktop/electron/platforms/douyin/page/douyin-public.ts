@@ -1,7 +1,8 @@
-import { innermost, only } from '../../../page/elements.ts'
+import { innermost } from '../../../page/elements.ts'
 import { canonicalText } from '../../../page/page-text.ts'
 import type { PublicCheck, TextMatch } from '../../kit/common-commands.ts'
 import { isAnswer } from '../../kit/page/click-answer.ts'
+import { answeringLink, soleAddress } from '../../kit/page/linked-article.ts'
 import { holdsExcerpts, readable } from '../../kit/page/text-match.ts'
 import { publicDouyinUrl } from '../douyin-addresses.ts'
 import type { OfKind, PublicWork, TargetAnswer } from '../douyin-commands.ts'
@@ -18,12 +19,11 @@ const MIN_EMBEDDED_LENGTH = { image: 40, video: 2 }
 const MIN_SIMILAR_LENGTH = 80
 
 export function resultLink(input: OfKind): { url: string } {
-  const addresses = new Set(workLinks(input).map(({ href }) => publicDouyinUrl(href)))
-  return { url: only([...addresses]) ?? '' }
+  return { url: publicDouyinUrl(workLink(input)?.href ?? '') ?? '' }
 }
 
 export function resultTarget(input: OfKind): TargetAnswer {
-  const link = only(workLinks(input))
+  const link = workLink(input)
   return link ? actionTarget(link, 'open-result', 'result') : { ready: false }
 }
 
@@ -40,10 +40,13 @@ export function checkPublicPage(work: PublicWork, address: string): PublicCheck 
   return { matches: hasTitle && first !== undefined, textMatch: first ? gradeOf(first) : '', url }
 }
 
-function workLinks({ mediaKind }: OfKind): HTMLAnchorElement[] {
-  return find<HTMLAnchorElement>('a[href]').filter(
-    (link) => publicDouyinUrl(link.href, mediaKind) && isAnswer(link),
+/** Once the form has gone, the only new work is ours, whatever the page says of it. */
+function workLink({ mediaKind }: OfKind): HTMLAnchorElement | undefined {
+  const canonical = (address: string) => publicDouyinUrl(address, mediaKind)
+  const links = find<HTMLAnchorElement>('a[href]').filter(
+    (link) => canonical(link.href) && isAnswer(link),
   )
+  return answeringLink(canonical) ?? soleAddress(links, canonical)
 }
 
 /** Douyin shows the description between the title and the topics, in one element. */
