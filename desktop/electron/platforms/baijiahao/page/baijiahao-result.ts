@@ -3,6 +3,7 @@ import { ancestorsOf } from '../../../page/elements.ts'
 import { canonicalText } from '../../../page/page-text.ts'
 import { allVisible, HANDOFF_NOTICE } from '../../../page/visibility.ts'
 import type { Refusal } from '../../kit/common-commands.ts'
+import { blankPage, pageBeforeClick } from '../../kit/page/click-answer.ts'
 import { BUTTONS, labelled } from '../../kit/page/controls.ts'
 import { refusal, SHOWN, wordsOf } from '../../kit/page/page-basics.ts'
 import { isDisabled, wholeBox } from '../../kit/staged/page/publish-controls.ts'
@@ -50,10 +51,16 @@ export function resultTargetOf(request: ResultRequest): ResultTarget {
   const refused = refuseResult(BAIJIAHAO_GUARD, request)
   if (refused) return refused
   const page = shownPage()
-  if (page === 'success') return offerWayToList(request)
   if (page === 'list') return offerListedPost(request)
-  return offerArticleLink(publicBaijiahaoUrl, (link, url) =>
-    resultTarget(wholeBox(link), 'result', url),
+  if (page === 'success') {
+    const way = offerWayToList(request)
+    if (way.ready || way.reason !== 'missing') return way
+  }
+  return offerArticleLink(
+    publicBaijiahaoUrl,
+    (link, url) => resultTarget(wholeBox(link), 'result', url),
+    // A success page is an answer also where it was loaded after the click.
+    pageBeforeClick() ?? (page && blankPage(request.title)),
   )
 }
 
