@@ -49,6 +49,7 @@ function compose(): void {
       fields: { gallery: gallery(), place: place(), date: date() },
     }),
     append: (text) => body.append(text),
+    rules: 'https://you.ctrip.com/travels/rules/500000001.html',
     published(url) {
       if (hasVariant('success-panel')) showSuccess(title.text, url)
       else location.assign('/publish/contentManagement')

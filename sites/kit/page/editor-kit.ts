@@ -20,6 +20,8 @@ export interface Publishing {
   published: (url: string) => void
   /** Where the platform has a request of its own for it. */
   path?: string
+  /** The platform's rules, to which its question links. They stand at an address like a post's. */
+  rules?: string
 }
 
 export function editorData(): EditorData {
@@ -82,9 +84,12 @@ export function changesBeforeClick(button: HTMLElement, append: Publishing['appe
 /** The same, but under the variant "confirm-dialog" the button only asks whether to publish. */
 export function publishesOrAsks(button: HTMLElement, publishing: Publishing): void {
   if (!hasVariant('confirm-dialog')) return publishesOnClick(button, publishing)
+  const rules = publishing.rules
+    ? `<p>发布成功后将进入审核，请先阅读<a href="${publishing.rules}" target="_blank">《内容发布规范》</a></p>`
+    : ''
   onTrusted(button, 'click', () => {
     const dialog = openDialog(`<div role="dialog">${CLOSE_SIGN}
-      <h2>现在发布这篇内容？</h2>
+      <h2>现在发布这篇内容？</h2>${rules}
       <footer><button data-cancel>取消</button><button class="primary">确认发布</button></footer>
     </div>`)
     publishesOnClick(part(dialog, '.primary'), publishing)

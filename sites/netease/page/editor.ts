@@ -65,6 +65,7 @@ export function showEditor(view: HTMLElement): void {
       fields: { cover },
     }),
     append: (text) => body.append(text),
+    rules: 'https://www.163.com/dy/article/RULES00000000001.html',
     published(url) {
       if (hasVariant('result-link')) showSuccess(title, url)
       else location.assign('/subscribe_v4/index.html#/content-manage')

@@ -69,6 +69,7 @@ export function showEditor(view: HTMLElement): void {
       fields,
     }),
     append: (text) => body.append(text),
+    rules: 'https://www.sohu.com/a/500000001_100000001',
     published(url) {
       if (hasVariant('result-link')) showSuccess(title, url)
       else location.assign(LIST_PATH)
