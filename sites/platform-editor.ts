@@ -57,7 +57,7 @@ export function addEditorActions(
   ): Promise<PublishAnswer> {
     if (content.verification !== 'none') return { outcome: 'challenged' }
     const written = writing.title.trim() && writing.body.trim()
-    const message = written ? objection?.(writing) : '请填写标题和正文'
+    const message = content.refusal ?? (written ? objection?.(writing) : '请填写标题和正文')
     if (message) return { outcome: 'refused', message }
     const first = content.posts.find(({ title }) => title === writing.title)
     if (first?.url && content.refusesDuplicates) {

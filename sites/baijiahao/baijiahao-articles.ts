@@ -22,7 +22,7 @@ const VARIANTS = [
   'input-on-click',
   'background-preview',
   'crop-pending',
-  'too-frequent',
+  'too-long',
   'second-publish-button',
 ]
 

@@ -14,7 +14,7 @@ const VARIANTS = [
   'membership-required',
   'daily-quota',
   'busy-page',
-  'too-frequent',
+  'too-long',
   'second-publish-button',
 ]
 

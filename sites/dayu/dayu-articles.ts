@@ -17,7 +17,7 @@ const VARIANTS = [
   'admission-pending',
   'two-covers',
   'cover-by-upload',
-  'too-frequent',
+  'too-long',
   'second-publish-button',
 ]
 

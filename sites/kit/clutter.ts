@@ -10,7 +10,7 @@ export const CLUTTER = [
   'fields',
   /** Links to works of other people. */
   'links',
-  /** An alert about an older work, a link to it and a tip, none of which answers a publish click. */
+  /** An alert about an older work, a link to it, a tip and, a while later, news. None answers a publish click. */
   'notices',
   /** Older posts whose titles speak of what a platform asks of its authors. */
   'older-posts',

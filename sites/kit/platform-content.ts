@@ -67,6 +67,8 @@ export class PlatformContent {
   verification: Verification = 'none'
   /** The page adds a sentence to the body when the mouse goes down on the button that publishes. */
   changesBeforeClick = false
+  /** What whoever publishes is told, and no post goes out. */
+  refusal: string | undefined
   /** The post goes out, but its editor never hears of it. */
   losesPublishAnswer = false
   /** Whoever posts a title again is led to the first post. */

@@ -19,6 +19,7 @@ const VARIANTS = [
   'service-account',
   'lands-on-history',
   'home-link',
+  'too-long',
 ]
 
 const MENU = [

@@ -62,6 +62,13 @@ async function notices(): Promise<HTMLElement> {
   </div>`)
 }
 
+/** What a platform tells all its authors, and how many milliseconds after the page. */
+const NEWS = [
+  [600, '平台规则更新：发布违规内容的账号将被封禁'],
+  [1300, '您的账号有内容违规，部分功能暂时受到限制'],
+  [3300, '您有一篇作品因含敏感内容审核失败'],
+] as const
+
 const seen = new WeakSet<Element>()
 
 /** Each place gets its clutter once; what a framework draws anew gets it again. */
@@ -131,6 +138,9 @@ function begin(): void {
     const place = make('<div style="height: 10em; overflow: auto"></div>')
     document.body.prepend(place)
     void notices().then((shown) => place.append(shown))
+    const tell = (text: string) =>
+      place.append(make(`<div class="news-toast" role="alert">${text}</div>`))
+    for (const [delayMs, text] of NEWS) setTimeout(tell, delayMs, text)
   }
   if (kinds.has('preview')) showPreview()
   clutter()

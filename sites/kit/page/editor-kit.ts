@@ -104,7 +104,7 @@ async function publish(publishing: Publishing): Promise<void> {
       publishing.read(),
     )) as PublishAnswer
     if (answer.outcome === 'published') publishing.published(answer.url)
-    else if (answer.outcome === 'refused') showToast(answer.message)
+    else if (answer.outcome === 'refused') showToast(answer.message, 'alert')
     else if (answer.outcome === 'duplicate') showFirst(answer.title, answer.url)
     else await challenge().then(() => publish(publishing))
   } catch {

@@ -9,10 +9,12 @@ export function restoredBody(): string {
   return body && `<h2>上次的小标题</h2><p>${body}</p>`
 }
 
-/** The variants "second-publish-button" and "too-frequent". */
+/** The variants "second-publish-button" and "too-long". */
 export function addTroubles(publishButton: HTMLElement): void {
   if (hasVariant('second-publish-button')) publishButton.before(make('<button>发布</button>'))
-  if (hasVariant('too-frequent')) showAlert('操作频繁，请稍后再试')
+  if (!hasVariant('too-long')) return
+  publishButton.setAttribute('disabled', '')
+  showAlert('正文超出字数限制')
 }
 
 /** Unlike a toast, it stays. */

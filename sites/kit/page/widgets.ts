@@ -23,8 +23,8 @@ export function part<Kind extends Element = HTMLElement>(
   return found
 }
 
-export function showToast(text: string): void {
-  const toast = Object.assign(make('<div class="toast" role="status"></div>'), {
+export function showToast(text: string, role: 'status' | 'alert' = 'status'): void {
+  const toast = Object.assign(make(`<div class="toast" role="${role}"></div>`), {
     textContent: text,
   })
   document.body.append(toast)

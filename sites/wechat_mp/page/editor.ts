@@ -1,5 +1,6 @@
 import type { Writing } from '../../kit/editor-contract.ts'
 import { editorData, hasVariant, openEditor, type Publishing } from '../../kit/page/editor-kit.ts'
+import { addTroubles } from '../../kit/page/editor-troubles.ts'
 import { element, onTrusted } from '../../kit/page/page-kit.ts'
 import { make, showToast } from '../../kit/page/widgets.ts'
 import { addCover } from './cover.ts'
@@ -65,6 +66,7 @@ openEditor(() => {
     append: (text) => editor.commands.insertContentAt(editor.state.doc.content.size, text),
     published: leaveEditor,
   })
+  addTroubles(element('#js_send button'))
   onTrusted(element('#js_send button'), 'click', () => {
     if (!form.cover) return showToast('必须插入一张封面图片')
     askBeforePublishing({
