@@ -1,5 +1,7 @@
 /** What only the platforms that publish in staged steps have. */
+import { PUBLISHING_PLATFORMS } from '../../desktop/electron/publishing/publishing-platforms.ts'
 import { bindAccount } from '../client/accounts.ts'
+import { SECOND } from '../client/clock.ts'
 import { expect, test } from '../client/fixtures.ts'
 import { addTask, closePlatformWindows, Execution } from '../client/publishing.ts'
 
@@ -28,6 +30,39 @@ test('an obstacle in the editor stops the task before anything is granted', asyn
     await closePlatformWindows(client)
   }
 })
+
+for (const platformKey of ['baijiahao', 'wechat_mp'] as const) {
+  test(`${platformKey}: a refusal is told, and a button that stays grey isn't waited for`, async ({
+    signedIn: client,
+    service,
+    sites,
+    clock,
+  }) => {
+    const { content, variants } = sites.platforms[platformKey]
+    const { errorPrefix } = PUBLISHING_PLATFORMS[platformKey]
+    const account = await bindAccount(client, platformKey)
+    const start = () => Execution.start(client, addTask(service, account, { images: 1 }))
+
+    content.refusal = '操作频繁，请稍后再试'
+    expect(await (await start()).ended()).toMatchObject({
+      phase: 'uncertain',
+      failure: { code: `${errorPrefix}_VERIFICATION_REQUIRED` },
+      canFocus: true,
+    })
+    await closePlatformWindows(client)
+
+    variants.add('too-long')
+    const execution = await start()
+    // A step for each look at the page.
+    const poll = async () => {
+      await clock.advance(SECOND / 2)
+      return (await execution.status()).phase
+    }
+    await expect.poll(poll, { timeout: 150_000, intervals: [20] }).toBe('stopped')
+    expect(await execution.ended()).toMatchObject({ canFocus: true })
+    expect([content.posts, content.publishClicks]).toEqual([[], 1])
+  })
+}
 
 test('a Bilibili post that was reached before a crash is verified after the restart', async ({
   startSignedIn,

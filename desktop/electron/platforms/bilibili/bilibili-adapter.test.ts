@@ -14,12 +14,12 @@ test('only the one post that follows the click of this run is saved for a later 
     fill: { filled: true },
     check: { ready: true, matches: true, imageKeys: [] },
     intent: ({ nonce }) => (clicked ? { nonce } : {}),
-    async status() {
+    async 'submit-target'() {
       await input?.onNavigation?.(post(1))
       clicked = true
       await input?.onNavigation?.(post(2))
       await input?.onNavigation?.(post(3))
-      return { error: { code: 'PLATFORM_REJECTED', message: '' } }
+      return { error: { code: 'DAILY_QUOTA_EXCEEDED', message: '' } }
     },
   })
   const openWindow = (given: PlatformWindowInput) => {
@@ -32,6 +32,6 @@ test('only the one post that follows the click of this run is saved for a later 
     article: { ...request.article, contentHash: 'a'.repeat(64) },
     onReceiptCandidate: async (candidate) => void saved.push(candidate),
   })
-  await expect(execution).rejects.toMatchObject({ code: 'BL_PLATFORM_REJECTED' })
+  await expect(execution).rejects.toMatchObject({ code: 'BL_DAILY_QUOTA_EXCEEDED' })
   expect(saved).toMatchObject([{ url: post(2) }])
 })

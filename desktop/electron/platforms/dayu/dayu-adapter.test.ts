@@ -62,7 +62,12 @@ test('nothing is written over a draft that keeps coming back', async () => {
   const reads = [false, true, false, true, false, true, true]
   const inspect = () => ({ ready: true, empty: reads.shift() })
   const fill = () => ({ filled: reads.length === 0 })
-  const { request, options } = scriptedRun('dayu', { ...DRAFT, inspect, fill, status: REJECTED })
+  const { request, options } = scriptedRun('dayu', {
+    ...DRAFT,
+    inspect,
+    fill,
+    'submit-target': REJECTED,
+  })
   await expect(new DayuPublishingAdapter(options).execute(request)).rejects.toMatchObject({
     code: 'DY_PLATFORM_REJECTED',
   })
@@ -72,7 +77,7 @@ test('the window enters a post only after the click of this run, and only one', 
   let input: PlatformWindowInput | undefined
   let clicked = false
   const verdicts: unknown[] = []
-  const status = async () => {
+  const lookForStep = async () => {
     verdicts.push(await input?.onNavigation?.(post('a')))
     clicked = true
     for (const address of [post('b'), post('a'), 'https://elsewhere.example/']) {
@@ -81,7 +86,11 @@ test('the window enters a post only after the click of this run, and only one', 
     return REJECTED
   }
   const intent = ({ nonce }: Record<string, unknown>) => (clicked ? { nonce } : {})
-  const { request, options } = scriptedRun('dayu', { ...DRAFT, status, intent })
+  const { request, options } = scriptedRun('dayu', {
+    ...DRAFT,
+    intent,
+    'submit-target': lookForStep,
+  })
   const openWindow = (given: PlatformWindowInput) => {
     input = given
     return options.openWindow()

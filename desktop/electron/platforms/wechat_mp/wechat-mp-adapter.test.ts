@@ -46,6 +46,40 @@ test.each<[{ code: string; manualTakeover?: true }, Record<string, object>, obje
   expect(log).toEqual(['hand over'])
 })
 
+test.each([
+  [undefined, 'WX_PLATFORM_REJECTED'],
+  ['admin-scan', 'EXECUTION_STOPPED'],
+])(
+  'a notice after the first click ends a run unless a prompt follows (%s)',
+  async (promptType, code) => {
+    const ended = new AbortController()
+    const isClicked = () => log.includes('click')
+    let polls = 0
+    const { log, request, options } = scriptedRun(
+      'wechat_mp',
+      {
+        ...DRAFT,
+        'confirmation-target'() {
+          polls += 1
+          if (polls > 60) ended.abort()
+          return { ready: false, promptType: isClicked() ? promptType : undefined }
+        },
+        'submit-target': () => (isClicked() ? { ready: false } : { ready: true, step: 'primary' }),
+        status: { error: { code: 'PLATFORM_REJECTED', message: '' } },
+      },
+      {
+        readIntent: async () => ({}),
+        clickCommand: async () => ({ clicked: log.push('click') > 0 }),
+      },
+    )
+    const execution = new WechatMpPublishingAdapter(options).execute({
+      ...request,
+      signal: ended.signal,
+    })
+    await expect(execution).rejects.toMatchObject({ code })
+  },
+)
+
 test.each([true, false])(
   'after the last click nothing passes in an editor that is loaded anew (unattended: %s)',
   async (automatic) => {
@@ -75,12 +109,12 @@ test('one post may open, only after the last click, and once its address is save
     'wechat_mp',
     {
       ...DRAFT,
-      async status() {
+      async 'submit-target'() {
         await navigate(POST)
         window.submitted = true
         for (const url of [POST, `${POST}2`, POST]) await navigate(url)
         window.address = POST
-        return {}
+        return { ready: false }
       },
       public: { published: true, integrityMatches: true, url: POST },
     },

@@ -18,16 +18,17 @@ import {
   type Refusal,
   type UploadOffer,
 } from '../kit/common-commands.ts'
-import type {
-  PlatformProblem,
-  ResultRequest,
-  ResultTarget,
-  ReviewStatus,
-  StagedCommands,
-  StagedGuardInput,
-  StagedSpec,
-  SubmitRequest,
-  SubmitTarget,
+import {
+  LOOKS_FOR_STEP,
+  type PlatformProblem,
+  type ResultRequest,
+  type ResultTarget,
+  type ReviewStatus,
+  type StagedCommands,
+  type StagedGuardInput,
+  type StagedSpec,
+  type SubmitRequest,
+  type SubmitTarget,
 } from '../kit/staged/staged-commands.ts'
 import type { WechatMpIntent } from './wechat-mp-intent.ts'
 
@@ -198,10 +199,11 @@ export const WECHAT_MP_TRAITS: CommandTable<WechatMpCommands> = {
   ai: LOOKS_UNLESS_TOLD,
   'creation-source': LOOKS_UNLESS_TOLD,
   status: LOOKS,
-  'confirmation-target': LOOKS,
+  'submit-target': LOOKS_FOR_STEP,
+  'confirmation-target': LOOKS_FOR_STEP,
   // It also switches the notification off, without native input: a person who has the options open must
   // not wait for the input slot.
-  'publication-options': LOOKS,
+  'publication-options': LOOKS_FOR_STEP,
   'result-status': LOOKS,
   'public-reveal-image': WRITES,
 }

@@ -72,11 +72,13 @@ export class WechatMpRoad implements Road {
   }
 
   private async poll(): Promise<Receipt | undefined> {
-    const { run, result } = this
+    const { run, submission, result } = this
     const shown = publicWechatMpNavigationUrl(run.browser.url())
     if (shown) return result.readArticle(shown)
     await result.confirm()
-    run.stage((await this.takeTurn()) ?? (await result.advance()))
+    const stage = (await this.takeTurn()) ?? (await result.advance())
+    run.stage(stage)
+    await submission.objection.heed(stage)
     return undefined
   }
 
@@ -84,11 +86,6 @@ export class WechatMpRoad implements Road {
   private async takeTurn(): Promise<PublishingStage | undefined> {
     const { run, submission, prompts } = this
     if (submission.isPersonPermitted && !run.confirmed) return this.followPerson()
-    const { error } = await run.browser.command('status')
-    // It may speak of the cover that a person is choosing. After their last click a failed run would give
-    // them the window, and who simply clicks again could publish twice.
-    const isTheirs = submission.awaitsPerson || submission.isPersonPermitted
-    if (error && !isTheirs) run.fail([error.code, error.message])
     return (await prompts.handle()) ?? (await this.takeNextStep())
   }
 

@@ -4,6 +4,7 @@ import {
   LOOKS_UNLESS_TOLD,
   OPENS_PICKER,
   type CommandTable,
+  type CommandTraits,
   WRITES,
 } from '../../../publishing/window/command-traits.ts'
 import type { PageBox } from '../../../publishing/observer/observer-contract.ts'
@@ -184,8 +185,12 @@ export interface CoverState {
   prepared?: boolean
 }
 
+/** For whatever looks for the next publish step: a dialog in the way may be just that. */
+export const LOOKS_FOR_STEP: CommandTraits = { ...LOOKS, unwatched: true }
+
 export const STAGED_TRAITS: CommandTable<StagedCommands> = {
   ...COMMON_TRAITS,
+  'submit-target': LOOKS_FOR_STEP,
   clear: WRITES,
   fill: WRITES,
   ai: LOOKS_UNLESS_TOLD,

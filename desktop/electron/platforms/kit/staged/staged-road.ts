@@ -100,14 +100,16 @@ export class StagedRoad implements Road {
   }
 
   private async poll(): Promise<Receipt | undefined> {
-    const { run, result } = this
+    const { run, submission, result } = this
     const shown = this.rules.recheck.publicUrl(run.page.url())
     if (shown) return readPublicPage(run, shown, FOREIGN_POST, this.rules.recheck.manager.url)
     const confirmed = await this.listed.confirm({ nonce: run.nonce })
     if (confirmed && result.showsList()) return result.readList()
 
-    const stage = await this.takeNextStep()
-    run.stage(stage ?? (run.confirmed ? await result.advance() : 'writing'))
+    const turn = await this.takeNextStep()
+    const stage = turn ?? (run.confirmed ? await result.advance() : 'writing')
+    run.stage(stage)
+    await submission.objection.heed(stage)
     return undefined
   }
 
@@ -117,13 +119,6 @@ export class StagedRoad implements Road {
     // Once the article is sent, other pages have no publish control of ours.
     const { origin, pathname } = this.editor
     const maySubmit = !run.confirmed || run.page.url().startsWith(origin + pathname)
-    const isByHand = !run.options.automatic
-    const turn = isByHand && maySubmit ? await submission.advance() : undefined
-    // What the page complains of is for the person to mend. After their last click a failed run would give
-    // them the window, and who simply clicks again could publish twice.
-    if (turn || submission.isPersonPermitted) return turn
-    const { error } = await stagedPage(run).command('status')
-    if (error && !submission.awaitsPerson) run.fail([error.code, error.message])
-    return !isByHand && maySubmit ? submission.advance() : undefined
+    return maySubmit ? submission.advance() : undefined
   }
 }

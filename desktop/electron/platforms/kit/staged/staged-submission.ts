@@ -2,6 +2,7 @@ import type { PublishingStage } from '#bridge/publishing-snapshot.ts'
 import type { ListedResult } from '../listed-result.ts'
 import { DocumentGuard } from '../document-guard.ts'
 import { clickSubmitTarget, crossSubmitBoundary } from '../submission.ts'
+import { ClickObjection } from './click-objection.ts'
 import { stagedPage, type StagedRules, type StagedRun } from './staged-platform.ts'
 
 /** What the page's reason for offering no publish control means to the user. */
@@ -25,27 +26,33 @@ type SubmissionWitness = Pick<ListedResult, 'noteGrant' | 'confirm'>
 /** A person may have the permission while their button is hidden, or still grey. */
 const ONLY_OUT_OF_REACH = new Set<string | undefined>(['missing', 'ambiguous', 'disabled'])
 
+/** A minute, apart from what a person or the computer's sleep takes within a poll. */
+const MAX_POLLS_WITHOUT_CONTROL = 170
+
 /**
  * The only way from a finished draft to a publish click. Each step that the run clicks crosses the submit
  * boundary by itself, behind a closed guard, and is permitted once. A person crosses it once for all that
  * they click, so nothing of ours can hold them up in between.
  */
 export class StagedSubmission {
-  /** It is for a person to go on: to publish, or to set what the run can't. */
-  awaitsPerson = false
   /** A person publishes. From then on the page is only looked at. */
   isPersonPermitted = false
+  readonly objection: ClickObjection
 
   private readonly run: StagedRun
   private readonly rules: SubmissionRules
   private readonly listed: SubmissionWitness
   private readonly document: DocumentGuard
   private readonly permittedSteps = new Set<string>()
+  private pollsWithoutControl = 0
+  /** It is for a person to go on: to publish, or to set what the run can't. */
+  private awaitsPerson = false
 
   constructor(run: StagedRun, rules: SubmissionRules, listed: SubmissionWitness) {
     this.run = run
     this.rules = rules
     this.listed = listed
+    this.objection = new ClickObjection(run)
     this.document = new DocumentGuard(run, { expectations: this.expectations })
   }
 
@@ -60,14 +67,21 @@ export class StagedSubmission {
     const probe = await stagedPage(run).command('submit-target', { nonce: run.nonce, probe: true })
     if (probe.reason === 'guard') await this.guardNewDocument()
     const lacking = LACKING_STAGES.get(probe.reason)
+    const isStuck = !run.hasGrant && !probe.ready && !lacking
+    this.pollsWithoutControl = isStuck ? this.pollsWithoutControl + 1 : 0
     // Whoever has been called for the cover also mends what else is wrong by then.
     this.awaitsPerson &&= lacking !== undefined || probe.error !== undefined
     this.awaitsPerson ||= !run.confirmed && probe.reason === 'cover'
     if (this.awaitsPerson) return 'platform-fields'
-    if (probe.error) run.fail([probe.error.code, probe.error.message])
+    // After a click it may speak of anything, as other notices do.
+    const isNotice = run.hasGrant && probe.reason === 'platform-error'
+    if (probe.error && !isNotice) run.fail([probe.error.code, probe.error.message])
     if (probe.reason === 'ambiguous') run.fail(['SUBMIT_AMBIGUOUS', rules.texts.submitAmbiguous])
     // A click that came too late is never made again, so there is nothing to wait for.
     if (probe.missed) run.fail(['SUBMIT_TARGET_CHANGED', rules.texts.submitTargetUnavailable])
+    if (this.pollsWithoutControl >= MAX_POLLS_WITHOUT_CONTROL) {
+      run.fail(['EXECUTION_TIMEOUT', run.texts.timeout])
+    }
 
     const step = probe.ready ? probe.step : undefined
     if (step && !permittedSteps.has(step)) {
@@ -151,6 +165,7 @@ export class StagedSubmission {
   private async click(): Promise<PublishingStage> {
     const { run } = this
     const { nonce } = run
+    this.objection.forget()
     if (!(await clickSubmitTarget(run, { nonce })))
       run.fail(['SUBMIT_TARGET_CHANGED', run.texts.submitTargetUnavailable])
     await this.listed.confirm({ nonce })
