@@ -41,8 +41,10 @@ function observedPage() {
     }
     await settled()
   }
-  const send = (url: string) =>
-    connection.emit('message', {}, 'Network.requestWillBeSent', { request: { url } })
+  const send = (url: string, answer = {}) => {
+    const requestId = JSON.stringify(answer)
+    connection.emit('message', {}, 'Network.requestWillBeSent', { requestId, request: { url } })
+  }
   const match = () => observer.match({ ...SOUGHT, sinceMs: NOW_MS, nowMs: NOW_MS })
   return { page, observer, send, receive, match }
 }
@@ -73,11 +75,16 @@ test('a work counts as sent from its request on, until the platform refuses it',
   observer.onWorkSent = () => heard.push(observer.isWorkSent)
   send(LIST)
   expect([observer.isWorkSent, heard]).toEqual([false, []])
-  send(create)
+  const refusal = { status_code: 4 }
+  send(create, refusal)
   expect([observer.isWorkSent, heard]).toEqual([true, [true]])
-  await receive(create, { status_code: 4 })
+  await receive(create, refusal)
   expect(observer.isWorkSent).toBe(false)
+  send(create, refusal)
+  // The page has sent it again by the time that the first answer is read.
   send(create)
+  await receive(create, refusal)
+  expect(observer.isWorkSent).toBe(true)
   await receive(create, {}, 502)
   expect(observer.isWorkSent).toBe(true)
 })

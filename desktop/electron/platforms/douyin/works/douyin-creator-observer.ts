@@ -39,13 +39,13 @@ const OBSERVED_PATHS = new Map<string, ReplyKind>([
  * works, which tell more than their cards. It sends no request, and nothing in it ever fails.
  */
 export class DouyinCreatorObserver {
-  /** A work is on its way to the platform, or has been taken. */
-  isWorkSent = false
   /** Called as soon as the page sends one. */
   onWorkSent = (): void => {}
 
   private readonly page: WebContents
   private readonly awaited = new Map<unknown, ReplyKind>()
+  /** The requests that have carried a work. A refusal speaks of its own only. */
+  private readonly sent = new Set<unknown>()
   /** Gone once the observer is disposed. */
   private tap: DebuggerTap | undefined
   /** Newest first. */
@@ -64,6 +64,11 @@ export class DouyinCreatorObserver {
     page.on('did-start-navigation', this.observeNetwork)
     page.on('destroyed', this.dispose)
     this.observeNetwork()
+  }
+
+  /** A work is on its way to the platform, or has been taken. */
+  get isWorkSent(): boolean {
+    return this.sent.size > 0
   }
 
   /** Null unless the page is the content manager and has received a list. */
@@ -96,7 +101,7 @@ export class DouyinCreatorObserver {
     const { awaited } = this
     if (method === 'Network.requestWillBeSent') {
       if (observedKind(membersOf(request).url) !== 'create') return
-      this.isWorkSent = true
+      this.sent.add(requestId)
       this.onWorkSent()
     } else if (method === 'Network.responseReceived') {
       const kind = replyKind(response)
@@ -118,7 +123,7 @@ export class DouyinCreatorObserver {
     if (text === undefined || !this.tap) return
     if (kind === 'create') {
       this.createdId = findCreatedWorkId(text) ?? this.createdId
-      if (refusesWork(text)) this.isWorkSent = false
+      if (refusesWork(text)) this.sent.delete(requestId)
     } else {
       const others = this.lists.filter((list) => list !== text)
       this.lists = [text, ...others].slice(0, MAX_WORK_LIST_BODIES)
