@@ -242,7 +242,17 @@ test('douyin: a page that asks for a cover, and then sends the video all the sam
     letGo()
     expect(await execution.ended()).toMatchObject({ phase: 'done' })
   })
-  expect([content.posts.length, content.publishClicks]).toEqual([3, 3])
+
+  await test.step('by hand, and they click again once the platform has refused it', async () => {
+    const body = { status_code: 4, outcome: 'refused', message: '标题含有违禁词' }
+    const { execution } = await start('review', 1500, { kind: 'refused', status: 200, body })
+    const person = new Person(client, await execution.permittedWindow())
+    await person.window.click(PUBLISH)
+    await person.window.see({ text: body.message })
+    await person.insist(PUBLISH, () => content.posts.length === 4)
+    expect(await execution.ended()).toMatchObject({ phase: 'done' })
+  })
+  expect([content.posts.length, content.publishClicks]).toEqual([4, 5])
 })
 
 test("douyin: a note gets its music, and its receipt is its own work's", async ({
