@@ -365,6 +365,21 @@ test.each([
   expect(listedTarget(post).ready).toBe(isOpened)
 })
 
+test.each([
+  ['昨天 23:50', '2025-05-20T23:50', true],
+  ['昨天 23:50', '2025-05-21T00:05', false],
+  ['今天 00:05', '2025-05-21T00:05', true],
+  ['12-31 23:50', '2024-12-31T23:50', true],
+])('read after midnight, "%s" is a post of %s: %s', (time, submittedAt, isOurs) => {
+  vi.setSystemTime('2025-05-21T00:10+08:00')
+  onTestFinished(() => void vi.useRealTimers())
+  showMarkup(
+    `<div class="article-list">${card('已发布', 0).replace('2025-05-20 10:00', time)}</div>`,
+  )
+  const post = { title: '标题', submittedAt: Date.parse(`${submittedAt}+08:00`) }
+  expect(listedTarget(post).ready).toBe(isOurs)
+})
+
 test("a list leads past a post that is known for another's", () => {
   const ours = card('审核中', 1).replace(POST, `${POST}9`)
   showMarkup(`<div class="article-list">${card('已发布', 0)}${ours}</div>`)

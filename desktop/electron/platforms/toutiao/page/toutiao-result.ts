@@ -1,5 +1,5 @@
 /** The way to a published article, and the proof on its page. What a list says is never a receipt. */
-import { readBeijingTime } from '../../../core/beijing-time.ts'
+import { readBeijingTime, RECENT_TIME } from '../../../core/beijing-time.ts'
 import { only } from '../../../page/elements.ts'
 import { canonicalText } from '../../../page/page-text.ts'
 import { ofSubmission } from '../../../publishing/observer/page/lists/list-records.ts'
@@ -83,13 +83,15 @@ function findCards({ title, submittedAt: since, others = [] }: ListedPost): read
     const isOthers = links.some(({ href }) => others.includes(publicToutiaoUrl(href) ?? ''))
     if (links.length === 0 || isOthers) return []
     const statuses = allShown(card, STATUS_TAGS).flatMap((tag) => STATUSES.get(wordsOf(tag)) ?? [])
-    // The list leaves the year out. Ours has been published about when it was submitted.
-    const times = allShown(card, TIMES).flatMap(
-      (leaf) => readBeijingTime(wordsOf(leaf), since ?? Date.now(), 'a-day-ahead') ?? [],
-    )
+    const times = allShown(card, TIMES).flatMap((leaf) => readTime(wordsOf(leaf), since) ?? [])
     return { link: only(links), status: only(statuses), submittedAt: only(times) }
   })
   return ofSubmission(found, since)
+}
+
+/** The list leaves the year out. Ours has been published about when it was submitted. */
+function readTime(text: string, since = Date.now()): number | undefined {
+  return readBeijingTime(text, RECENT_TIME.test(text) ? Date.now() : since, 'a-day-ahead')
 }
 
 function showsNotFound(): boolean {
