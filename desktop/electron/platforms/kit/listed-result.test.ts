@@ -9,6 +9,8 @@ afterEach(() => void vi.useRealTimers())
 
 test.each<[PlatformKey, string, boolean]>([
   ['sohu', 'mp.sohu.com/mpfe/v4/home', true],
+  ['sohu', 'mp.sohu.com/mpfe/v4/home?from=edit', true],
+  ['sohu', 'mp.sohu.com/mpfe/v4/home?from=list#/edit?id=1', false],
   ['sohu', 'mp.sohu.com/mpfe/v4/contentManagement/news/edit?id=1', false],
   ['sohu', 'mp.sohu.com/mpfe/v4/publish/article', false],
   ['baijiahao', 'baijiahao.baidu.com/builder/rc/home', true],

@@ -110,13 +110,20 @@ export class ListedResult {
   /** Takes the window to the list, once, from a page that leads nowhere and on which nobody works. */
   async goToList(): Promise<boolean> {
     const { run, row } = this
-    const isStranded = isBackOffice(pageKindOf(run)) && !IS_IN_USE.test(run.page.url())
+    const isStranded = isBackOffice(pageKindOf(run)) && !isInUse(run.page.url())
     const mayGo = this.isOverdue && run.timing.timeoutMs >= MIN_RUN_MS && !run.resultUrl
     if (this.hasGoneToList || !row.manager || !mayGo || !isStranded) return false
     this.hasGoneToList = true
     await run.page.load(row.manager.url)
     return true
   }
+}
+
+function isInUse(address: string): boolean {
+  const page = new URL(address)
+  // It may only tell where somebody has come from.
+  page.search = ''
+  return IS_IN_USE.test(page.href)
 }
 
 function pageKindOf({ options, page }: AnyRun): PublishingPageKind {
