@@ -155,7 +155,8 @@ export class ListWalk {
         isOpened = await browser.openRecheckResult(reading.query())
         return isOpened
       } finally {
-        if (isOpened) candidate.noteClick()
+        // The time counts from here: in an adapter's window the click has waited for the input slot.
+        if (isOpened) candidate.beginOpening()
         else candidate.endOpening()
       }
     }

@@ -22,7 +22,6 @@ export class PostCandidate {
   /** What the detail route stands for that the gate has let through. */
   private detailUrl: string | undefined
   private openingUntil = 0
-  private hasLeftList = false
 
   constructor(options: PostCandidateOptions) {
     this.options = options
@@ -37,12 +36,6 @@ export class PostCandidate {
     this.openingUntil = this.options.now() + OPENING_MS
   }
 
-  /** The time counts from here: in an adapter's window the click has waited for the input slot. */
-  noteClick(): void {
-    this.hasLeftList = true
-    this.beginOpening()
-  }
-
   endOpening(): void {
     this.openingUntil = 0
   }
@@ -51,9 +44,12 @@ export class PostCandidate {
     return this.options.publicUrl(address) === this.url
   }
 
-  /** A post that isn't the row's, or has come up too long after our click to be taken for it. */
-  isLateAt(address: string): boolean {
-    return this.hasLeftList && this.url === undefined && this.isGated(address)
+  /**
+   * A post that proves nothing: it isn't the row's, has come up too long after our click to be taken for
+   * it, or somebody else has opened it.
+   */
+  isStrayAt(address: string): boolean {
+    return this.isGated(address) && !this.isShownAt(address)
   }
 
   /** With `admits`, the navigation gate of a window of our own. */
@@ -92,7 +88,6 @@ export class PostCandidate {
   /** The post is another task's. Only the list can lead to ours. */
   refuse(): void {
     this.url = undefined
-    this.hasLeftList = true
     this.endOpening()
   }
 

@@ -302,7 +302,7 @@ describe("in an adapter's window", () => {
       const { answer, steps } = await read(browser, { ...options, browser }, row)
       expect([answer, steps.slice(2, 5)]).toEqual([
         RECEIPT,
-        [`12 ${opens}`, `30 ${LIST}`, '32 click'],
+        [`12 ${opens}`, `42 ${LIST}`, '44 click'],
       ])
     },
   )
@@ -323,6 +323,27 @@ describe("in an adapter's window", () => {
     const options = browser.options({ 4: () => browser.load(address) })
     expect((await read(browser, { ...options, browser }, row)).answer).toBe('ZH_RECHECK_TIMEOUT')
   })
+
+  test.each([20, 180])(
+    'somebody may look at the post during its review of %i minutes, and the list still leads to it',
+    async (minutes) => {
+      const browser = new PaperWindow({ [LIST]: listed('pending-review'), [POST]: {} })
+      const options = browser.options({
+        20: () => browser.load(POST),
+        [minutes * 60]() {
+          browser.pages[POST] = { matches: true }
+          browser.pages[LIST] = listed('published-record', { url: POST })
+        },
+      })
+      const timeoutMs = 4 * 60 * MINUTE_MS
+      const { answer, steps } = await read(browser, { ...options, browser, timeoutMs })
+      expect([answer, steps.slice(1, 4)]).toEqual([
+        RECEIPT,
+        [`20 ${POST}`, `50 ${LIST}`, `80 ${LIST}`],
+      ])
+      expect(browser.elapsedMs).toBeLessThanOrEqual((minutes + 1) * MINUTE_MS)
+    },
+  )
 
   test('the list is not reloaded while the click is still opening its row', async () => {
     const browser = new PaperWindow({ [LIST]: listed('published-record') })

@@ -13,6 +13,7 @@ export class ResultPoll {
   private readonly reading: ResultReading
   private readonly walk: ListWalk
   private refreshedAt: number
+  private isAstray = false
 
   constructor(reading: ResultReading, works: WorkList | undefined) {
     this.reading = reading
@@ -106,6 +107,10 @@ export class ResultPoll {
     const { reading } = this
     const { candidate, options, now } = reading.parts
     const { refreshMs = PUBLISHING_RESULT_REFRESH_MS } = options
+    const wasAstray = this.isAstray
+    this.isAstray = candidate.isStrayAt(address)
+    // Whoever has opened a post from the list may look at it for as long.
+    if (this.isAstray && !wasAstray) this.refreshedAt = now()
     // Loading the list again would cancel the navigation that our click has begun.
     if (now() - this.refreshedAt < refreshMs || candidate.isOpening) return
     if (reading.isOwnWindow && !reading.isUnattended) return
@@ -121,8 +126,8 @@ export class ResultPoll {
     const { browser, candidate, row } = this.reading.parts
     if (walk.isAtList(address)) return () => walk.refresh(address)
     if (candidate.isShownAt(address)) return () => browser.load(address)
-    // Only another click can prove the post, and nothing else would ever lead back to its row.
+    // Only the row can lead to the proof, and nothing else would ever lead back to it.
     const list = row.manager
-    return list && candidate.isLateAt(address) ? () => browser.load(list.url) : undefined
+    return list && candidate.isStrayAt(address) ? () => browser.load(list.url) : undefined
   }
 }
