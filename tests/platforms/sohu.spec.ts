@@ -5,6 +5,7 @@ import { SiteTempo } from '../../sites/kit/site-tempo.ts'
 import { bindAccount } from '../client/accounts.ts'
 import { expect, test } from '../client/fixtures.ts'
 import { addTask, closePlatformWindows, Execution, publish } from '../client/publishing.ts'
+import { letTimePass } from './outcome.ts'
 
 const PATIENCE = { timeout: 150_000 }
 const PUBLISH = '.publish-report-btn.active'
@@ -154,6 +155,27 @@ test('whoever has looked for a refused article in the list finds the draft guard
   }
   await expect.poll(clickAgain, PATIENCE).toContain('编辑页面已重新载入')
   expect([content.posts.length, content.publishClicks]).toEqual([0, 1])
+})
+
+test('whoever opens their article during its review still hears that it is out', async ({
+  signedIn: client,
+  service,
+  sites,
+  clock,
+}) => {
+  const { content } = sites.platforms.sohu
+  content.review = 'pending'
+  const task = addTask(service, await bindAccount(client, 'sohu'))
+  const execution = await Execution.start(client, task, 'review')
+  const window = await execution.permittedWindow()
+  await window.click(PUBLISH)
+  await execution.until({ stage: 'pending-review' })
+  const [post] = content.posts as [Post]
+  await window.page(`void setTimeout(() => location.assign(${JSON.stringify(post.url)}))`)
+  await window.see({ text: '内容正在审核' })
+  post.review = 'passed'
+  await letTimePass(clock, () => task.row.status === 'published')
+  expect(task.row.publishedUrl).toBe(post.url)
 })
 
 test('whoever looks at their earlier article after the click still gets the receipt', async ({

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { scriptedRun } from '../kit/testing.ts'
 import { CsdnPublishingAdapter } from './csdn-adapter.ts'
 import { OPENER_STEP } from './csdn-commands.ts'
@@ -81,3 +81,40 @@ test.each([
     expect(permissions.filter(Boolean)).toHaveLength(count)
   },
 )
+
+test('a run stays until the review of its post is over, whatever its window shows meanwhile', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const url = 'https://blog.csdn.net/user/article/details/1'
+  const startedAt = Date.now()
+  const minutes = () => (Date.now() - startedAt) / 60_000
+  const stages: string[] = []
+  let nonce: unknown
+  let shown = 'https://editor.csdn.net/md'
+  const { request, options } = scriptedRun(
+    'csdn',
+    {
+      ...EDITOR,
+      guard: (guard) => ({ installed: Boolean((nonce = guard.nonce)) }),
+      intent: () => ({ nonce }),
+      'result-link': { url },
+      public: { matches: false, url },
+    },
+    {
+      load: async (address: string) => (shown = address),
+      url() {
+        vi.advanceTimersByTime(10_000)
+        return minutes() > 60 ? 'https://mp.csdn.net/' : shown
+      },
+      readResultState: async () => ({ state: 'normal' }),
+    },
+  )
+  const adapter = new CsdnPublishingAdapter({
+    ...options,
+    timeoutMs: 24 * 60 * 60_000,
+    probePublic: async () => (minutes() < 180 ? null : { matches: true, url }),
+  })
+  const onStage = (stage: string) => stages.at(-1) !== stage && stages.push(stage)
+  expect(await adapter.execute({ ...request, onStage })).toMatchObject({ url })
+  expect(stages.slice(-3)).toEqual(['result-link', 'verifying', 'pending-review'])
+})

@@ -3,6 +3,7 @@ import { handOverDraft, type PreparedDraft } from '../kit/draft-hand-over.ts'
 import { contentMatches } from '../kit/draft-steps.ts'
 import {
   confirmIntent,
+  keepsArticleBack,
   observePinnedArticle,
   pinArticle,
   probeRequest,
@@ -35,6 +36,8 @@ export class CsdnRoad implements Road {
   private readonly submission: Submission
   private readonly watch: ResultWatch
   private resultOpened = false
+  /** No list tells of a post, and nobody else would look for it: the run stays until this is over. */
+  private isInReview = false
 
   constructor(run: CsdnRun, { probePublic = probeCsdnPublic, ...options }: CsdnRoadOptions) {
     this.run = run
@@ -70,20 +73,31 @@ export class CsdnRoad implements Road {
   private async poll(): Promise<Receipt | undefined> {
     const { run } = this
     const shown = publicCsdnUrl(run.browser.url())
-    if (shown) return (await readPublicPage(run, shown, FOREIGN_POST)) ?? this.awaitReview(shown)
+    if (shown) return this.readPost(shown)
     const isSubmitted = await confirmIntent(run)
     await this.submission.document.follow()
     if (!isSubmitted) {
       await this.submit()
       return undefined
     }
-    run.stage('result-link')
+    run.stage(this.isInReview ? 'pending-review' : 'result-link')
     if (!run.resultUrl) {
       const { url } = await run.browser.command('result-link')
       await pinArticle(run, publicCsdnUrl(url ?? ''))
     }
-    if (run.resultUrl && !this.resultOpened) await this.openResult(run.resultUrl)
+    if (!run.resultUrl) return undefined
+    if (this.resultOpened) return this.awaitReview(run.resultUrl)
+    await this.openResult(run.resultUrl)
     return undefined
+  }
+
+  private async readPost(url: string): Promise<Receipt | undefined> {
+    const { run } = this
+    const stage = this.isInReview ? 'pending-review' : 'verifying'
+    const receipt = await readPublicPage(run, url, FOREIGN_POST, undefined, stage)
+    if (receipt) return receipt
+    this.isInReview = await keepsArticleBack(run)
+    return this.awaitReview(url)
   }
 
   private awaitReview(url: string): Receipt | undefined {

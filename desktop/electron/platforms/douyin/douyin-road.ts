@@ -84,7 +84,10 @@ export class DouyinRoad implements Road {
   private async poll(): Promise<Receipt | undefined> {
     const { run } = this
     const shown = this.canonical(run.browser.url())
-    if (shown) return readPublicPage(run, shown, workFailures(run.spec.mediaKind).foreignWork[1])
+    if (shown) {
+      const [, foreignWork] = workFailures(run.spec.mediaKind).foreignWork
+      return readPublicPage(run, shown, foreignWork, DOUYIN_RECHECK.manager?.url)
+    }
     const isSubmitted = await this.isSubmitted()
     if (!hasLeftUpload(run.browser.url())) await this.submission.document.follow()
     if (isSubmitted) return this.followClick()
