@@ -83,6 +83,8 @@ export class AdapterRun<Shape extends RunShape> {
   resultUrl: string | undefined
   /** Those that have. They are never accepted again. */
   readonly othersArticles = new Set<string>()
+  /** Since when the window has shown this run's post, but not the article. */
+  articleHiddenSince: number | undefined
 
   private readonly start: RunStart<Shape>
   private awaited: ReturnType<typeof awaitedInStage>

@@ -11,9 +11,6 @@ const SETTLING_MS = 2000
 /** A slow page shows its article sooner. */
 const SLOWEST_ARTICLE_MS = 30_000
 
-/** Since when a run's window has shown its post, but not the article. */
-const hiddenSince = new WeakMap<AnyRun, number>()
-
 /** Polls the platform's submission and result until they yield a receipt. */
 export function waitForReceipt(
   run: AnyRun,
@@ -32,7 +29,7 @@ export function waitForReceipt(
  */
 export async function confirmIntent(run: AnyRun, input: { nonce?: string } = {}): Promise<boolean> {
   // Another page is on screen, or on its way there.
-  hiddenSince.delete(run)
+  run.articleHiddenSince = undefined
   run.intent = await run.page.command('intent', input)
   const { nonce, withdrawn } = run.intent
   // A person may leave the question that their click has brought up, and nothing was sent.
@@ -77,7 +74,7 @@ export async function readPublicPage(
   if (isPinned) {
     run.stage(stage)
     const page = await look()
-    if (page.loading) hiddenSince.delete(run)
+    if (page.loading) run.articleHiddenSince = undefined
     if (page.matches === true && page.url === shownUrl) return run.receipt(shownUrl)
     if (showsOther(page)) {
       // What a page shows first may only stand in for the article.
@@ -101,12 +98,11 @@ export async function readPublicPage(
  * so long that the post must be under review. A page that wants something of a person has its time anew.
  */
 export async function keepsArticleBack(run: AnyRun): Promise<boolean> {
-  const since = hiddenSince.get(run) ?? Date.now()
-  hiddenSince.set(run, since)
-  if (Date.now() - since < SLOWEST_ARTICLE_MS) return false
+  run.articleHiddenSince ??= Date.now()
+  if (Date.now() - run.articleHiddenSince < SLOWEST_ARTICLE_MS) return false
   const page = await run.page.readResultState({ title: '', now: Date.now() })
   const isLeftAlone = page !== undefined && !needsPerson(page.state)
-  if (!isLeftAlone) hiddenSince.delete(run)
+  if (!isLeftAlone) run.articleHiddenSince = undefined
   return isLeftAlone
 }
 
