@@ -31,8 +31,10 @@ export class ResultFallback {
       }
       return undefined
     }
+    // Whoever names no article looks for something else.
+    if (!query.title) return undefined
     this.notFoundSince ??= Date.now()
-    if (!query.title || Date.now() - this.notFoundSince < LISTING_MS) return undefined
+    if (Date.now() - this.notFoundSince < LISTING_MS) return undefined
     this.notFoundMisses += 1
     return CONSULTED_MISSES.includes(this.notFoundMisses) ? this.classify(query) : undefined
   }
