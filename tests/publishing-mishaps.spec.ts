@@ -234,7 +234,7 @@ test('a page that crashes and a platform that refuses cost a person neither thei
     expect(await execution.close()).toMatchObject({ phase: 'uncertain', canFocus: true })
     await window.gone(NOTICE)
     await window.click(PUBLISH)
-    expect(await window.see(NOTICE)).toContain('平台可能已经收到')
+    expect(await window.see(NOTICE)).toContain('再次点击会重复发布')
     expect(site.publishClicks).toBe(1)
     await new Person(client, window).insist(PUBLISH, () => site.publishClicks > 1, READING_MS)
     await expectPublished(clock, task, site)

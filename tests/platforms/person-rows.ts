@@ -9,6 +9,7 @@ export type PersonScenario =
   | 'changes-text'
   | 'clicks-twice'
   | 'own-part'
+  | 'is-left'
   | 'too-early'
   | 'curious'
   | 'confirms'
@@ -39,8 +40,11 @@ interface Hands {
   title: Target
   /** What is clicked, one after the other, from the finished draft to the post. The last publishes. */
   steps: readonly Step[]
-  /** The client sets something between the steps, for which it needs the input slot. */
-  isHelpedOn?: true
+  /**
+   * What the client sets between the steps, for which it needs the input slot. In a window that is left to
+   * them, the person does.
+   */
+  helpedOn?: (person: Person) => Promise<void>
   /** What the publish dialog wants before its last click. */
   fillIn?: (person: Person) => Promise<void>
   /** The editor's other dialogs: what opens each, and what leaves it again. */
@@ -88,7 +92,14 @@ const WECHAT: Hands = {
   title: '#title',
   steps: ['#js_send button', '.new_mass_send_dialog .primary', button('继续发表')],
   // Followers are notified unless that is switched off.
-  isHelpedOn: true,
+  async helpedOn(person) {
+    const place = await person.reach('.mass_send__notify label.weui-desktop-switch')
+    const isOff = () =>
+      person.window.page<boolean>(`!document.querySelector('[name=notified]:checked')`)
+    if (!place || (await isOff())) return
+    await person.window.clickAt(place)
+    await person.soon(isOff)
+  },
   dialogs: [
     ['.js_claim_source_desc', CANCEL],
     ['#js_editor_insertlink', CANCEL],

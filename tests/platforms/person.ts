@@ -43,11 +43,12 @@ export class Person {
     return inTime('a look', look, LOOK_MS).catch(() => undefined)
   }
 
+  async click(step: Step): Promise<void> {
+    await this.window.clickAt(await this.placeOf(step))
+  }
+
   async doubleClick(step: Step): Promise<void> {
-    const place = await waitFor(
-      () => `${inspect(step)}: ${this.obstacle}`,
-      () => this.reach(step),
-    )
+    const place = await this.placeOf(step)
     await this.window.clickAt(place)
     await this.window.clickAt(place)
   }
@@ -149,6 +150,13 @@ export class Person {
       await sleep(50)
     } while (performance.now() < end)
     return false
+  }
+
+  private placeOf(step: Step): Promise<Point> {
+    return waitFor(
+      () => `${inspect(step)}: ${this.obstacle}`,
+      () => this.reach(step),
+    )
   }
 
   private async hasNewNotice(): Promise<boolean> {

@@ -269,7 +269,7 @@ test('whoever loads the final form anew can publish what it brings back, but not
   expect(await sent.execution.ended()).toMatchObject({ phase: 'uncertain', failure })
   await sent.window.see({ text: '请确认发布结果' })
   await clickNotePublish(sent.window)
-  expect(await sent.window.see('#vyr-publishing-review-notice')).toContain('平台可能已经收到')
+  expect(await sent.window.see('#vyr-publishing-review-notice')).toContain('再次点击会重复发布')
   expect([content.posts.length, content.publishClicks]).toEqual([2, 2])
 })
 

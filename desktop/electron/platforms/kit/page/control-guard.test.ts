@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
+import enterManualMode from '../../../publishing/window/page/enter-manual-mode.page.ts'
 import {
   findSubmitTarget,
   installGuard,
@@ -43,7 +44,10 @@ beforeEach(() => {
   }
 })
 
-afterEach(() => void Reflect.deleteProperty(document, MANUAL_MODE))
+afterEach(() => {
+  for (const mark of [MANUAL_MODE, '__vyrPublishingRetained'])
+    Reflect.deleteProperty(document, mark)
+})
 
 const arm = (flags: object = {}) =>
   installGuard(guard, { nonce: 'n', declareAI: false, allowConfirm: true, ...flags }).installed
@@ -226,6 +230,19 @@ test('the guard stands aside in a window that was handed over', () => {
   Reflect.set(document, MANUAL_MODE, true)
   click('publish')
   expect([reached, readClickIntent(guard)]).toEqual([['publish', 'form'], null])
+})
+
+test('in a window that is left to its person, a control stays one step, whatever it shows besides', () => {
+  arm({ allowConfirm: false })
+  enterManualMode({ mayBeSent: false })
+  click('publish')
+  openDialog()
+  click('confirm')
+  const twin = document.getElementById('publish')?.cloneNode(true) as HTMLElement
+  twin.innerHTML = '发布<b hidden>快捷键</b><b aria-hidden="true">⌘↵</b>'
+  document.getElementById('publish')?.replaceWith(twin)
+  click('publish')
+  expect(reached).toEqual(['publish', 'form', 'confirm'])
 })
 
 test('the target is the control of the open dialog, for the step that was expected, once', () => {

@@ -11,6 +11,7 @@ import {
   showReviewNotice,
 } from '../../../publishing/window/page/review-notice.ts'
 import { blockEvent } from '../../../publishing/window/page/hold-click.ts'
+import { stepName } from './guarded-events.ts'
 import { beginReview, findReview, UNGUARDED, type ReviewState } from './review-state.ts'
 import { blockSecondAttempt } from './second-attempt.ts'
 
@@ -62,7 +63,11 @@ export function installGuard<Spec, Verdict extends { holds: boolean }>(
     }
     beginReview(guard.global, state, {
       judge: (event) => judgeEvent(guard, state, event),
-      publishes: (event) => isGuarded(guard, controlOf(event, guard.otherControls)),
+      stepOf(event) {
+        const control = controlOf(event, guard.otherControls)
+        if (!isGuarded(guard, control)) return undefined
+        return stepName(control.closest(DIALOGS), guardedLabel(control, guard.labels))
+      },
     })
   }
   if (input.allowConfirm) removeReviewNotice()
@@ -176,7 +181,7 @@ function hasPassed({ clicked }: ControlReview<unknown>, control: Element): boole
 }
 
 function placeOf(control: Element): string {
-  return `${control.closest(DIALOGS) ? 'dialog' : 'editor'}:${controlLabel(control)}`
+  return stepName(control.closest(DIALOGS), controlLabel(control))
 }
 
 function forgetLeftClick(review: ControlReview<unknown>): void {

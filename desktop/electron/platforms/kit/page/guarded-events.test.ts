@@ -7,20 +7,25 @@ import { clicksOn, element, showMarkup } from './testing.ts'
 
 /** What the guard lets through at these times, in seconds. Nothing passes as long as the run lasts. */
 function guardedPage({ hasPassed = false, warning = '' } = {}) {
-  showMarkup('<form><button>发布</button></form><button id="save">存草稿</button>')
+  showMarkup(`<form><button data-step="editor:发布" id="a">发布</button></form>
+    <button data-step="dialog:发布" id="b">发布</button>
+    <button data-step="" id="o">发布</button>
+    <p>发布失败<button id="r">重试</button></p><p>上传失败<button id="u">重试</button></p>`)
   const now = vi.spyOn(Date, 'now')
   onTestFinished(() => now.mockRestore())
   const page = { warning }
   guardEvents({
-    types: ['click', 'submit'],
+    types: ['mousedown', 'click', 'submit'],
     judge: blockEvent,
-    publishes: ({ target }) => target === element('form button'),
+    stepOf: ({ target }) => (target as HTMLElement).dataset.step,
     hasPassed: () => hasPassed,
     warning: () => page.warning || undefined,
   })
-  const passesAt = (seconds: number, selector = 'form button') => {
+  const passesAt = (seconds: number, selector = '#a') => {
     now.mockReturnValue(seconds * 1000)
     const clicks = clicksOn(selector)
+    const pressed = new MouseEvent('mousedown', { bubbles: true, cancelable: true })
+    element(selector).dispatchEvent(pressed)
     element(selector).click()
     return clicks.count === 1
   }
@@ -30,23 +35,47 @@ function guardedPage({ hasPassed = false, warning = '' } = {}) {
 element('body').addEventListener('submit', (event) => event.preventDefault())
 const notice = () => document.querySelector('#vyr-publishing-review-notice')?.textContent ?? ''
 
+/** "a1.2-!" is a click on #a after 1.2 s that doesn't pass (+ does), with words standing there after it. */
 test.each([
-  ['that was sent before', {}, true, [false, false, false, true, true]],
+  ['an ordinary way has no hold, though each click is doubled', {}, 'a0+ a0.2- b2+ b2.2-'],
+  ['whoever clicks on and on hasn’t read it', {}, 'a0+ a1.2-! a2.4-! a7.3-! a12.4+ a12.6-'],
+  ['a double click isn’t on and on', {}, 'a0+ a2-! a2.5-! a7.1+'],
+  ['a second try is held once, and a third again', {}, 'a0+ b1+ a9-! a14+ b15+ a20-! a25+ b26+'],
+  ['what was read before a step passed says nothing of it', {}, 'a0+ a2-! a7+ b8+ b10-! b15+'],
+  ['words stay when another step passes', {}, 'a0+ a2-! b3+! a7+'],
+  ['a way on which the run may have sent it begins with the words', { sent: true }, 'a0-! a5+ b6+'],
+  ['who only opens the dialog is free', { sent: true }, 'o0+ o0.1+ o2+ b3-! o4+! b8+ o9+'],
   [
-    'that was sent, as only the page knows',
-    { hasPassed: true },
-    false,
-    [false, false, false, true, true],
+    'the platform’s second attempt is the last step once more',
+    {},
+    'a0+ r2-! r7+ a8.5-! u9+! u9.1+!',
   ],
-  ['that nobody has sent', {}, false, [true, true, true, true, true]],
-])('whoever is left with a post %s', (_what, given, mayBeSent, expected) => {
-  const { passesAt } = guardedPage(given)
+  ['also if the run took that', { sent: true }, 'r0-! r5+ a6.5-! a11.5+'],
+])('%s', (_rule, { sent = false }: { sent?: boolean }, play) => {
+  const { passesAt } = guardedPage()
+  enterManualMode({ mayBeSent: sent })
+  const outcomes = play.split(' ').map((click) => {
+    const [, id, seconds] = /^(\w)([\d.]+)/u.exec(click) ?? []
+    const passes = passesAt(Number(seconds), `#${id}`)
+    return `${id}${seconds}${passes ? '+' : '-'}${notice() && '!'}`
+  })
+  expect(outcomes.join(' ')).toBe(play)
+})
+
+test('what the page hears late was clicked in time', () => {
+  const { passesAt } = guardedPage()
+  enterManualMode({ mayBeSent: false })
+  expect(passesAt(0)).toBe(true)
+  vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 3000)
+  onTestFinished(() => void vi.restoreAllMocks())
+  expect([passesAt(3.2), notice()]).toEqual([false, ''])
+})
+
+test('during the run nothing of this counts, and its own notice goes with it', () => {
+  const { passesAt } = guardedPage({ hasPassed: true })
   expect(passesAt(0)).toBe(false)
-  enterManualMode({ mayBeSent })
-  expect(passesAt(0, '#save')).toBe(true)
-  // Who clicks on and on hasn't read it.
-  expect([1, 2, 6, 11, 12].map((seconds) => passesAt(seconds))).toEqual(expected)
-  expect(notice()).toBe('')
+  enterManualMode({ mayBeSent: false })
+  expect([notice(), passesAt(1, '#u'), passesAt(1)]).toEqual(['', true, false])
 })
 
 test('each warning is told by itself, and goes with its reason', () => {
@@ -54,7 +83,7 @@ test('each warning is told by itself, and goes with its reason', () => {
   enterManualMode({ mayBeSent: true })
   expect([passesAt(0), notice()]).toEqual([false, '会通知全部粉丝'])
   page.warning = ''
-  expect([passesAt(10), notice()]).toEqual([false, expect.stringContaining('可能已经收到')])
+  expect([passesAt(10), notice()]).toEqual([false, expect.stringContaining('再次点击会重复发布')])
   page.warning = '会通知全部粉丝'
   expect(passesAt(20)).toBe(true)
 })

@@ -18,7 +18,7 @@ export function findReview(global: string): ReviewState<unknown> | undefined {
 export function beginReview(
   global: string,
   state: ReviewState<unknown>,
-  guard: Pick<GuardedEvents, 'judge' | 'publishes'>,
+  guard: Pick<GuardedEvents, 'judge' | 'stepOf'>,
 ): void {
   Object.assign(globalThis, { [global]: state })
   const hasPassed = () => Boolean(state.submitted?.nonce)

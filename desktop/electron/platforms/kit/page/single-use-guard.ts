@@ -12,6 +12,7 @@ import {
   showReviewNotice,
 } from '../../../publishing/window/page/review-notice.ts'
 import { blockEvent } from '../../../publishing/window/page/hold-click.ts'
+import { stepName } from './guarded-events.ts'
 import { beginReview, findReview, UNGUARDED, type ReviewState } from './review-state.ts'
 import { blockSecondAttempt } from './second-attempt.ts'
 
@@ -76,7 +77,11 @@ export function installSingleUseGuard<Spec, Verdict extends { holds: boolean }>(
     }
     beginReview(global, state, {
       judge: (event) => judgeEvent(guard, state, event),
-      publishes: (event) => isGuarded(guard, controlOf(event, guard.otherControls)),
+      stepOf(event) {
+        const control = controlOf(event, guard.otherControls)
+        if (!isGuarded(guard, control)) return undefined
+        return stepName(control.closest(DIALOGS), labelBy(guard, control))
+      },
     })
   }
   return { installed: true }
@@ -156,7 +161,7 @@ function judgeEvent<Spec, Verdict extends { holds: boolean }>(
 function isGuarded<Spec, Verdict extends { holds: boolean }>(
   guard: SingleUseGuard<Spec, Verdict>,
   control: Element | null,
-): boolean {
+): control is Element {
   if (!control) return false
   return guard.isOpener?.(control) === true || guard.labels.includes(labelBy(guard, control))
 }

@@ -160,8 +160,14 @@ test('in a window that is left to its person, options that notify all followers 
   ])
   show(options())
   expect(passes()).toBe(true)
+  // From then on it would be a second post, which is told by itself.
   show(options({ notify: 'checked' }))
   now.mockReturnValue(10_000)
+  expect([passes(), element('aside').textContent]).toEqual([
+    false,
+    expect.stringContaining('会重复发布'),
+  ])
+  now.mockReturnValue(20_000)
   expect(passes()).toBe(true)
 })
 

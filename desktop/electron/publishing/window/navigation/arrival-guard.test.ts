@@ -92,7 +92,7 @@ test('where the platform may have the draft, whoever is given the window is told
   await browser.retain('失败', { mayBeSent: true })
   for (const _document of ['the one on screen', 'a later one']) {
     expect(await publishes()).toBe(false)
-    expect(await notice()).toContain('可能已经收到')
+    expect(await notice()).toContain('再次点击会重复发布')
     await load()
   }
   expect(await publishes()).toBe(false)

@@ -28,7 +28,7 @@ export default function holdArrival({ draft, isTheirs }: Arrival): void {
   document.addEventListener(ARRIVAL_ENDS, () => endWait())
   document.addEventListener(ARRIVAL_IS_THEIRS, () => endWait('person'))
   addEventListener('load', () => setTimeout(endWait, PATIENCE_MS), { once: true })
-  const warn = holdUntilRead(() => [MAY_BE_SENT])
+  const hold = holdUntilRead()
   const marks = draft.map((text) => compact(text).slice(0, MARK_LENGTH)).filter(Boolean)
   for (const type of ['mousedown', 'click', 'submit']) {
     addEventListener(
@@ -37,7 +37,7 @@ export default function holdArrival({ draft, isTheirs }: Arrival): void {
         // Clicks of scripts are the page's own, or close a guide.
         if (!heldFor || !event.isTrusted || !mayPublish(event)) return
         if (!holdsDraft(document, marks)) return
-        if (heldFor === 'person') return warn(event)
+        if (heldFor === 'person') return void hold(event, () => [{ text: MAY_BE_SENT }])
         blockEvent(event)
         showReviewNotice(LOADING_NOTICE, () => heldFor !== 'guard')
       },

@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
+import enterManualMode from '../../../../publishing/window/page/enter-manual-mode.page.ts'
 import { clicksOn, element, showMarkup } from '../../page/testing.ts'
 import { stagedGuardCommands, type StagedGuard } from './staged-guard.ts'
 
@@ -193,6 +194,20 @@ test.each<[string, Partial<StagedGuard<object>>, boolean]>([
   expect(page.reaches('#confirm')).toBe(true)
   dialog.hidden = true
   expect(passesAt(20_000)).toBe(false)
+})
+
+test.each([
+  ['takes each step at once, and again only once that is read', {}, [true, true, true, false]],
+  ['is free to open the dialog', { leaving: { firstOnlyOpens: true } }, [true, true, true, true]],
+])('in a window that is left to them a person %s', (_what, rules, expected) => {
+  const page = guardedPage(rules)
+  const now = vi.spyOn(Date, 'now').mockReturnValue(0)
+  page.permit(false)
+  enterManualMode({ mayBeSent: false })
+  const passes = ['#publish', '#other', '#confirm'].map(page.reaches)
+  now.mockReturnValue(2000)
+  expect([...passes, page.reaches('#publish')]).toEqual(expected)
+  expect(page.reaches('#confirm')).toBe(false)
 })
 
 test('a blocked click is explained until its reason is gone, and nothing scrolls for a person', async () => {

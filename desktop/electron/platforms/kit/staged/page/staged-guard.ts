@@ -12,7 +12,8 @@ import {
   showReviewNotice,
 } from '../../../../publishing/window/page/review-notice.ts'
 import { blockEvent } from '../../../../publishing/window/page/hold-click.ts'
-import { guardEvents } from '../../page/guarded-events.ts'
+import { guardedLabel } from '../../page/controls.ts'
+import { guardEvents, stepName } from '../../page/guarded-events.ts'
 import { TELLS_OUTCOME } from '../../page/platform-question.ts'
 import { blockSecondAttempt } from '../../page/second-attempt.ts'
 import type {
@@ -27,6 +28,7 @@ import {
   dialogOf,
   isDisabled,
   publishControlOf,
+  publishLabel,
   publishStepOf,
   visiblePublishControls,
   wholeBox,
@@ -156,7 +158,7 @@ function install<Spec extends object>(guard: StagedGuard<Spec>, input: StagedGua
     guardEvents({
       types: watchedEvents(guard),
       judge: (event) => judgeEvent(guard, event),
-      publishes: (event) => publishControlOf(guard, event) !== undefined,
+      stepOf: (event) => nameStep(guard, publishControlOf(guard, event)),
       hasPassed: () => mayHaveSent(guard),
       warning: guard.warning,
     })
@@ -240,8 +242,7 @@ function forgetLeftSteps(guard: Guard, pressed?: Element): void {
     firstOnlyOpens &&
     prior.steps.length === 1 &&
     pressed !== undefined &&
-    publishStepOf(guard, pressed) === 'primary' &&
-    !dialogOf(guard, pressed) &&
+    isPrimary(guard, pressed) &&
     Date.now() - prior.at >= DIALOG_MS &&
     !dialog()
   if (!beginsAnew && !hasLeftDialog(exitName(guard))) return
@@ -249,6 +250,20 @@ function forgetLeftSteps(guard: Guard, pressed?: Element): void {
   writeMark(guard, 'Submitted', undefined)
   writeMark(guard, 'Withdrawn', prior.nonce)
   forget?.()
+}
+
+/** What a control's click is to a person in a window that is theirs, also if it is none of the run's steps. */
+function nameStep(guard: Guard, control: Element | undefined): string | undefined {
+  if (!control) return undefined
+  if (leavingOf(guard).firstOnlyOpens && isPrimary(guard, control)) return ''
+  const labels = [publishLabel(control), guardedLabel(control, guard.labels)]
+  const label = labels.find((text) => guard.labels.includes(text)) ?? ''
+  return stepName(dialogOf(guard, control), label)
+}
+
+/** Whether it is the editor's own control, with which a publication begins. */
+function isPrimary(guard: Guard, control: Element): boolean {
+  return publishStepOf(guard, control) === 'primary' && !dialogOf(guard, control)
 }
 
 function leavingOf(guard: Guard) {

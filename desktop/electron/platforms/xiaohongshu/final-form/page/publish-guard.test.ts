@@ -171,7 +171,8 @@ test('a person publishes once, and what the task holds, until the page is theirs
 
   enterManualMode({ mayBeSent: false })
   typeTitle('别的')
-  expect([publishes(), document.body.textContent.includes('可能已经收到')]).toEqual([false, true])
+  expect(publishes()).toBe(false)
+  expect(document.body.textContent).toContain('再次点击会重复发布')
   vi.setSystemTime(Date.now() + 5000)
   expect(publishes()).toBe(true)
 })

@@ -44,7 +44,7 @@ export class PublishGuard {
     guardEvents({
       types: ['publish'],
       judge: (event) => this.judge(event),
-      publishes: () => true,
+      stepOf: () => 'publish',
       hasPassed: () => personsClick().passedAt !== undefined,
     })
   }
