@@ -32,6 +32,8 @@ export interface SingleUseGuard<Spec, Verdict extends { holds: boolean }> {
   labelOf?: (control: Element) => string
   /** A control that only leads on to a publish control. Its click proves nothing and uses nothing up. */
   isOpener?: (control: Element) => boolean
+  /** An opener that answers a question, after which the platform may publish. It needs a permission too. */
+  isAnswer?: (control: Element) => boolean
   /** Makes the platform's question where that isn't one of the usual dialogs. */
   newQuestion?: () => PlatformQuestion
   /** The confirmation that may follow the first publish click stands in a dialog that was there before. */
@@ -124,10 +126,11 @@ function judgeEvent<Spec, Verdict extends { holds: boolean }>(
   }
 
   const isOpener = control !== null && guard.isOpener?.(control) === true
+  const isFree = isOpener && guard.isAnswer?.(control) !== true
   const step = control && labelBy(guard, control).startsWith('确认') ? 'confirm' : 'publish'
   const isUnused = (): boolean => {
     if (!isClick && formPermit?.form === event.target && formPermit.button === control) return true
-    if (!isByHand(expected)) return isClick && (isOpener || !consumed)
+    if (!isByHand(expected)) return isClick && (isFree || !consumed)
     if (steps.size === 0 || (control && question.isAnsweredBy(control))) return true
     // After the first publish click there is no way back to the beginning.
     const isOutcome = !guard.confirmsInDialog && control?.closest(DIALOGS)
@@ -151,11 +154,12 @@ function judgeEvent<Spec, Verdict extends { holds: boolean }>(
   }
   removeReviewNotice()
   if (control && isClick) question.followClick(control, { isFirst: steps.size === 0 })
+  if (isFree) return
+  review.formPermit = null
+  if (isClick && control) spendPermission(review, control)
   if (isOpener) return
   review.submitted = { nonce: expected.nonce }
-  review.formPermit = null
   if (isByHand(expected)) steps.add(step)
-  if (isClick && control) spendPermission(review, control)
 }
 
 function isGuarded<Spec, Verdict extends { holds: boolean }>(

@@ -36,6 +36,7 @@ export function installToutiaoGuard(input: ToutiaoCommands['guard']['input']): {
       otherControls: 'a',
       labelOf,
       isOpener: (control) => labelOf(control) === PREVIEW || confirmsNoAds(control),
+      isAnswer: confirmsNoAds,
       newQuestion: () => new NoAdQuestion(REVIEW_GLOBAL, []),
       confirmsInDialog: true,
       coversForm: (form) =>
