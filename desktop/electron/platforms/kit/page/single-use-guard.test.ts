@@ -34,12 +34,13 @@ const arm = (flags: object = {}) => {
 const publish = () => element('button').click()
 const submit = (form: string) => (element(form) as HTMLFormElement).requestSubmit()
 
-test('a permission lets one click pass with its form; a second click withdraws the intent', () => {
+test('a permission lets one click pass with its form, which stays known whatever is clicked next', () => {
   arm()
   publish()
   expect(readHandIntent(GUARD.global)).toEqual({ nonce: 'n' })
   publish()
-  expect([readHandIntent(GUARD.global), element('aside').textContent]).toEqual([null, '已使用'])
+  expect(element('aside').textContent).toBe('已使用')
+  expect(readHandIntent(GUARD.global)).toEqual({ nonce: 'n' })
   arm()
   publish()
   expect(reached).toEqual(['click', 'editor', 'click', 'editor'])

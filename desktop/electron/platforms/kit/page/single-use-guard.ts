@@ -140,8 +140,6 @@ function judgeEvent<Spec, Verdict extends { holds: boolean }>(
   const isPermitted = (isOpen || expected.allowConfirm) && isUnused()
   const verdict = guard.judge(expected)
   if (!isPermitted || !verdict.holds) {
-    // What a person has sent stays sent, whatever they click afterwards.
-    if (!isByHand(expected)) review.submitted = null
     blockEvent(event)
     const isMended = () => isPermitted && guard.judge(review.expected).holds
     const isRepeated = expected.allowConfirm && !isPermitted

@@ -40,7 +40,7 @@ export function installSourceGuard(input: SourceCommands['guard']['input']): {
   const review = findReviewState()
   if (installed && review) {
     const { titles, bodies } = findCandidates()
-    Object.assign(review, { submitted: null, title: only(titles), body: only(bodies) })
+    Object.assign(review, { title: only(titles), body: only(bodies) })
   }
   return { installed }
 }
