@@ -2,6 +2,8 @@
 
 export const CHAT_PATHS = {
   send: '/api/chat/send',
+  /** Whether somebody is signed in. */
+  account: '/api/chat/account',
   /** Followed by a conversation's id: its turns, a line of JSON at every change, until all are over. */
   stream: '/api/chat/stream/',
   /** Followed by a conversation's id. */
@@ -75,6 +77,8 @@ export interface ChatData {
   /** Absent for a guest. */
   accountName?: string
   signInAddress: string
+  /** Where a new conversation begins. */
+  startAddress: string
   troubles: Trouble[]
   clutter: ChatClutter[]
   /** Newest first. */

@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises'
 import { stream } from 'hono/streaming'
 import { sitePage, type Html } from '../kit/page-look.ts'
 import type { PlatformContext, PlatformSite } from '../platform-site.ts'
@@ -6,14 +7,15 @@ import type { EngineModel } from './engine-model.ts'
 import { withAfterthought } from './replies.ts'
 
 const LOOK_EVERY_MS = 50
+const ACCOUNT_DELAY_MS = 2000
 
 interface Chat {
   host: string
   title: string
   /** The file in `page/`. */
   script: string
-  /** Where the chat page is served; `:id` names a conversation. */
-  paths: string[]
+  /** Where the chat page is served, a new chat first; `:id` names a conversation. */
+  paths: [string, ...string[]]
   signInAddress: string
   /** Guests don't get to see the chat at all. */
   turnsGuestsAway?: boolean
@@ -26,11 +28,16 @@ export function addChat(site: PlatformSite, model: EngineModel, chat: Chat): voi
   for (const path of chat.paths) {
     site.routes.get(`/${host}${path}`, (c) => {
       if (chat.turnsGuestsAway && !c.var.login) return c.redirect(signInAddress)
-      const data = chatData(model, c, signInAddress)
+      const data = chatData(model, c, chat)
       const script = `engines/page/${chat.script}`
       return c.html(sitePage({ title, script, data, head: chat.head?.(c) }))
     })
   }
+
+  site.routes.get(`/${host}${CHAT_PATHS.account}`, async (c) => {
+    await sleep(ACCOUNT_DELAY_MS)
+    return c.json(null, c.var.login ? 200 : 401)
+  })
 
   site.action(`/${host}${CHAT_PATHS.send}`, async (c, login) => {
     const { id } = model.take(login, await c.req.json<Sending>())
@@ -66,12 +73,13 @@ export function addChat(site: PlatformSite, model: EngineModel, chat: Chat): voi
   })
 }
 
-function chatData(model: EngineModel, c: PlatformContext, signInAddress: string): ChatData {
+function chatData(model: EngineModel, c: PlatformContext, chat: Chat): ChatData {
   const { login } = c.var
   const history = login ? model.historyOf(login) : []
   return {
     accountName: login?.account.name,
-    signInAddress,
+    signInAddress: chat.signInAddress,
+    startAddress: chat.paths[0],
     troubles: [...model.troubles],
     clutter: [...model.clutter],
     history: history.map(({ id, turns }) => ({ id, title: turns[0]?.question ?? '' })),

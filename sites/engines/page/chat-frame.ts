@@ -1,7 +1,7 @@
 import { escapeHtml } from '../../kit/escape-html.ts'
 import { element, pageData } from '../../kit/page/page-kit.ts'
 import { make } from '../../kit/page/widgets.ts'
-import type { ChatData, Trouble } from '../chat-contract.ts'
+import { CHAT_PATHS, type ChatData, type Trouble } from '../chat-contract.ts'
 import type { ChatLook } from './chat-look.ts'
 import {
   clutterControls,
@@ -26,6 +26,7 @@ export function drawFrame(look: ChatLook): void {
     make(`<div id="app">
       <nav>
         <div class="brand">${document.title}</div>
+        <a href="${chatData.startAddress}">新对话</a>
         <small>历史对话</small>
         ${SEARCH_FIELD}
         <div id="history"></div>
@@ -49,8 +50,9 @@ export function drawFrame(look: ChatLook): void {
   showGuest(look)
   if (accountName === undefined) return
   const showAccount = () => showMe(look.account(escapeHtml(accountName)))
-  if (look.guestShellMs) setTimeout(showAccount, look.guestShellMs)
-  else showAccount()
+  if (!look.asksForAccount) return showAccount()
+  const showIfKnown = ({ ok }: Response) => ok && showAccount()
+  void fetch(CHAT_PATHS.account).then(showIfKnown, () => {})
 }
 
 export function showGuest(look: ChatLook): void {

@@ -10,8 +10,8 @@ export interface ChatLook {
   /** Markup for the foot of the side bar. */
   account: (name: string) => string
   guest: (signInAddress: string) => string
-  /** For so long the page takes everybody for a guest. */
-  guestShellMs?: number
+  /** The page takes everybody for a guest until the engine's account service has answered. */
+  asksForAccount?: boolean
   composer: (place: HTMLElement) => Composer
   composerDelayMs?: number
   sendControl: string

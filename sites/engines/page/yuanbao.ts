@@ -11,7 +11,7 @@ openChat({
   colour: '#07a35a',
   account: (name) => `${portrait()}<div class="yb-nav__user">${name}</div>`,
   guest: (address) => `<a class="agent-dialogue__tool__login" href="${address}">登录</a>`,
-  guestShellMs: 2000,
+  asksForAccount: true,
   composer(place) {
     // What stands there at first only looks like the editor, which is built at the first focus.
     const build = () =>
