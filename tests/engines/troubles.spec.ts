@@ -4,6 +4,7 @@
  */
 import { ENGINE_KEYS, type EngineKey } from '../../bridge/platforms.ts'
 import type { AllSites } from '../../sites/all-sites.ts'
+import { CHAT_PATHS } from '../../sites/engines/chat-contract.ts'
 import type { Client } from '../client/client.ts'
 import { MINUTE, type TestClock } from '../client/clock.ts'
 import { expect, test } from '../client/fixtures.ts'
@@ -44,6 +45,8 @@ test('what goes wrong before sending is a coded row, and the other engines answe
   sites.faults.add('GET www.qianwen.com/', { kind: 'redirect', to: FOREIGN_ADDRESS })
   ernie.troubles.add('answer-changes')
   yuanbao.troubles.add('slow-sources')
+  // Its page offers to sign in as long as that takes.
+  sites.faults.add(`GET yuanbao.tencent.com${CHAT_PATHS.account}`, { kind: 'slow', ms: 19_000 })
 
   const job = addJob(service, ENGINE_KEYS)
   expect(await runJob(client, job)).toMatchObject({ phase: 'done' })

@@ -107,6 +107,38 @@ test('a page that stays blank is loaded again', async () => {
   expect((await chat.ask(QUESTION, { ...QUICK, readyMs: 100 })).observation.answer).toBe(ANSWER)
 })
 
+test('a page may take its user for a guest, and again for a while once it was loaded anew', async () => {
+  site.script = `add('<button id="guest">登录</button>')
+    if (sessionStorage.seen) setTimeout(() => $('#guest').remove(), 300)
+    sessionStorage.seen = 1`
+  const { chat } = await openChat()
+  expect((await chat.ask(QUESTION, QUICK)).observation.answer).toBe(ANSWER)
+})
+
+test.each([
+  ['is told after one more load', {}, 2],
+  ['that was never saved is told at once', { seed: undefined }, 1],
+])('a missing login %s', async (_case, options, loads) => {
+  site.script = 'add("<button>登录</button>")'
+  const { chat } = await openChat(options)
+  await expect(chat.ask(QUESTION, { ...QUICK, readyMs: 100 })).rejects.toMatchObject({
+    code: 'ENGINE_LOGIN_REQUIRED',
+  })
+  expect(countLoads()).toBe(loads)
+})
+
+test('a login that ends between two questions costs no conversation', async () => {
+  const { chat, run } = await openChat()
+  await chat.ask(QUESTION, QUICK)
+  await run('void add("<button>登录</button>")')
+  await expect(chat.ask('还有呢？', QUICK)).rejects.toMatchObject({ code: 'ENGINE_LOGIN_REQUIRED' })
+  expect(countLoads()).toBe(1)
+})
+
+function countLoads(): number {
+  return site.requests.filter(({ url }) => new URL(url).pathname === '/').length
+}
+
 test('a page that stays blank, and then is out of reach, has not loaded', async () => {
   site.script = 'document.body.replaceChildren()'
   const { chat } = await openChat()

@@ -1,6 +1,7 @@
 import { ENGINE_TARGETS } from '../catalogue/engine-catalogue.ts'
 import { engineFail } from '../engine-failure.ts'
 import type { EngineAssistance, EngineConsultation } from '../window/engine-assistance.ts'
+import type { EngineChat } from '../window/engine-chat.ts'
 import type { EngineSnapshot } from '../window/engine-window-types.ts'
 import { loadInitialAddress } from '../window/first-load.ts'
 import { consult, type Asking } from './asking.ts'
@@ -17,10 +18,13 @@ export async function awaitLogin(asking: Asking): Promise<void> {
   let snapshot = await awaitDecision(asking)
   // Nothing has been typed yet, so a page that stayed blank may be loaded again.
   for (let reload = 0; reload < RELOADS && isUndecided(snapshot); reload += 1) {
-    await loadInitialAddress(chat).catch(async (error: unknown) => {
-      throw await chat.trace.failure(error, 'ENGINE_LOAD_FAILED')
-    })
+    await loadAgain(chat)
     snapshot = await awaitDecision(asking)
+  }
+  // A conversation that is to go on would be lost.
+  const isNew = !chat.submittedBaseline
+  if (chat.setup.seed && isNew && snapshot.page.loginRequired && !snapshot.page.challenge) {
+    snapshot = await awaitAccount(asking)
   }
   if (assistance && isUndecided(snapshot)) {
     snapshot = (await dismissObstacle(asking, assistance)) ?? snapshot
@@ -45,6 +49,24 @@ async function awaitDecision({ chat, timing }: Asking): Promise<EngineSnapshot> 
     snapshot = await chat.snapshot()
   }
   return snapshot
+}
+
+/** A page asks everybody for a login until the engine's account service has answered it. */
+async function awaitAccount({ chat, timing }: Asking): Promise<EngineSnapshot> {
+  await loadAgain(chat)
+  chat.trace.stage = 'inspect'
+  const deadline = Date.now() + timing.readyMs
+  for (;;) {
+    const snapshot = await chat.snapshot()
+    if (snapshot.loggedIn || snapshot.page.challenge || Date.now() >= deadline) return snapshot
+    await chat.browser.pause(Math.min(timing.pollMs, LOGIN_POLL_MS))
+  }
+}
+
+async function loadAgain(chat: EngineChat): Promise<void> {
+  await loadInitialAddress(chat).catch(async (error: unknown) => {
+    throw await chat.trace.failure(error, 'ENGINE_LOAD_FAILED')
+  })
 }
 
 function isUndecided({ loggedIn, page }: EngineSnapshot): boolean {
