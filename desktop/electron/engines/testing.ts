@@ -124,7 +124,7 @@ class FakeEngineWindow implements MonitorEngineWindow {
     this.script = script
     this.engine = options.engine
     this.pageScripts = monitorScriptBinding(options.scripts ?? builtinMonitorScripts(this.engine))
-    this.page = samplePage(this.engine)
+    this.page = samplePage(this.engine, options.recovery && { url: options.recovery.url })
     options.signal?.addEventListener('abort', this.close)
   }
 
@@ -161,6 +161,7 @@ class FakeEngineWindow implements MonitorEngineWindow {
       await beforeSubmit?.()
       this.check()
       this.sent.push(question)
+      this.page.url = sampleConversation(this.engine)
       await this.pass('sent')
       await onCheckpoint?.(sampleCheckpoint(this.engine, question))
       await this.pass('answer')

@@ -25,7 +25,7 @@ const EARLIEST_MS = -2 * 60_000
 const LATEST_MS = 7 * 60_000
 
 /** Whether a checkpoint's address has died with the window that showed it. */
-export function temporaryDoubaoCheckpoint(engine: EngineKey, { url }: AnswerCheckpoint): boolean {
+export function temporaryDoubaoCheckpoint(engine: EngineKey, { url }: { url: string }): boolean {
   return engine === 'doubao' && isDoubaoAddress(url, TEMPORARY_PATH)
 }
 

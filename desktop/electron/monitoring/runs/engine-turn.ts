@@ -5,6 +5,8 @@ import { sleep } from '../../core/timers.ts'
 import type { Observation } from '../../engines/answers/observation.ts'
 import { ENGINE_TARGETS } from '../../engines/catalogue/engine-catalogue.ts'
 import { isEngineFailure, type EngineFailure } from '../../engines/engine-failure.ts'
+import type { ConversationProof } from '../../engines/proofs/conversation.ts'
+import { temporaryDoubaoCheckpoint } from '../../engines/proofs/history-recovery.ts'
 import type { MonitorEngineWindow, WaitReason } from '../../engines/window/engine-window-types.ts'
 import { closeWindow } from '../engine-access.ts'
 import { codeOf } from '../failures.ts'
@@ -119,13 +121,30 @@ async function holdForPerson(
     waitingAnswer: true,
     message: reason === 'verification' ? request : error.message,
   })
-  const place = { jobId: record.jobId, runId: record.run.id, engine }
-  const failedAt = held?.failedAt
-  await human.hold(entry.context, { ...place, window, version, reason, failedAt })
+  await human.hold(entry.context, {
+    jobId: record.jobId,
+    runId: record.run.id,
+    engine,
+    window,
+    version,
+    reason,
+    failedAt: held?.failedAt,
+    conversation: lastingConversation(record, engine),
+    leftAt: held?.leftAt,
+  })
   entry.window = undefined
   if (!held || (reason === 'request-failed' && held.failedAt === undefined)) {
     diagnose(onDiagnostic, error, 'verification-wait', record)
   }
+}
+
+/** Unless its address has died with the window. */
+function lastingConversation(
+  record: ClaimedRecord,
+  engine: EngineKey,
+): ConversationProof | undefined {
+  const proof = hasSceneProof(record, engine) ? record.sceneRecovery : record.checkpoints?.[engine]
+  return proof && !temporaryDoubaoCheckpoint(engine, proof) ? proof : undefined
 }
 
 function waitedTooLong(): EngineFailure {

@@ -1,4 +1,6 @@
 import type { EngineKey } from '#bridge/platforms.ts'
+import type { PageState } from '../../engines/page-contract.ts'
+import { isAtConversation, type ConversationProof } from '../../engines/proofs/conversation.ts'
 import type { MonitorEngineWindow, WaitReason } from '../../engines/window/engine-window-types.ts'
 import { codeOf } from '../failures.ts'
 import type { MonitorContext } from '../monitor-context.ts'
@@ -16,12 +18,22 @@ interface WaitingWindow {
   reason: WaitReason
   /** When its request was first seen to have failed, which was then reported. */
   failedAt: number | undefined
+  /** Where the answer can be read anew, if that is known. */
+  conversation: ConversationProof | undefined
+  /** When the window was first seen to show something else, if it still does. */
+  leftAt: number | undefined
 }
 
-export interface HeldWindow extends WaitingWindow, Holder {}
+export interface HeldWindow extends WaitingWindow, Holder {
+  /** An attempt has found no answer in what it shows instead. */
+  isTried: boolean
+}
 
-/** How long somebody has to look after a request that failed. Other questions wait for its engine. */
-const FAILED_KEPT_MS = 15 * 60_000
+/**
+ * How long somebody has to look after a request that failed, or to come back to a conversation that they
+ * have left. Other questions wait for its engine.
+ */
+const KEPT_MS = 15 * 60_000
 
 /**
  * The engine windows that runs leave open for a person. The next attempt takes the very same window
@@ -54,7 +66,8 @@ export class MonitorHumanWait {
       throw new Error('verification window already retained')
     }
     const { ownerId, scopeId, keyHash } = context
-    const row = { ...waiting, ownerId, scopeId, keyHash }
+    const isTried = waiting.leftAt !== undefined
+    const row = { ...waiting, ownerId, scopeId, keyHash, isTried }
     if (row.reason === 'request-failed') row.failedAt ??= Date.now()
     this.entries.add(row)
   }
@@ -69,9 +82,10 @@ export class MonitorHumanWait {
   /** Whether a job can turn to an engine: no other job waits for it, and its own window is ready. */
   async isFree(context: Holder, jobId: string, engine: EngineKey): Promise<boolean> {
     for (const row of this.rows(context).filter((held) => held.engine === engine)) {
-      // Another job's window is only looked at when it may be given up.
-      if (row.jobId !== jobId && !isGivenUp(row)) return false
-      if (!(await this.ready(row))) return false
+      const isOwn = row.jobId === jobId
+      // Another job's window is only looked at when it may be given up, and must then be gone.
+      if (!isOwn && !isGivenUp(row)) return false
+      if (!(await this.ready(row)) || (!isOwn && this.entries.has(row))) return false
     }
     return true
   }
@@ -128,7 +142,9 @@ export class MonitorHumanWait {
           await this.onRequestFailure(row)
         }
       }
-      if (!isGivenUp(row)) return !page.requestFailed && loggedIn && !page.loginRequired
+      row.leftAt = hasLeft(row, page) ? (row.leftAt ?? Date.now()) : undefined
+      const isUsable = !page.requestFailed && loggedIn && !page.loginRequired
+      if (!isGivenUp(row)) return isUsable && !(row.leftAt && row.isTried)
     } catch (error) {
       if (codeOf(error) !== 'ENGINE_WINDOW_CLOSED') return false
     }
@@ -143,8 +159,13 @@ export class MonitorHumanWait {
   }
 }
 
-function isGivenUp({ failedAt = Infinity }: HeldWindow): boolean {
-  return Date.now() - failedAt >= FAILED_KEPT_MS
+function isGivenUp({ failedAt = Infinity, leftAt = Infinity }: HeldWindow): boolean {
+  return Date.now() - Math.min(failedAt, leftAt) >= KEPT_MS
+}
+
+/** Whoever signs in is still at it. */
+function hasLeft({ conversation }: HeldWindow, { loginRequired, url }: PageState): boolean {
+  return !!conversation && !loginRequired && !isAtConversation(conversation, url)
 }
 
 async function retitle(row: HeldWindow, reason: WaitReason): Promise<void> {
