@@ -170,7 +170,7 @@ test('the guard lets one click of the host pass with its submission, and forgets
 
   installDouyinGuard({ ...expected, allowConfirm: true, automatic: true })
   expect(readIntent({ isWorkSent: true })).toEqual({ nonce: 'n' })
-  expect(click()).toEqual([2, undefined])
+  expect(click()).toEqual([2, 'n'])
 })
 
 test('a person publishes once, with its confirmation, and again only after a refusal', async () => {
