@@ -98,6 +98,7 @@ describe.each<[string, (words: string) => Page]>([
     `《${TITLE.slice(0, 5)}……》已提交`,
     `${TITLE}已发布`,
     '已提交，正在审核',
+    '已提交，审核失败后会通知您',
   ])('that says “%s” leads to the post', (words) => {
     expect(publish(OLD_NOTICE, show(words))).toEqual({ ...NOTHING, post: OURS })
   })
@@ -136,7 +137,12 @@ test.each<[string, string, Page, Reading['post']]>([
     `<div>发布成功！正在审核中<a class="success-modal-btn" href="${POST}2">查看文章</a></div>`,
     2,
   ],
-  ['a link that says it itself', '', link(2, '发布成功，点击查看'), 2],
+  [
+    'other works right behind it, called like an answer',
+    '',
+    success(`${link(2)}<ul><li>${link(7, '怎样才算发布成功')}</li><li>${link(8)}</li></ul>`),
+    2,
+  ],
   ['its title, in the sentence', '', `<div>《${link(2, TITLE)}》发布成功</div>${OTHERS}`, 2],
   ['two links to it', '', success(link(2) + link(2)), 2],
   ['two posts', '', success(link(2) + link(3)), null],
@@ -219,6 +225,13 @@ test.each<[string, string, Page, Reading['post']]>([
   ],
 ])('an answer with %s', (_what, before, after, post) => {
   expect(publish(before, after)).toEqual({ ...NOTHING, post })
+})
+
+test('a long list is read in a moment', { timeout: 6000 }, () => {
+  const rows = '<li><b>滤芯</b><i>已发布</i></li>'.repeat(3000)
+  expect(publish('', change('main', `${rows}<p>正在审核 ${link(2)}</p>`))).toMatchObject({
+    post: 2,
+  })
 })
 
 const asking = (text: string) =>
