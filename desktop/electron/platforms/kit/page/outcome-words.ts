@@ -3,7 +3,7 @@ import { canonicalText } from '../../../page/page-text.ts'
 
 const WORDS = {
   /** Whatever warning follows. */
-  success: /(?<![未没不能有否已]|无法)(?:发布|发表|提交|投稿)成功(?![后的率])/u,
+  success: /(?<![未没不能有已]|无法)(?:发布|发表|提交|投稿)成功(?![后的])/u,
   /** The refusal of a duplicate says it too, of the post that was there before. */
   taken: /已(?:发布|提交)(?![过后的])|正在审核/u,
   refusal:
