@@ -79,3 +79,16 @@ test.each<[string, EngineKey, Partial<PageState>, Partial<PageState>]>([
   expect(await look()).toMatchObject({ phase: 'done', results: [{ error: '' }] })
   expect(host.windows.filter(({ options }) => options.recovery)).toEqual([])
 })
+
+test('whoever signs in where an attempt was in vain is followed once more', async () => {
+  const url = samplePage('qwen').url
+  const { host, window, show, look, finish } = await pastCaptcha('qwen', { url })
+  show({ loginRequired: true })
+  expect(await look()).toMatchObject(WAITING)
+  finish()
+  // Signing in leads to a new chat, from which the client finds back by itself.
+  show({ url })
+  expect(await look()).toMatchObject({ phase: 'done', results: [{ error: '' }] })
+  expect(window.recoveries).toHaveLength(2)
+  expect(host.windows.filter(({ options }) => options.recovery)).toEqual([])
+})

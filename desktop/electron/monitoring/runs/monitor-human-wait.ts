@@ -142,7 +142,9 @@ export class MonitorHumanWait {
           await this.onRequestFailure(row)
         }
       }
-      row.leftAt = hasLeft(row, page) ? (row.leftAt ?? Date.now()) : undefined
+      const isElsewhere = hasLeft(row, page)
+      row.leftAt = isElsewhere ? (row.leftAt ?? Date.now()) : undefined
+      row.isTried &&= isElsewhere
       const isUsable = !page.requestFailed && loggedIn && !page.loginRequired
       if (!isGivenUp(row)) return isUsable && !(row.leftAt && row.isTried)
     } catch (error) {
