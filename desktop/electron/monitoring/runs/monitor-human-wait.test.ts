@@ -92,3 +92,25 @@ test('whoever signs in where an attempt was in vain is followed once more', asyn
   expect(window.recoveries).toHaveLength(2)
   expect(host.windows.filter(({ options }) => options.recovery)).toEqual([])
 })
+
+test('a conversation that is read anew in vain keeps no other engine of its job from its question', async () => {
+  const { addJob, startHost, advance, asked } = await monitoringScene()
+  const job = addJob(['deepseek', 'qwen'])
+  let isWalled = true
+  const host = startHost({
+    script(step, window) {
+      if (step === 'recover') engineFail('ENGINE_RECOVERY_PENDING', '尚无回答')
+      if (!isWalled || step !== (window.engine === 'qwen' ? 'type' : 'answer')) return
+      window.page.challenge = true
+      engineFail('ENGINE_VERIFICATION_REQUIRED', '请验证')
+    },
+  })
+  await host.run(job.id)
+  const [deepseek, qwen] = host.windows.filter(({ retainedFor }) => retainedFor)
+  Object.assign(deepseek!.page, { ...ELSEWHERE, challenge: false })
+  await host.run(job.id)
+  advance(15 * MINUTE_MS)
+  isWalled = qwen!.page.challenge = false
+  expect(await host.run(job.id)).toMatchObject({ results: [{ engine: 'qwen', error: '' }] })
+  expect(asked()).toEqual(['deepseek', 'qwen'])
+})

@@ -52,6 +52,7 @@ async function execute(entry: RunEntry): Promise<void> {
 async function askEngines(entry: RunEntry, record: ClaimedRecord): Promise<EngineKey[]> {
   const { engines } = record.job
   const deferred: EngineKey[] = []
+  let pending: Error | undefined
   for (const engine of engines) {
     entry.check()
     if (record.results.some((row) => row.engine === engine)) continue
@@ -60,12 +61,19 @@ async function askEngines(entry: RunEntry, record: ClaimedRecord): Promise<Engin
       setWaiting(record, engine, false)
       continue
     }
-    const row = await entry.step(takeTurn(entry, record, engine))
+    // An answer that may still come holds up no engine that is yet to be asked or read.
+    const row = await entry.step(
+      takeTurn(entry, record, engine).catch((error: Error) => {
+        if (codeOf(error) !== 'ENGINE_RECOVERY_PENDING') throw error
+        pending = error
+      }),
+    )
     if (!row) continue
     record.results.push(row)
     fitResults(record)
     await entry.persist({ progress: Math.floor((95 * record.results.length) / engines.length) })
   }
+  if (pending) throw pending
   return deferred
 }
 
