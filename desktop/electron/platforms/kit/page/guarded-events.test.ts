@@ -40,17 +40,25 @@ test.each([
   ['an ordinary way has no hold, though each click is doubled', {}, 'a0+ a0.2- b2+ b2.2-'],
   ['whoever clicks on and on hasn’t read it', {}, 'a0+ a1.2-! a2.4-! a7.3-! a12.4+ a12.6-'],
   ['a double click isn’t on and on', {}, 'a0+ a2-! a2.5-! a7.1+'],
-  ['a second try is held once, and a third again', {}, 'a0+ b1+ a9-! a14+ b15+ a20-! a25+ b26+'],
-  ['what was read before a step passed says nothing of it', {}, 'a0+ a2-! a7+ b8+ b10-! b15+'],
-  ['words stay when another step passes', {}, 'a0+ a2-! b3+! a7+'],
-  ['a way on which the run may have sent it begins with the words', { sent: true }, 'a0-! a5+ b6+'],
-  ['who only opens the dialog is free', { sent: true }, 'o0+ o0.1+ o2+ b3-! o4+! b8+ o9+'],
+  [
+    'a second try is held once, and a third again',
+    {},
+    'a0+ b1+ a9-! a14.1+ b15+ a20-! a25.1+ b26+',
+  ],
+  ['what was read before a step passed says nothing of it', {}, 'a0+ a2-! a7.1+ b8+ b10-! b15.1+'],
+  ['words stay when another step passes', {}, 'a0+ a2-! b3+! a7.1+'],
+  [
+    'a way on which the run may have sent it begins with the words',
+    { sent: true },
+    'a0-! a5.1+ b6+',
+  ],
+  ['who only opens the dialog is free', { sent: true }, 'o0+ o0.1+ o2+ b3-! o4+! b8.1+ o9+'],
   [
     'the platform’s second attempt is the last step once more',
     {},
-    'a0+ r2-! r7+ a8.5-! u9+! u9.1+!',
+    'a0+ r2-! r7.1+ a8.5-! u9+! u9.1+!',
   ],
-  ['also if the run took that', { sent: true }, 'r0-! r5+ a6.5-! a11.5+'],
+  ['also if the run took that', { sent: true }, 'r0-! r5.1+ a6.5-! a11.6+'],
 ])('%s', (_rule, { sent = false }: { sent?: boolean }, play) => {
   const { passesAt } = guardedPage()
   enterManualMode({ mayBeSent: sent })
@@ -69,6 +77,8 @@ test('what the page hears late was clicked in time', () => {
   vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 3000)
   onTestFinished(() => void vi.restoreAllMocks())
   expect([passesAt(3.2), notice()]).toEqual([false, ''])
+  // The words stood there for 4 seconds, and then the page was busy.
+  expect([4.2, 11.2, 19.4].map((seconds) => passesAt(seconds))).toEqual([false, false, true])
 })
 
 test('during the run nothing of this counts, and its own notice goes with it', () => {
