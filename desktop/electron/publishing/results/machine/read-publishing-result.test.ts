@@ -345,6 +345,21 @@ describe("in an adapter's window", () => {
     },
   )
 
+  test('whoever goes on from the post to another is led back to the list too', async () => {
+    const pages = { [LIST]: listed('published-record'), [POST]: {}, [OTHER_POST]: {} }
+    const browser = Object.assign(new PaperWindow(pages), { opens: POST })
+    const options = browser.options({
+      20: () => browser.load(OTHER_POST),
+      40: () => (browser.pages[POST] = { matches: true }),
+    })
+    const timeoutMs = 2 * MINUTE_MS
+    const { answer, steps } = await read(browser, { ...options, browser, timeoutMs })
+    expect([answer, steps.slice(2)]).toEqual([
+      RECEIPT,
+      [`20 ${OTHER_POST}`, `50 ${LIST}`, '52 click'],
+    ])
+  })
+
   test('the list is not reloaded while the click is still opening its row', async () => {
     const browser = new PaperWindow({ [LIST]: listed('published-record') })
     const { steps } = await read(browser, { browser, refreshMs: 1000, timeoutMs: 9000 })
