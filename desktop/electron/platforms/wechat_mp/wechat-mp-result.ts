@@ -1,6 +1,6 @@
 import type { PublishingStage } from '#bridge/publishing-snapshot.ts'
 import type { Receipt } from '../../publishing/adapter-contract.ts'
-import { pinArticle } from '../kit/result-steps.ts'
+import { keepsArticleBack, pinArticle } from '../kit/result-steps.ts'
 import { lacksOnlyImages, reportIntegrity, showsArticle } from './wechat-mp-public-read.ts'
 import { WECHAT_MP_CHECKPOINTS } from './wechat-mp-receipt-checkpoint.ts'
 import type { WechatMpRun } from './wechat-mp-run.ts'
@@ -82,6 +82,11 @@ export class WechatMpResult {
     if (lacksOnlyImages(read)) await run.browser.command('public-reveal-image', run.spec)
     if (read.matches !== true && Date.now() - verification.startedAt >= this.verificationMs) {
       run.fail(FAILURES.neverMatched, read.diagnostic)
+    }
+    // Somebody may have opened it during its review, and no page tells by itself that this is over.
+    if (read.matches !== true && (await keepsArticleBack(run))) {
+      run.articleHiddenSince = undefined
+      await run.browser.load(shownUrl)
     }
     return undefined
   }
