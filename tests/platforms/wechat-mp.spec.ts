@@ -100,7 +100,8 @@ test('wechat_mp: whoever opens their article during its review still hears that 
   await window.page(`void setTimeout(() => location.assign(${JSON.stringify(post?.url)}))`)
   await window.see({ text: '内容正在审核' })
   Object.assign(post!, { review: 'passed' })
-  await letTimePass(clock, () => task.row.status === 'published')
+  // After a quarter of an hour the client would look for it in the list by itself.
+  await letTimePass(clock, () => task.row.status === 'published', { timeout: 60_000 })
   expect(task.row.publishedUrl).toBe(post?.url)
 })
 
