@@ -23,5 +23,8 @@ export const RECEIPT_RECOVERY_PLATFORMS: readonly PlatformKey[] = [
 /** Where a post is found again by the checkpoint of its submission, and in no other way. */
 export const CHECKPOINT_PLATFORMS: readonly PlatformKey[] = ['xiaohongshu']
 
+/** Where no list of posts tells of a refusal: a review may be over for good, and nobody hears of it. */
+export const UNLISTED_PLATFORMS: readonly PlatformKey[] = ['zhihu', 'csdn']
+
 /** Where people can sign in long before they may publish, and the editor tells which it is. */
 export const QUALIFICATION_PLATFORMS: readonly PlatformKey[] = ['sohu', 'netease', 'dayu', 'csdn']

@@ -4,6 +4,7 @@ import {
   MANUAL_RECEIPT_PLATFORMS,
   QUALIFICATION_PLATFORMS,
   RECEIPT_RECOVERY_PLATFORMS,
+  UNLISTED_PLATFORMS,
 } from '#bridge/platform-abilities.ts'
 import { PLATFORM_KEYS } from '#bridge/platforms.ts'
 import { FAILURE_PREFIXES } from '#bridge/publishing-failure-code.ts'
@@ -31,6 +32,11 @@ test.each<[string, readonly string[], (platform: Platform) => boolean]>([
     'find a post by its checkpoint alone',
     CHECKPOINT_PLATFORMS,
     ({ recheck }) => 'checkpoint' in recheck,
+  ],
+  [
+    'list no posts',
+    UNLISTED_PLATFORMS,
+    ({ recheck }) => !('checkpoint' in recheck || recheck.manager),
   ],
   [
     'show whether an account may publish',

@@ -82,7 +82,13 @@ test.each([
   },
 )
 
-test('a run stays until the review of its post is over, whatever its window shows meanwhile', async () => {
+test.each([
+  ['a person has published', { automatic: false, onReceiptCandidate: async () => {} }],
+  [
+    'nobody else could find',
+    { automatic: true, onReceiptCandidate: () => Promise.reject(new Error('disk full')) },
+  ],
+])('a run stays until the review of a post that %s is over', async (_whose, given) => {
   vi.useFakeTimers({ toFake: ['Date'] })
   onTestFinished(() => void vi.useRealTimers())
   const url = 'https://blog.csdn.net/user/article/details/1'
@@ -115,6 +121,7 @@ test('a run stays until the review of its post is over, whatever its window show
     probePublic: async () => (minutes() < 180 ? null : { matches: true, url }),
   })
   const onStage = (stage: string) => stages.at(-1) !== stage && stages.push(stage)
-  expect(await adapter.execute({ ...request, onStage })).toMatchObject({ url })
+  const article = { ...request.article, contentHash: 'a'.repeat(64) }
+  expect(await adapter.execute({ ...request, article, onStage, ...given })).toMatchObject({ url })
   expect(stages.slice(-3)).toEqual(['result-link', 'verifying', 'pending-review'])
 })

@@ -62,6 +62,7 @@ export function scriptedRun(
     beforeSubmit: note('boundary'),
     isOthersReceipt: async () => false,
     onStage: ignore,
+    onObservation: ignore,
     onWindowReady: ignore,
   } as unknown as ExecuteOptions<never>
   const options = {
