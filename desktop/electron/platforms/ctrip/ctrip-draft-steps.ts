@@ -83,7 +83,7 @@ export class CtripDraft {
     return waitForEditor(
       run,
       () => browser.command('inspect'),
-      async ({ loading, login }) => {
+      async ({ loading, login }, stage) => {
         if (loading || composerOpened) return
         // On a sign-in page there is none, and to look for it would end the wait for the person.
         if (!login) {
@@ -92,7 +92,7 @@ export class CtripDraft {
           // An editor that has appeared since the inspection must not be loaded anew.
           if (composerOpened || ready) return
         }
-        run.stage('login')
+        run.stage(stage)
         await returnToEditor()
       },
     )

@@ -15,8 +15,8 @@ export async function openZhihuEditor(run: ZhihuRun) {
   return waitForEditor(
     run,
     () => browser.command('inspect'),
-    () => {
-      run.stage('login')
+    (_inspection, stage) => {
+      run.stage(stage)
       return returnToEditor()
     },
   )

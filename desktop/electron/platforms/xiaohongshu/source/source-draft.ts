@@ -37,11 +37,11 @@ export class SourceDraft {
     const inspection = await waitForEditor(
       run,
       () => this.inspect(),
-      async ({ loading, login }) => {
+      async ({ loading, login }, stage) => {
         if (this.composerOpened || loading || (!login && (await this.openComposer()))) {
           return run.stage('opening')
         }
-        run.stage('login')
+        run.stage(stage)
         await reloadIfStrayed()
       },
     )
