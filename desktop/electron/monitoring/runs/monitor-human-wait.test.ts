@@ -94,7 +94,7 @@ test('whoever signs in where an attempt was in vain is followed once more', asyn
 })
 
 test('a conversation that is read anew in vain keeps no other engine of its job from its question', async () => {
-  const { addJob, startHost, advance, asked } = await monitoringScene()
+  const { addJob, startHost, advance, asked, record } = await monitoringScene()
   const job = addJob(['deepseek', 'qwen'])
   let isWalled = true
   const host = startHost({
@@ -113,4 +113,6 @@ test('a conversation that is read anew in vain keeps no other engine of its job 
   isWalled = qwen!.page.challenge = false
   expect(await host.run(job.id)).toMatchObject({ results: [{ engine: 'qwen', error: '' }] })
   expect(asked()).toEqual(['deepseek', 'qwen'])
+  // So a batch goes on past it.
+  expect(await record(job.id)).toMatchObject({ phase: 'interrupted', waitingAnswer: true })
 })
