@@ -1,15 +1,16 @@
 import type { ReceiptFollowup } from '#bridge/publishing-snapshot.ts'
 import { oneOf } from '#bridge/shapes.ts'
+import { UserFacingError } from '#bridge/user-facing-error.ts'
 import { RECEIPT_FOLLOWUP_MS } from '../../journal/journal-record.ts'
 import { marksOf } from '../../publishing-error.ts'
 import { platformOfWindowFailure } from '../../publishing-platforms.ts'
-import { failureCodeOf } from '../failure-diagnostics.ts'
 
 const MINUTE_MS = 60_000
 
 const isPassingCode = oneOf([
   'CLOUD_UNAVAILABLE',
   'CLOUD_REQUEST_FAILED',
+  'INVALID_SERVER_RESPONSE',
   'XHS_RECOVERY_UNCONFIRMED',
   'XHS_RECOVERY_LOAD_FAILED',
   'EXECUTION_STOPPED',
@@ -74,7 +75,9 @@ function backOffMs({ startedAt }: ReceiptFollowup, now: number): number {
 }
 
 function mayPass(error: unknown): boolean {
-  const code = failureCodeOf(error)
+  // What nobody has foreseen, such as a browser that hung while a window opened, says nothing of the post.
+  if (!(error instanceof UserFacingError)) return true
+  const { code } = error
   if (code === 'XHS_PUBLICATION_UNCONFIRMED') {
     return isPassingCreatorReason(marksOf(error).diagnostic?.creatorReason)
   }

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { describe, expect, test, vi } from 'vitest'
 import type { PublishTask } from '../../../../../service/families/publishing/publish-tasks.ts'
 import type { PublishingAdapter, Receipt } from '../../adapter-contract.ts'
-import { publishFail } from '../../publishing-error.ts'
+import { publishError, publishFail } from '../../publishing-error.ts'
 import {
   lenientResults,
   OWNER,
@@ -222,12 +222,15 @@ describe('a recheck', () => {
     })
   })
 
-  test.each([
-    ['DY_LOAD_FAILED', 'waiting'],
-    ['DYC_LOAD_FAILED', 'paused'],
-  ])('that fails with %s is %s, and gives the input back', async (code, state) => {
+  test.each<[string, Error, string]>([
+    ['DY_LOAD_FAILED', publishError('DY_LOAD_FAILED', '读取失败'), 'waiting'],
+    ['DYC_LOAD_FAILED', publishError('DYC_LOAD_FAILED', '读取失败'), 'paused'],
+    ['INVALID_SERVER_RESPONSE', publishError('INVALID_SERVER_RESPONSE', '响应无效'), 'waiting'],
+    ['RESULT_RECHECK_FAILED', new DOMException('The time is up', 'TimeoutError'), 'waiting'],
+    ['ERR_FAILED', Object.assign(new Error('no page'), { code: 'ERR_FAILED' }), 'waiting'],
+  ])('that fails with %s is %s, and gives the input back', async (code, error, state) => {
     const { recheck, status, manager } = await rechecked(({ withNavigationInput }) =>
-      withNavigationInput(async () => publishFail(code, '读取失败')),
+      withNavigationInput(() => Promise.reject(error)),
     )
     await recheck()
     expect(await status()).toMatchObject({ receiptFollowup: { state }, resultCheck: { code } })
