@@ -99,6 +99,9 @@ describe.each<[string, (words: string) => Page]>([
     `${TITLE}已发布`,
     '已提交，正在审核',
     '已提交，审核失败后会通知您',
+    '提交审核成功',
+    '文章已成功发布',
+    '已经发表',
   ])('that says “%s” leads to the post', (words) => {
     expect(publish(OLD_NOTICE, show(words))).toEqual({ ...NOTHING, post: OURS })
   })
@@ -120,6 +123,10 @@ describe.each<[string, (words: string) => Page]>([
     '《滤芯更换方法》已发布',
     '《滤芯怎么…》正在审核',
     '发布成功后可查看',
+    '发布失败，相同内容已成功发布',
+    '未能成功发布',
+    '为保证文章成功发布，请勿关闭页面',
+    '提交后将进入审核中状态',
     '大家在看',
   ])('that says “%s” leads nowhere', (words) => {
     expect(publish(OLD_NOTICE, show(words))).toEqual(NOTHING)
