@@ -5,8 +5,8 @@
  * click, and speaks of what was clicked, is an answer to it.
  *
  * `answerCommand` keeps the watch, so a platform only asks `isAnswer`, which speaks of the last click that
- * the guard has let pass. Nothing is an answer in a document that was loaded after the click: there the list
- * of posts decides, by the time of each.
+ * the guard has let pass. In a document that was loaded after the click nothing is an answer, and the list of
+ * posts decides, by the time of each; unless the platform knows the whole page for one (`blankPage`).
  */
 import { EDITABLE, textNodesOf } from '../../../page/editing.ts'
 import { all } from '../../../page/elements.ts'
