@@ -8,27 +8,45 @@ afterEach(() => void vi.restoreAllMocks())
 /** Douyin wants pictures before it opens a window. */
 const platforms = PLATFORMS.filter(({ platformKey }) => platformKey !== 'douyin')
 
+/** How often a run calls its user, which looks for an editor every two seconds and is then stopped. */
+async function callsWithin(
+  limitSeconds: number,
+  { platformKey, createAdapter }: (typeof platforms)[number],
+  address: string,
+): Promise<number> {
+  const start = Date.now()
+  let seconds = 0
+  vi.spyOn(Date, 'now').mockImplementation(() => start + seconds * 1000)
+  const stop = new AbortController()
+  const inspect = () => {
+    seconds += 2
+    if (seconds === limitSeconds) stop.abort()
+    return {}
+  }
+  const callUser = vi.fn()
+  const { request, options } = scriptedRun(
+    platformKey,
+    { inspect, 'editor-inspect': inspect },
+    { callUser, url: () => address, resumeEditor: async () => {} },
+  )
+  const forDiagnosis = { ...options, diagnosticOnly: true }
+  const execution = createAdapter(forDiagnosis).execute({ ...request, signal: stop.signal })
+  await expect(execution).rejects.toMatchObject({ code: 'EXECUTION_STOPPED' })
+  expect(seconds).toBe(limitSeconds)
+  return callUser.mock.calls.length
+}
+
 test.each(platforms)(
   'on $platformKey nobody is called to an editor that takes 14 seconds',
-  async ({ platformKey, createAdapter }) => {
-    const start = Date.now()
-    let seconds = 0
-    vi.spyOn(Date, 'now').mockImplementation(() => start + seconds * 1000)
-    const stop = new AbortController()
-    const inspect = () => {
-      seconds += 2
-      if (seconds === 14) stop.abort()
-      return {}
-    }
-    const callUser = vi.fn()
-    const { request, options } = scriptedRun(
-      platformKey,
-      { inspect, 'editor-inspect': inspect },
-      { callUser, resumeEditor: async () => {} },
-    )
-    const forDiagnosis = { ...options, diagnosticOnly: true }
-    const execution = createAdapter(forDiagnosis).execute({ ...request, signal: stop.signal })
-    await expect(execution).rejects.toMatchObject({ code: 'EXECUTION_STOPPED' })
-    expect([seconds, callUser.mock.calls.length]).toEqual([14, 0])
+  async (platform) => {
+    expect(await callsWithin(14, platform, 'about:blank')).toBe(0)
+  },
+)
+
+/** Dayu has people sign in on its first page. */
+test.each(platforms.filter(({ platformKey }) => platformKey !== 'dayu'))(
+  'on $platformKey whoever must sign in is called at once',
+  async (platform) => {
+    expect(await callsWithin(6, platform, 'https://creator.example/login')).toBe(1)
   },
 )

@@ -7,6 +7,7 @@ import {
   editorReloads,
   noteDeclaring,
   requireEmptyDraft,
+  SIGN_IN_ADDRESS,
   waitForEditor,
   withArmedImage,
 } from '../kit/draft-steps.ts'
@@ -75,8 +76,10 @@ export class CtripDraft {
     const { browser } = run
     await browser.loadEditor()
     const isOnCreatorHost = () => parseSecureAddress(browser.url())?.hostname === CTRIP.creatorHost
+    // There the cookies of an ended login would use up the reloads.
+    const isSigningIn = () => SIGN_IN_ADDRESS.test(browser.url())
     const returnToEditor = editorReloads(
-      async () => isOnCreatorHost() && browser.authenticated(),
+      async () => isOnCreatorHost() && !isSigningIn() && browser.authenticated(),
       () => browser.loadEditor(),
     )
     let composerOpened = false

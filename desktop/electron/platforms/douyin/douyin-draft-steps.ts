@@ -7,6 +7,7 @@ import {
   editorReloads,
   noteDeclaring,
   requireEmptyDraft,
+  SIGN_IN_ADDRESS,
   waitForContent,
 } from '../kit/draft-steps.ts'
 import { imageKeysToPin } from '../kit/image-keys.ts'
@@ -19,7 +20,6 @@ import { UPLOAD_FAILURES, workFailures } from './douyin-texts.ts'
 /** No plan may give a video less. */
 const VIDEO_UPLOAD_MS = 300_000
 const DIALOG_REACTION_MS = 400
-const SIGN_IN_ADDRESS = /passport|login|sso/iu
 
 export async function prepareDouyinDraft(run: DouyinRun): Promise<void> {
   const { content } = run

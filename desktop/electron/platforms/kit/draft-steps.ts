@@ -5,6 +5,8 @@ import type { AnyRun, Failure } from './adapter-run.ts'
 import type { DraftCheck, EditorInspection } from './common-commands.ts'
 import { imageKeysToPin } from './image-keys.ts'
 
+/** Of the pages on which most platforms have somebody sign in. */
+export const SIGN_IN_ADDRESS = /passport|login|sso/iu
 /** By then an editor that is only slow has come, and a page without one may want a login. */
 const SLOW_EDITOR_MS = 15_000
 /** How often a run that has landed on another of the platform's pages loads the editor anew. */
@@ -26,8 +28,8 @@ export function waitForEditor<Inspection extends Partial<EditorInspection> & { l
     if (inspection.ambiguous) run.fail(['EDITOR_AMBIGUOUS', editorAmbiguous])
     if (inspection.ready) return inspection
     await run.page.fetchLostParts()
-    const mayNeedLogin = inspection.login === true || Date.now() >= missingFrom
-    await whileMissing(inspection, mayNeedLogin ? 'login' : 'opening')
+    const isSigningIn = inspection.login === true || SIGN_IN_ADDRESS.test(run.page.url())
+    await whileMissing(inspection, isSigningIn || Date.now() >= missingFrom ? 'login' : 'opening')
     return undefined
   })
 }

@@ -1,6 +1,6 @@
 import type { PublishingStage } from '#bridge/publishing-snapshot.ts'
 import type { Receipt } from '../../publishing/adapter-contract.ts'
-import { closeGuard, editorReloads, waitForEditor } from '../kit/draft-steps.ts'
+import { closeGuard, editorReloads, SIGN_IN_ADDRESS, waitForEditor } from '../kit/draft-steps.ts'
 import { ListedResult } from '../kit/listed-result.ts'
 import { pinArticle, readPublicPage, waitForReceipt } from '../kit/result-steps.ts'
 import type { Road } from '../kit/run-adapter.ts'
@@ -18,8 +18,6 @@ import { TOUTIAO_RECHECK } from './toutiao-recheck.ts'
 import type { ToutiaoRun } from './toutiao-run.ts'
 import { ToutiaoSubmission } from './toutiao-submission.ts'
 import { FAILURES, WITHHELD_LABELS } from './toutiao-texts.ts'
-
-const SIGN_IN_ADDRESS = /passport|login|sso/iu
 
 /** After a publication the platform shows its list of articles, or a panel with a link. */
 export class ToutiaoRoad implements Road {
