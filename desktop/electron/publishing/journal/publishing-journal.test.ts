@@ -154,6 +154,8 @@ test('a post is known by its address, whichever attempt has sent it and however 
     undefined,
   ])
   await write('third', postOf(3))
+  await write('reviewed', { receiptCheckpoint: { url: 'reviewed' } })
+  expect(await journal.taskOfReceipt('owner', 'reviewed')).toBe('reviewed')
   expect([await taskOf(3), await journal.taskOfReceipt('other', `${POST_URL}1`)]).toEqual([
     'third',
     undefined,

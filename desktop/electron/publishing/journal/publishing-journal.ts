@@ -58,7 +58,7 @@ export class PublishingJournal<
   private writesBegun = 0
   private readonly listings = new Map<string, FolderListing>()
   private readonly revisions = new Map<string, number>()
-  /** By owner: the task of each published post. */
+  /** By owner: the task of each post. */
   private readonly receipts = new Map<string, Promise<Map<string, string>>>()
   /** Stays set until the host restarts: the disk no longer tells all that has happened. */
   private hasLostWrite = false
@@ -269,8 +269,9 @@ export class PublishingJournal<
 }
 
 function noteReceipt(receipts: Map<string, string>, record: unknown): void {
-  const { taskId, originalTaskId = taskId, receipt } = membersOf(record)
-  const { url } = membersOf(receipt)
+  const { taskId, originalTaskId = taskId, receipt, receiptCheckpoint } = membersOf(record)
+  // A post that is still under review has only its checkpoint.
+  const { url } = membersOf(receipt ?? receiptCheckpoint)
   if (typeof url === 'string' && typeof originalTaskId === 'string') {
     receipts.set(url, originalTaskId)
   }
