@@ -100,10 +100,15 @@ export async function readPublicPage(
 export async function keepsArticleBack(run: AnyRun): Promise<boolean> {
   run.articleHiddenSince ??= Date.now()
   if (Date.now() - run.articleHiddenSince < SLOWEST_ARTICLE_MS) return false
-  const page = await run.page.readResultState({ title: '', now: Date.now() })
-  const isLeftAlone = page !== undefined && !needsPerson(page.state)
-  if (!isLeftAlone) run.articleHiddenSince = undefined
-  return isLeftAlone
+  if (await isLeftAlone(run)) return true
+  run.articleHiddenSince = undefined
+  return false
+}
+
+/** Whether the page has arrived and wants nothing of a person. */
+export async function isLeftAlone({ page }: AnyRun): Promise<boolean> {
+  const seen = await page.readResultState({ title: '', now: Date.now() })
+  return seen !== undefined && !needsPerson(seen.state)
 }
 
 /**

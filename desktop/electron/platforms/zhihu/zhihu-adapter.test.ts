@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { onlyLooks, traitsOf } from '../../publishing/window/command-traits.ts'
 import { scriptedRun } from '../kit/testing.ts'
 import { ZHIHU_TRAITS } from './zhihu-commands.ts'
@@ -79,4 +79,55 @@ test('the same text under another article’s address is no receipt', async () =
   await vi.waitFor(() => expect(onReceiptCandidate).toHaveBeenCalled())
   stop.abort()
   expect(await ending).toMatchObject({ code: 'EXECUTION_STOPPED' })
+})
+
+test.each([
+  ['by itself, it is left to the follow-up', { automatic: true }, 'normal', 1],
+  ['by hand, it stays', { automatic: false }, 'normal', 10],
+  ['past a challenge, it stays', { automatic: true }, 'verification', 10],
+])('of a run whose article is under review: %s', async (_how, given, state, endsAfter) => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const startedAt = Date.now()
+  const minutes = () => Math.floor((Date.now() - startedAt) / 60_000)
+  let address = `${ARTICLE}/edit`
+  const { request, options } = scriptedRun(
+    'zhihu',
+    {
+      inspect: { ready: true, empty: true, draftId: '7' },
+      fill: { filled: true },
+      check: { ready: true, matches: true, titleMatches: true, markers: [] },
+      'submit-target': { ready: true, step: 'publish' },
+      guard({ allowConfirm }) {
+        if (allowConfirm) address = ARTICLE
+        return { installed: true }
+      },
+      intent: ({ nonce }) => (address === ARTICLE ? { nonce } : {}),
+      public: { matches: false },
+    },
+    {
+      url: () => address,
+      reloadDraft: async () => {},
+      clickCommand: async () => ({ clicked: true }),
+      async readResultState() {
+        return { state }
+      },
+    },
+  )
+  const adapter = new ZhihuPublishingAdapter({
+    ...options,
+    timeoutMs: 24 * 60 * 60_000,
+    saveWaitMs: 0,
+    async probePublic() {
+      return minutes() < 10 ? null : { matches: true, url: ARTICLE }
+    },
+  })
+  const onStage = (stage: string) => stage === 'verifying' && vi.advanceTimersByTime(5000)
+  const article = { ...request.article, contentHash: CONTENT_HASH }
+  const onReceiptCandidate = async () => {}
+  const end = await adapter
+    .execute({ ...request, article, onStage, onReceiptCandidate, ...given })
+    .catch((error: unknown) => error)
+  expect(minutes()).toBe(endsAfter)
+  expect(end).toMatchObject(endsAfter === 10 ? { url: ARTICLE } : { code: 'ZH_REVIEW_PENDING' })
 })
