@@ -154,7 +154,7 @@ test('a post is known by its address, whichever attempt has sent it and however 
     undefined,
   ])
   await write('third', postOf(3))
-  await write('reviewed', { receiptCheckpoint: { url: 'reviewed' } })
+  await write('reviewed', { receiptCheckpoint: { platformKey: 'csdn', url: 'reviewed' } })
   expect(await journal.taskOfReceipt('owner', 'reviewed')).toBe('reviewed')
   expect([await taskOf(3), await journal.taskOfReceipt('other', `${POST_URL}1`)]).toEqual([
     'third',

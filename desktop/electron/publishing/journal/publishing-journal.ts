@@ -1,6 +1,7 @@
 import { isAbsolute, join, sep } from 'node:path'
 import { isPublishId } from '#bridge/identifiers.ts'
-import { isRecord } from '#bridge/shapes.ts'
+import { UNLISTED_PLATFORMS } from '#bridge/platform-abilities.ts'
+import { isRecord, oneOf } from '#bridge/shapes.ts'
 import { sha256 } from '../../core/digest.ts'
 import { membersOf } from '../../core/foreign-data.ts'
 import { KeyedChain } from '../../core/keyed-chain.ts'
@@ -28,6 +29,7 @@ export interface PublishingJournalOptions {
 }
 
 const TEXT_LIMIT_BYTES = 6 * 1024 * 1024
+const isUnlisted = oneOf(UNLISTED_PLATFORMS)
 const MAX_LOCAL_TASKS = 5000
 const PROBES_AT_ONCE = 32
 const MAX_SCOPE_HASHES = 64
@@ -270,8 +272,9 @@ export class PublishingJournal<
 
 function noteReceipt(receipts: Map<string, string>, record: unknown): void {
   const { taskId, originalTaskId = taskId, receipt, receiptCheckpoint } = membersOf(record)
-  // A post that is still under review has only its checkpoint.
-  const { url } = membersOf(receipt ?? receiptCheckpoint)
+  // Where no list tells of a post, only this names one that is still under review.
+  const { platformKey, url: submitted } = membersOf(receiptCheckpoint)
+  const { url = isUnlisted(platformKey) ? submitted : undefined } = membersOf(receipt)
   if (typeof url === 'string' && typeof originalTaskId === 'string') {
     receipts.set(url, originalTaskId)
   }
