@@ -13,6 +13,7 @@ async function callsWithin(
   limitSeconds: number,
   { platformKey, createAdapter }: (typeof platforms)[number],
   address: string,
+  inspection = {},
 ): Promise<number> {
   const start = Date.now()
   let seconds = 0
@@ -21,7 +22,7 @@ async function callsWithin(
   const inspect = () => {
     seconds += 2
     if (seconds === limitSeconds) stop.abort()
-    return {}
+    return inspection
   }
   const callUser = vi.fn()
   const { request, options } = scriptedRun(
@@ -50,3 +51,9 @@ test.each(platforms.filter(({ platformKey }) => platformKey !== 'dayu'))(
     expect(await callsWithin(6, platform, 'https://creator.example/login')).toBe(1)
   },
 )
+
+test('a sign-in page is also known by what it shows', async () => {
+  const zhihu = platforms.find(({ platformKey }) => platformKey === 'zhihu')!
+  const address = 'https://www.zhihu.com/signin'
+  expect(await callsWithin(6, zhihu, address, { login: true })).toBe(1)
+})

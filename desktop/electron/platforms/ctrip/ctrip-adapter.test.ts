@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { CTRIP_EDITOR } from '../../accounts/login-rules/platform-editors.ts'
 import { sha256 } from '../../core/digest.ts'
+import { CTRIP } from '../../core/settings/platforms.ts'
 import { canonicalJson } from '../../publishing/content/content-hash.ts'
 import type { PublishingMaterials } from '../../publishing/content/publishing-materials.ts'
 import { scriptedRun } from '../kit/testing.ts'
@@ -48,6 +49,24 @@ test('on a sign-in page the run only looks', async () => {
   })
   const done = new CtripPublishingAdapter({ ...options, diagnosticOnly: true }).execute(request)
   await expect(done).rejects.toMatchObject({ code: 'CTRIP_DRAFT_NOT_EMPTY' })
+})
+
+test('whoever takes long to sign in still gets back to the editor', async () => {
+  let looks = 0
+  let loads = 0
+  const path = () => (looks < 6 ? 'login?back=home' : 'home?from=login')
+  const { request, options } = scriptedRun(
+    'ctrip',
+    { ...EDITOR, inspect: () => ({ login: ++looks < 6, ready: loads > 1, empty: false }) },
+    {
+      url: () => `https://${CTRIP.creatorHost}/${path()}`,
+      authenticated: async () => true,
+      loadEditor: async () => void (loads += 1),
+    },
+  )
+  const done = new CtripPublishingAdapter({ ...options, diagnosticOnly: true }).execute(request)
+  await expect(done).rejects.toMatchObject({ code: 'CTRIP_DRAFT_NOT_EMPTY' })
+  expect([looks, loads]).toEqual([7, 2])
 })
 
 /** An article with its facts, as a note without pictures. */

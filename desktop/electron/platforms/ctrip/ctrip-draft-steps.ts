@@ -75,11 +75,13 @@ export class CtripDraft {
     const { run } = this
     const { browser } = run
     await browser.loadEditor()
-    const isOnCreatorHost = () => parseSecureAddress(browser.url())?.hostname === CTRIP.creatorHost
-    // There the cookies of an ended login would use up the reloads.
-    const isSigningIn = () => SIGN_IN_ADDRESS.test(browser.url())
+    const isLedAstray = (): boolean => {
+      const { hostname, pathname = '' } = parseSecureAddress(browser.url()) ?? {}
+      // On a sign-in page the cookies of an ended login would use up the reloads.
+      return hostname === CTRIP.creatorHost && !SIGN_IN_ADDRESS.test(pathname)
+    }
     const returnToEditor = editorReloads(
-      async () => isOnCreatorHost() && !isSigningIn() && browser.authenticated(),
+      async () => isLedAstray() && browser.authenticated(),
       () => browser.loadEditor(),
     )
     let composerOpened = false
