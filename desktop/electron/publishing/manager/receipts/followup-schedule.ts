@@ -17,6 +17,8 @@ const isPassingCode = oneOf([
   'SESSION_CHANGED',
   'JOURNAL_WRITE_FAILED',
   'JOURNAL_READ_FAILED',
+  // The task has changed during the look, be it by its user's word that the review goes on.
+  'PUBLISH_STATE_CONFLICT',
 ])
 const isPassingCreatorReason = oneOf([
   'creator-manager-pending',

@@ -222,13 +222,13 @@ describe('a recheck', () => {
     })
   })
 
-  test.each<[string, Error, string]>([
-    ['DY_LOAD_FAILED', publishError('DY_LOAD_FAILED', '读取失败'), 'waiting'],
-    ['DYC_LOAD_FAILED', publishError('DYC_LOAD_FAILED', '读取失败'), 'paused'],
-    ['INVALID_SERVER_RESPONSE', publishError('INVALID_SERVER_RESPONSE', '响应无效'), 'waiting'],
-    ['RESULT_RECHECK_FAILED', new DOMException('The time is up', 'TimeoutError'), 'waiting'],
-    ['ERR_FAILED', Object.assign(new Error('no page'), { code: 'ERR_FAILED' }), 'waiting'],
-  ])('that fails with %s is %s, and gives the input back', async (code, error, state) => {
+  test.each<[string, string, Error]>([
+    ['DY_LOAD_FAILED', 'waiting', publishError('DY_LOAD_FAILED', '读取失败')],
+    ['DYC_LOAD_FAILED', 'paused', publishError('DYC_LOAD_FAILED', '读取失败')],
+    ['INVALID_SERVER_RESPONSE', 'waiting', publishError('INVALID_SERVER_RESPONSE', '响应无效')],
+    ['RESULT_RECHECK_FAILED', 'waiting', new DOMException('The time is up', 'TimeoutError')],
+    ['ERR_FAILED', 'waiting', Object.assign(new Error('no page'), { code: 'ERR_FAILED' })],
+  ])('that fails with %s is %s, and gives the input back', async (code, state, error) => {
     const { recheck, status, manager } = await rechecked(({ withNavigationInput }) =>
       withNavigationInput(() => Promise.reject(error)),
     )
@@ -237,21 +237,31 @@ describe('a recheck', () => {
     await manager.executionSlot.acquire('another', new AbortController().signal)
   })
 
-  test.each<[string, (scene: Awaited<ReturnType<typeof rechecked>>) => unknown, string]>([
+  test.each<[string, string, string, (scene: Awaited<ReturnType<typeof rechecked>>) => unknown]>([
     [
       'the task',
-      ({ task }) => (task.updatedAt = '2026-03-04T04:00:00.000Z'),
+      'waiting',
       'PUBLISH_STATE_CONFLICT',
+      ({ task }) => (task.updatedAt = '2026-03-04T04:00:00.000Z'),
     ],
-    ['the login', ({ authorize }) => authorize(), 'CREDENTIAL_CHANGED'],
-    ['the binding', ({ service }) => service.store.platformAccounts.clear(), 'CREDENTIAL_CHANGED'],
-  ])('proves nothing when %s changes under it', async (_name, change, code) => {
+    ['the login', 'paused', 'CREDENTIAL_CHANGED', ({ authorize }) => authorize()],
+    [
+      'the binding',
+      'paused',
+      'CREDENTIAL_CHANGED',
+      ({ service }) => service.store.platformAccounts.clear(),
+    ],
+  ])('proves nothing when %s changes under it, and is %s', async (_name, state, code, change) => {
     const scene = await rechecked(async ({ record }): Promise<Receipt> => {
       await change(scene)
       return receiptOf(record.claim!)
     })
     await scene.recheck()
-    expect(await scene.status()).toMatchObject({ phase: 'uncertain', resultCheck: { code } })
+    expect(await scene.status()).toMatchObject({
+      phase: 'uncertain',
+      receiptFollowup: { state },
+      resultCheck: { code },
+    })
     expect(scene.steps.count('send complete')).toBe(0)
   })
 
