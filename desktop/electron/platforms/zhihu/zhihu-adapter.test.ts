@@ -82,14 +82,15 @@ test('the same text under another article’s address is no receipt', async () =
 })
 
 test.each([
-  ['by itself, it is left to the follow-up', { automatic: true }, 'normal', 1],
-  ['by hand, it stays', { automatic: false }, 'normal', 10],
-  ['past a challenge, it stays', { automatic: true }, 'verification', 10],
-])('of a run whose article is under review: %s', async (_how, given, state, endsAfter) => {
+  ['by itself, it is left to the follow-up', { automatic: true }, 0, 1],
+  ['by hand, it stays', { automatic: false }, 0, 10],
+  ['past a challenge, it stays', { automatic: true }, 10, 10],
+  ['once that is solved, it has its time anew', { automatic: true }, 2.5, 3],
+])('of a run whose article is under review: %s', async (_how, given, solvedAfter, endsAfter) => {
   vi.useFakeTimers({ toFake: ['Date'] })
   onTestFinished(() => void vi.useRealTimers())
   const startedAt = Date.now()
-  const minutes = () => Math.floor((Date.now() - startedAt) / 60_000)
+  const minutes = () => (Date.now() - startedAt) / 60_000
   let address = `${ARTICLE}/edit`
   const { request, options } = scriptedRun(
     'zhihu',
@@ -110,7 +111,7 @@ test.each([
       reloadDraft: async () => {},
       clickCommand: async () => ({ clicked: true }),
       async readResultState() {
-        return { state }
+        return { state: minutes() < solvedAfter ? 'verification' : 'normal' }
       },
     },
   )
@@ -128,6 +129,6 @@ test.each([
   const end = await adapter
     .execute({ ...request, article, onStage, onReceiptCandidate, ...given })
     .catch((error: unknown) => error)
-  expect(minutes()).toBe(endsAfter)
+  expect(Math.floor(minutes())).toBe(endsAfter)
   expect(end).toMatchObject(endsAfter === 10 ? { url: ARTICLE } : { code: 'ZH_REVIEW_PENDING' })
 })

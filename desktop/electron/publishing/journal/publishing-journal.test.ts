@@ -156,6 +156,8 @@ test('a post is known by its address, whichever attempt has sent it and however 
   await write('third', postOf(3))
   await write('reviewed', { receiptCheckpoint: { platformKey: 'csdn', url: 'reviewed' } })
   expect(await journal.taskOfReceipt('owner', 'reviewed')).toBe('reviewed')
+  await write('listed', { receiptCheckpoint: { platformKey: 'bilibili', url: 'listed' } })
+  expect(await journal.taskOfReceipt('owner', 'listed')).toBeUndefined()
   expect([await taskOf(3), await journal.taskOfReceipt('other', `${POST_URL}1`)]).toEqual([
     'third',
     undefined,

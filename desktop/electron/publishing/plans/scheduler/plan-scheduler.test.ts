@@ -161,10 +161,12 @@ const unknown: Changes = () => ({ error: '未确认（ZH_PUBLICATION_UNCONFIRMED
 const seen: Changes = (confirmedAt) => ({
   manualResult: { result: 'reviewing', confirmedBy: OWNER, confirmedAt },
 })
+const seenBefore: Changes = () => seen(new Date(0).toISOString())
 
 test.each<[string, number, string, Changes, boolean]>([
   ['under review', 12, 'waiting', reviewed, true],
   ['that the user has seen under review', 12, 'waiting', seen, true],
+  ['that the user had seen under review before it changed', 12, 'waiting', seenBefore, false],
   ['under review for too long', 24, 'waiting', reviewed, false],
   ['that nobody looks for any more', 12, 'paused', reviewed, false],
   ['of unknown fate', 12, 'waiting', unknown, false],
