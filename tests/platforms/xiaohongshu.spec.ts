@@ -326,6 +326,8 @@ test('after a crash the note is proved from its checkpoint, without a write or a
   await first.stop('SIGKILL')
   sites.faults.clear()
   const writes = content.writingRequests.length
+  // The client itself looks for no archived task, and would be in the way here.
+  Object.assign(task.row, { archivedAt: new Date().toISOString() })
 
   const second = await startSignedIn()
   variants.add('autosaves')
