@@ -72,6 +72,7 @@ export function ArticleBodyEditor({
           ariaLabel={label}
           toolbarLabel={`${label}格式`}
           headingLevels={ALL_HEADINGS}
+          keepsLinks
           placeholder="输入正文，可用上方工具栏设置标题、列表、引用、对齐和配图。"
           onRequestImage={() => setChoosingImage(true)}
         />
