@@ -81,6 +81,7 @@ function ArticleKeyCard() {
         send: () => ConsoleApi.saveArticleSettings(key).then(settings.replace),
         holds: (stored) =>
           stored?.source === 'saved' &&
+          !stored.unavailable &&
           stored.articleApiKeyPrefix !== '' &&
           key.startsWith(stored.articleApiKeyPrefix),
       })

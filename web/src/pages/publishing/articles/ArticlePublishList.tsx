@@ -35,7 +35,7 @@ export function ArticlePublishList(context: ArticleRowContext) {
   )
   const sorted = useMemo(() => sortArticleRows(rows, sort), [rows, sort])
   const shown = useMemo(() => {
-    const wanted = search.toLowerCase()
+    const wanted = search.trim().toLowerCase()
     const onPlatform = accounts.filter(({ platformKey }) => platformKey === platform)
     return sorted.filter(
       (row) =>
