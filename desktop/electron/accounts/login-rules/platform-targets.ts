@@ -38,8 +38,6 @@ interface LoginTraits {
   readonly cookiesProveLogin: boolean
   /** Its own server or page tells whose login it is, which cookies do on few platforms. */
   readonly namesAccount: boolean
-  /** It renews a login while that is used, and what is stored must follow. */
-  readonly renewsLogin: boolean
   /**
    * What its sign-in page says of a login. Where it wrongly counts as "ended", good logins get lost: some
    * platforms pass through it to renew one, or keep its address after the creator home has appeared.
@@ -91,20 +89,17 @@ export const PLATFORM_AUTH_TARGETS: Readonly<Record<PlatformKey, PlatformAuthTar
     baijiahao: target(BAIJIAHAO, {
       cookiesProveLogin: true,
       namesAccount: true,
-      renewsLogin: true,
       signInPage: 'may-renew',
       leavesHttps: true,
     }),
     toutiao: target(TOUTIAO, {
       cookiesProveLogin: true,
       namesAccount: true,
-      renewsLogin: false,
       signInPage: 'ended',
     }),
     dayu: target(DAYU, {
       cookiesProveLogin: false,
       namesAccount: true,
-      renewsLogin: true,
       signInPage: 'ended',
       loginWindow: { width: 1100, height: 760, minWidth: 900, minHeight: 620 },
     }),
@@ -112,14 +107,12 @@ export const PLATFORM_AUTH_TARGETS: Readonly<Record<PlatformKey, PlatformAuthTar
       entry: '/home?from=gate',
       cookiesProveLogin: false,
       namesAccount: false,
-      renewsLogin: false,
       signInPage: 'ended',
     }),
     wechat_mp: target(WECHAT_MP, {
       home: '/cgi-bin/home',
       cookiesProveLogin: false,
       namesAccount: false,
-      renewsLogin: true,
       signInPage: 'ended',
       admitsOnlyMembers: true,
     }),
@@ -127,13 +120,11 @@ export const PLATFORM_AUTH_TARGETS: Readonly<Record<PlatformKey, PlatformAuthTar
       login: '/creator',
       cookiesProveLogin: true,
       namesAccount: true,
-      renewsLogin: true,
       signInPage: 'ended',
     }),
     xiaohongshu: target(XIAOHONGSHU, {
       cookiesProveLogin: true,
       namesAccount: true,
-      renewsLogin: false,
       signInPage: 'ended',
       loginLimitMs: 60 * 60_000,
     }),
@@ -143,32 +134,27 @@ export const PLATFORM_AUTH_TARGETS: Readonly<Record<PlatformKey, PlatformAuthTar
       home: '/home/home',
       cookiesProveLogin: true,
       namesAccount: false,
-      renewsLogin: false,
       signInPage: 'ended',
     }),
     bilibili: target(BILIBILI, {
       cookiesProveLogin: true,
       namesAccount: false,
-      renewsLogin: false,
       signInPage: 'ended',
     }),
     netease: target(NETEASE, {
       login: '/#/',
       cookiesProveLogin: true,
       namesAccount: false,
-      renewsLogin: false,
       signInPage: 'may-keep-address',
     }),
     csdn: target(CSDN, {
       cookiesProveLogin: true,
       namesAccount: false,
-      renewsLogin: false,
       signInPage: 'ended',
     }),
     douyin: target(DOUYIN, {
       cookiesProveLogin: false,
       namesAccount: false,
-      renewsLogin: false,
       signInPage: 'ended',
     }),
   })
