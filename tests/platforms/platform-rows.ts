@@ -35,8 +35,6 @@ export interface PlatformRow {
   fields?: object
   /** The list of posts that follows a publication. Without one, only a post's own page tells of it. */
   list?: string
-  /** A run reloads the list until the review has ended, instead of leaving that to the follow-up. */
-  staysThroughReview?: boolean
   /** The client finds a post by itself although the editor never heard of it. */
   findsLostPost?: boolean
   /** Whatever draft it restores is cleared, and the article written in its place. */
@@ -186,7 +184,6 @@ export const PLATFORM_ROWS: readonly PlatformRow[] = [
     replacesOldDraft: true,
     confirms: true,
     lastStep: 'publish-without-notification',
-    staysThroughReview: true,
     variants: [
       { of: ['image-dialog', 'service-account', 'lands-on-history'], wish: { images: 2 } },
       { of: ['home-link'] },
@@ -202,7 +199,6 @@ export const PLATFORM_ROWS: readonly PlatformRow[] = [
     fields: { advertise: false, publishWeitoutiao: false, toutiaoFirst: false },
     list: '/profile_v4/graphic/articles',
     replacesOldDraft: true,
-    staysThroughReview: true,
     changeNotice: '文章已变化',
     variants: [
       { of: ['cover-by-upload', 'notice-first', 'empty-redirect'], wish: { images: 1 } },

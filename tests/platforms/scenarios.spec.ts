@@ -233,7 +233,6 @@ for (const row of PLATFORM_ROWS) {
         const { task, execution, post } = submitted
         if (row.list) {
           await execution.until({ stage: 'pending-review' })
-          if (row.staysThroughReview) return submitted
           await letTimePass(clock, () => task.row.status === 'uncertain')
           const failure = { code: `${errorPrefix}_REVIEW_PENDING` }
           await expectEnd(execution, { phase: 'uncertain', failure })
@@ -260,15 +259,12 @@ for (const row of PLATFORM_ROWS) {
       await scenario('review-rejected', async () => {
         const { task, execution, post } = await submitForReview()
         post.review = 'rejected'
-        if (row.staysThroughReview) {
-          await letTimePass(clock, () => task.row.status === 'uncertain')
-          const code = expect.stringMatching(/_PLATFORM_REVIEW_(?:REJECTED|UNCONFIRMED)$/u)
-          await expectEnd(execution, { phase: 'uncertain', failure: { code } })
-        } else if (row.list) {
+        if (row.list) {
           await letTimePass(clock, async () => /未通过/u.test((await execution.status()).message))
         } else if (row.unconfirmed) {
           await letTimePass(clock, () => task.row.status === 'uncertain')
-          await expectEnd(execution, { phase: 'uncertain', failure: { code: row.unconfirmed } })
+          const failure = { code: `${errorPrefix}_REVIEW_PENDING` }
+          await expectEnd(execution, { phase: 'uncertain', failure })
         } else {
           expect(await execution.close()).toMatchObject({ phase: 'uncertain' })
         }

@@ -22,7 +22,6 @@ export const BAIJIAHAO_TEXTS: PickerTexts = {
   finalGuard: '百家号页面已变化，未允许正式提交',
   submitAmbiguous: '发现多个百家号发布按钮，未自动点击',
   submitTargetUnavailable: '百家号发布目标已变化，未重试点击',
-  resultTargetChanged: '百家号结果链接已变化，请核对平台结果',
   reviewRejected: '百家号本篇审核未通过，请查看平台原因；不会重复投稿',
   publicationUnconfirmed:
     '尚未核对到标题和正文一致的百家号公开文章；平台待审核或提交结果不明时不会记为发布成功',

@@ -22,7 +22,6 @@ export const BILIBILI_TEXTS: PickerTexts = {
   finalGuard: 'B站专栏页面已变化，未允许正式提交',
   submitAmbiguous: '发现多个B站专栏发布按钮，未自动点击',
   submitTargetUnavailable: 'B站专栏发布目标已变化，未重试点击',
-  resultTargetChanged: 'B站专栏结果链接已变化，请核对平台结果',
   reviewRejected: 'B站专栏本篇审核未通过，请查看平台原因；不会重复投稿',
   publicationUnconfirmed:
     '尚未核对到标题和正文一致的B站专栏公开文章；平台待审核或提交结果不明时不会记为发布成功',

@@ -15,7 +15,6 @@ export const DAYU_TEXTS: StagedTexts = {
   finalGuard: '大鱼号页面已变化，未允许正式提交',
   submitAmbiguous: '发现多个大鱼号发布按钮，未自动点击',
   submitTargetUnavailable: '大鱼号发布目标已变化，未重试点击',
-  resultTargetChanged: '大鱼号结果链接已变化，请核对平台结果',
   publicationUnconfirmed:
     '尚未核对到标题和正文一致的大鱼号公开文章；平台待审核或提交结果不明时不会记为发布成功',
   timeout: '大鱼号操作等待已超时，请核对平台结果后处理任务',

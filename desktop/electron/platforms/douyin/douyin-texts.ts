@@ -47,7 +47,6 @@ export function workFailures(kind: MediaKind) {
       `未能勾选${label} AI 生成声明，请在窗口中核对声明后重试`,
     ],
     foreignWork: ['REVIEW_REQUIRED', `未确认此${label}作品来自当前发布流程，请核对平台结果`],
-    linkChanged: ['REVIEW_REQUIRED', `${label}发布结果链接已变化，请核对平台结果`],
   } as const satisfies Record<string, Failure>
 }
 

@@ -48,7 +48,6 @@ export const FAILURES = {
     'AI_DECLARATION_UNAVAILABLE',
     '网易号AI声明未能完成，请在声明栏选择“内容由AI生成”后重试',
   ],
-  resultLinkChanged: ['RESULT_TARGET_UNAVAILABLE', '网易号公开结果链接已变化，请核对平台结果'],
 } as const satisfies Record<string, Failure>
 
 export function titleTooLong(maximum: number): Failure {

@@ -20,7 +20,6 @@ export function sohuRoad(run: SohuRun, options: SohuRoadOptions): Road {
     isAmongArticles,
     isList: (address) => creatorPath(address) === LIST_PATH,
     foreignPost: FOREIGN_POST,
-    resultLinkChanged: FAILURES.resultLinkChanged,
     probePublic: options.probePublic ?? probeSohuPublic,
     makeDraft: () => prepareSohuDraft(run),
     draftStage: () => draftStage(run),

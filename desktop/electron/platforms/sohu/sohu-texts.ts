@@ -77,5 +77,4 @@ export const FAILURES = {
   noCoverInput: ['COVER_INPUT_UNAVAILABLE', '搜狐封面面板未提供唯一的原生上传入口'],
   coverNotUploaded: ['COVER_UPLOAD_FAILED', '搜狐封面图片尚未上传完成'],
   coverNotApplied: ['COVER_UPLOAD_FAILED', '搜狐封面图片尚未应用到文章'],
-  resultLinkChanged: ['RESULT_TARGET_UNAVAILABLE', '搜狐公开结果链接已变化，请核对平台结果'],
 } satisfies Record<string, Failure>

@@ -15,7 +15,6 @@ export const WECHAT_MP_TEXTS = {
   finalGuard: '公众号页面已变化，未允许正式提交',
   submitAmbiguous: '发现多个公众号发布按钮，未自动点击',
   submitTargetUnavailable: '公众号发布目标已变化，未重试点击',
-  resultTargetChanged: '公众号结果链接已变化，请核对平台结果',
   reviewRejected: '公众号本篇审核未通过或已撤回，请查看平台原因；不会重复发表',
   publicationUnconfirmed:
     '尚未核对到标题和正文一致的公众号公开文章；平台待审核或提交结果不明时不会记为发布成功',
@@ -60,7 +59,6 @@ export const FAILURES = {
   ],
   statementChanged: ['DECLARATION_TARGET_CHANGED', '公众号发布声明入口已变化，请在保留窗口确认'],
   unknownResultStep: ['RESULT_TARGET_CHANGED', '公众号结果导航无法识别，请核对平台结果'],
-  resultLinkChanged: ['RESULT_TARGET_CHANGED', WECHAT_MP_TEXTS.resultTargetChanged],
   rejected: ['PLATFORM_REVIEW_REJECTED', WECHAT_MP_TEXTS.reviewRejected],
   foreignPost: ['REVIEW_REQUIRED', '未确认此文章来自当前发布流程，请核对平台结果'],
   neverMatched: [

@@ -28,7 +28,6 @@ export interface StagedTexts extends RunTexts {
   contentDiffers: string
   notDeclared: string
   submitAmbiguous: string
-  resultTargetChanged: string
   /** Without it a rejection on the list keeps the code that its reader gave it. */
   reviewRejected?: string
 }
