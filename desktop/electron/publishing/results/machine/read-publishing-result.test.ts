@@ -243,6 +243,27 @@ describe('the end of the time', () => {
     })
   })
 
+  test('so is one that a row has led to', async () => {
+    const detailUrl = 'https://www.zhihu.com/detail'
+    const window = new PaperWindow({
+      [LIST]: listed('published-record'),
+      [detailUrl]: { state: 'verification' },
+    })
+    const openWindow: ResultReadOptions['openWindow'] = async (_options, { beforeNavigate }) => {
+      window.openRecheckResult = async () => {
+        await beforeNavigate?.(detailUrl)
+        await window.load(detailUrl)
+        return true
+      }
+      return window
+    }
+    const row = listedPlatform({ detail: (address) => (address === detailUrl ? POST : null) })
+    expect(await read(window, { openWindow }, row)).toMatchObject({
+      answer: pending('verification'),
+      steps: [`0 ${LIST}`, `0 ${detailUrl}`, '50 closed'],
+    })
+  })
+
   test.each([
     [
       'with the observation, the last state is the answer',
@@ -252,7 +273,7 @@ describe('the end of the time', () => {
     [
       'a list that could never be read has not "not found" the post',
       undefined,
-      'ZH_RECHECK_TIMEOUT',
+      pending('read-unavailable'),
     ],
   ] as const)('%s', async (_behaviour, page, answer) => {
     const window = new PaperWindow({ [LIST]: page })
