@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { PlatformKey } from '#bridge/platforms.ts'
 import type { PageResultSource } from '../../publishing/results/result-source.ts'
+import { LIST, listedPlatform, PaperWindow } from '../../publishing/results/testing.ts'
 import type { AnyRun } from './adapter-run.ts'
 import { ListedResult } from './listed-result.ts'
 
@@ -30,4 +31,28 @@ test.each<[PlatformKey, string, boolean]>([
   vi.setSystemTime(Date.now() + 6000)
   expect(await listed.goToList()).toBe(isLeft)
   expect(load).toHaveBeenCalledTimes(isLeft ? 1 : 0)
+})
+
+test('a click on a row that opens nothing gives the turn back', async () => {
+  const row = { state: 'published-record', titleMatched: true, submittedAt: Date.now() } as const
+  const page = new PaperWindow({ [LIST]: row })
+  const ended = new AbortController()
+  const steps: string[] = []
+  page.openRecheckResult = async () => steps.push('click') === 0
+  const readResultState = page.readResultState.bind(page)
+  page.readResultState = () => {
+    if (steps.includes('click')) ended.abort()
+    return readResultState()
+  }
+  const run = {
+    options: { ...page.options(), article: { title: '标题' }, automatic: true },
+    timing: { timeoutMs: 60_000, pollMs: 1 },
+    signal: ended.signal,
+    stage: (stage: string) => steps.push(stage),
+    page,
+  } as unknown as AnyRun
+  const listed = new ListedResult(run, listedPlatform())
+  listed.noteGrant()
+  await expect(listed.read()).rejects.toThrow()
+  expect(steps).toEqual(['result-link', 'click', 'result-link'])
 })

@@ -108,6 +108,34 @@ test('a post that the list shows rejected is left to the follow-up, and not sent
   expect(clicks).toBe(1)
 })
 
+test('a link that goes while the run waits for its turn leaves the address of the post', async () => {
+  const url = 'https://www.163.com/dy/article/ABCDEFGH12345678.html'
+  let nonce: unknown
+  const { log, request, options } = scriptedRun(
+    'netease',
+    {
+      inspect: { ready: true, empty: true },
+      fill: { filled: true },
+      check: { titleMatches: true, markers: [], matches: true, imageKeys: [] },
+      fields: { ready: true },
+      guard: (input) => ({ installed: Boolean((nonce = input.nonce)) }),
+      intent: () => (log.includes('submit-target') ? { nonce } : {}),
+      'submit-target': { ready: true, step: 'editor:发布' },
+      'result-link': { url },
+      'result-target': { ready: true },
+    },
+    {
+      clickCommand: async (name: string) => ({
+        clicked: log.push(name) > 0 && name !== 'result-target',
+      }),
+    },
+  )
+  const probePublic = async () => ({ url, matches: true })
+  const adapter = new NeteasePublishingAdapter({ ...options, probePublic })
+  expect(await adapter.execute(request)).toEqual({ url, contentHash: 'hash' })
+  expect(log).toContain('result-target')
+})
+
 test('only posts since the click of a person are theirs, however long ago it was permitted', async () => {
   const stop = new AbortController()
   const started = Date.now()

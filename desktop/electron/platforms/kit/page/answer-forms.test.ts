@@ -252,6 +252,7 @@ test.each([
   ['请再次确认封面', true],
   ['发布成功', false],
   ['提交成功后可见', false],
+  [`今日已成功发布2篇，还可发布3篇 ${link(9)}`, false],
   ['网络异常，请重新发布', false],
   ['请再次发布', false],
 ])('a dialog with the publish button and “%s” asks before anything is sent: %s', (text, asks) => {

@@ -56,6 +56,13 @@ test('a click is trusted, single, and goes where the control is after the window
   await expect.poll(() => clicksOf(browser)).toEqual([[true, 320, 210]])
 })
 
+test('a control under a dialog that still fades is clicked once it is free', async () => {
+  const fading = `if (Date.now() < (globalThis.freeAt ??= Date.now() + 200)) return { reason: 'obscured' }`
+  const commandFunction = TARGET.replace('{', `{ ${fading}`)
+  const browser = await openEditor(undefined, { show: false, commandFunction })
+  expect(await click(browser)).toMatchObject({ clicked: true })
+})
+
 test("another platform's command is refused before anything happens", async () => {
   const beforeCommand = vi.fn()
   const browser = await openEditor({ beforeCommand }, { show: false })
