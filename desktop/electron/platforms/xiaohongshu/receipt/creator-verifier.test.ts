@@ -66,6 +66,10 @@ test.each<[string, CentreChanges]>([
   ['request-frame-mismatch', { event: { frameId: 'inner' } }],
   ['document-changed', { onEditPage: (page) => page.navigate(MANAGER) }],
   ['creator-disconnected', { onEditPage: (page) => page.debugger.emit('detach') }],
+  [
+    'creator-page-left',
+    { onEditPage: (page) => page.isPrevented('will-redirect', { url: `${CREATOR_ORIGIN}/login` }) },
+  ],
 ])('%s ends it', async (creatorReason, changes) => {
   await expect(verification(changes).outcome).rejects.toMatchObject({
     code: 'XHS_PUBLICATION_UNCONFIRMED',

@@ -3,6 +3,7 @@ import type { WebContents } from 'electron'
 import { callIsolated } from '../../../core/isolated-world.ts'
 import { XIAOHONGSHU } from '../../../core/settings/platforms.ts'
 import { createPublishingWindow } from '../../../publishing/window/publishing-window.ts'
+import { LOOKS_AT_RESULT } from '../../../publishing/window/command-traits.ts'
 import type {
   PublishingWindow,
   PublishingWindowOptions,
@@ -31,7 +32,11 @@ export async function openReadOnlyWindow(
     errorPrefix: 'XHS_RECOVERY',
     pageCommandSlot: false,
     commandFunction: MANAGER_ISOLATED_COMMANDS['creator-manager-read'],
-    commands: XIAOHONGSHU_TRAITS,
+    commands: {
+      ...XIAOHONGSHU_TRAITS,
+      // Nobody is called to a challenge in a hidden window. The next look comes later.
+      ...(options.show === false && { 'creator-published-tab-target': LOOKS_AT_RESULT }),
+    },
     commandHosts: [XIAOHONGSHU.creatorHost],
     isolatedCommands: MANAGER_ISOLATED_COMMANDS,
     gateNavigation: () => true,

@@ -16,6 +16,7 @@ import {
 import type { PublishingManagerOptions, RecheckCommand, ResultRules } from '../manager-contract.ts'
 
 const MINUTE_MS = 60_000
+const UNCONFIRMED = 'XHS_PUBLICATION_UNCONFIRMED'
 
 /** A host whose executions click, name their post and then lose sight of it. */
 async function afterLostPost(
@@ -228,6 +229,16 @@ describe('a recheck', () => {
     ['INVALID_SERVER_RESPONSE', 'waiting', publishError('INVALID_SERVER_RESPONSE', '响应无效')],
     ['RESULT_RECHECK_FAILED', 'waiting', new DOMException('The time is up', 'TimeoutError')],
     ['ERR_FAILED', 'waiting', Object.assign(new Error('no page'), { code: 'ERR_FAILED' })],
+    [
+      UNCONFIRMED,
+      'waiting',
+      publishError(UNCONFIRMED, '需要登录', { creatorReason: 'creator-login' }),
+    ],
+    [
+      UNCONFIRMED,
+      'paused',
+      publishError(UNCONFIRMED, '内容不同', { creatorReason: 'creator-title' }),
+    ],
   ])('that fails with %s is %s, and gives the input back', async (code, state, error) => {
     const { recheck, status, manager } = await rechecked(({ withNavigationInput }) =>
       withNavigationInput(() => Promise.reject(error)),
