@@ -123,12 +123,17 @@ test.each([
       return minutes() < 10 ? null : { matches: true, url: ARTICLE }
     },
   })
-  const onStage = (stage: string) => stage === 'verifying' && vi.advanceTimersByTime(5000)
+  let lastStage = ''
+  const onStage = (stage: string) => {
+    lastStage = stage
+    if (stage === 'verifying' || stage === 'pending-review') vi.advanceTimersByTime(5000)
+  }
   const article = { ...request.article, contentHash: CONTENT_HASH }
   const onReceiptCandidate = async () => {}
   const end = await adapter
     .execute({ ...request, article, onStage, onReceiptCandidate, ...given })
     .catch((error: unknown) => error)
   expect(Math.floor(minutes())).toBe(endsAfter)
+  expect(lastStage).toBe(given.automatic ? 'verifying' : 'pending-review')
   expect(end).toMatchObject(endsAfter === 10 ? { url: ARTICLE } : { code: 'ZH_REVIEW_PENDING' })
 })

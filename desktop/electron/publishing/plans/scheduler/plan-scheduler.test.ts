@@ -186,6 +186,15 @@ test.each<[string, number, string, Changes, boolean, stage?: PublishingStage]>([
   },
 )
 
+test('a plan waits for a run that is still at work, whatever the service says of its post', async () => {
+  const { scene, host, run } = await planScene()
+  await scene.addTask({ status: 'uncertain' })
+  const accountBusy = vi.spyOn(host.manager, 'accountBusy').mockReturnValue(true)
+  expect(await run()).toMatchObject({ enabled: true, rounds: 0 })
+  accountBusy.mockReturnValue(false)
+  expect(await run()).toMatchObject({ enabled: false, rounds: 0 })
+})
+
 test('a plan pauses when its source or a binding is no longer the one that was confirmed', async () => {
   const { store, act, run } = await planScene()
   const account = store.platformAccounts.get('demo-row-zhihu')!
