@@ -1,5 +1,6 @@
+import { once } from 'node:events'
 import { BrowserWindow } from 'electron'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { startSites } from '../../../../../sites/server.ts'
 import { htmlReply, prepareWindows } from '../../../accounts/window-testing.ts'
 import {
@@ -182,6 +183,20 @@ test('a load ends at its limit, and with the execution', async () => {
   const load = (await openWindow({ signal: stop.signal })).load(EDITOR)
   stop.abort(new Error('stopped'))
   await expect(load).rejects.toThrow('stopped')
+})
+
+test('a page that is there does not wait for ever for its last picture', async () => {
+  site.pages.set(EDITOR, `<img src="/endless">`)
+  site.pages.set(`${HOST}/endless`, () => new Promise(() => {}))
+  const browser = await openWindow()
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const isThere = once(browser.window.webContents, 'dom-ready')
+  const loaded = browser.load(EDITOR)
+  await isThere
+  vi.advanceTimersByTime(60_000)
+  await loaded
+  expect(browser.url()).toBe(EDITOR)
 })
 
 test('the address on screen is loaded anew, even if it has a fragment', async () => {
