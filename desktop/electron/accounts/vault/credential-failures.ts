@@ -1,6 +1,9 @@
 import { UserFacingError } from '#bridge/user-facing-error.ts'
 import { failuresFrom } from '../../core/failure-table.ts'
 
+const OTHER_ACCOUNT =
+  '无法确认这是原媒体账号，未覆盖原登录凭证。请登录原账号；更换媒体账号请使用明确的换绑操作'
+
 /** What the credential vault tells the user, by what went wrong. One code may have several texts. */
 const FAILURES = {
   encryptionUnavailable: ['ENCRYPTION_UNAVAILABLE', '系统安全存储不可用，无法保存或读取登录凭证'],
@@ -21,10 +24,9 @@ const FAILURES = {
   writeFailed: ['VAULT_WRITE_FAILED', '保存本机登录凭证失败，原登录凭证未更改'],
   removeFailed: ['VAULT_WRITE_FAILED', '移除本机登录凭证失败'],
   platformMismatch: ['PLATFORM_MISMATCH', '同一账号标识不能更换平台'],
-  identityChanged: [
-    'PLATFORM_ACCOUNT_IDENTITY_CHANGED',
-    '无法确认这是原媒体账号，未覆盖原登录凭证。请登录原账号；更换媒体账号请使用明确的换绑操作',
-  ],
+  identityChanged: ['PLATFORM_ACCOUNT_IDENTITY_CHANGED', OTHER_ACCOUNT],
+  /** Beyond doubt: what is published in that login's window goes out in the other account. */
+  anotherAccount: ['PUBLISH_ACCOUNT_SESSION_CHANGED', OTHER_ACCOUNT],
   legacyIdentityUnproven: [
     'PLATFORM_ACCOUNT_IDENTITY_CHANGED',
     '该账号为早期版本绑定的旧凭证，未能通过原登录状态确认媒体账号身份（可能原登录已失效或网络异常），未覆盖原登录凭证。可先重试刷新，或点击「换绑」重新绑定以升级凭证',

@@ -72,6 +72,8 @@ export class AdapterRun<Shape extends RunShape> {
 
   /** Replaced as the identities of images are pinned, never changed in place. */
   spec: Shape['spec']
+  /** Somebody has signed in while the editor was waited for. */
+  hasSignedIn = false
   /** The service has granted the submission. A person needs that once, an automatic run for each click. */
   hasGrant = false
   guardState: GuardState = 'closed'
