@@ -48,8 +48,8 @@ export interface CredentialInput {
 }
 
 /**
- * Whom the platform names as a login's owner: by the account's id or, where it tells none, by its name. What
- * is asked and undefined was not answered.
+ * Whom the platform names as a login's owner: by the account's id or, where it has none for us, by its name.
+ * A member that is there but undefined was asked for, and not answered.
  */
 export interface LoginOwner {
   providerIdentity?: string

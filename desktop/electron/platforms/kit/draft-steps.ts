@@ -77,9 +77,10 @@ export async function closeGuard(
 /** Hands the engine the cookies that the platform has renewed, where it asks for them. */
 export async function saveSessionCookies({ page, options, hasSignedIn }: AnyRun): Promise<void> {
   if (!options.onSessionCookies) return
+  // The answer may take its time, in which the cookies could become another's.
+  const owner = { ...(await page.loginOwner()), hasSignedIn }
   const cookies = await page.verifiedSessionCookies()
-  if (!cookies?.length) return
-  await options.onSessionCookies(cookies, { ...(await page.loginOwner()), hasSignedIn })
+  if (cookies?.length) await options.onSessionCookies(cookies, owner)
 }
 
 /** The run makes the declaration itself. Where a person publishes, that stage would call them to do it. */

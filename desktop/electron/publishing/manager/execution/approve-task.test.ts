@@ -398,6 +398,18 @@ test.each([
   expect((await vault.read(OWNER, task.accountId))?.cookies).toEqual(renewed)
 })
 
+test("nothing is published where somebody has signed in to another of the user's accounts", async () => {
+  const { adapter, approve, vault, task, steps } = await inReview()
+  const login = (await vault.read(OWNER, task.accountId))!
+  await vault.save(OWNER, { ...login, accountId: 'another', accountName: '滤芯' })
+  adapter.script = async (execution) => {
+    await execution.onSessionCookies?.(storedLogin('zhihu'), { accountName: '滤芯' })
+    return adapter.publish(execution)
+  }
+  await expect(approve()).rejects.toEqual(refusal('PUBLISH_ACCOUNT_SESSION_CHANGED'))
+  expect(steps.count('send submit')).toBe(0)
+})
+
 test('an update ends a review and an execution, reports both, and bars new work until it is released', async () => {
   const { adapter, approve, manager, context, addTask, task } = await inReview()
   const [reviewed, later] = [await addTask(), await addTask()]

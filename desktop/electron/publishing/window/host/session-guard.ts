@@ -94,14 +94,17 @@ export async function createPublishingSessionGuard({
     async assert() {
       signal.throwIfAborted()
       if (disposed) throw new CodedError('EXECUTION_STOPPED', '发布窗口已停止')
-      if (isSameAccount(frozen, await readProof())) return
-      throw new CodedError(
-        'PUBLISH_ACCOUNT_SESSION_CHANGED',
-        '发布窗口的媒体账号已变更或暂时无法核对，已停止自动填写和提交。请切回原媒体账号后继续原任务，不要重新投稿。',
-      )
+      if (!isSameAccount(frozen, await readProof())) throw accountChanged()
     },
     dispose,
   }
+}
+
+export function accountChanged(): Error {
+  return new CodedError(
+    'PUBLISH_ACCOUNT_SESSION_CHANGED',
+    '发布窗口的媒体账号已变更或暂时无法核对，已停止自动填写和提交。请切回原媒体账号后继续原任务，不要重新投稿。',
+  )
 }
 
 /** Where no cookie names the account, only an unchanged login proves it. */
