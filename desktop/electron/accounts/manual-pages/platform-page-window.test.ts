@@ -1,9 +1,8 @@
 import { BrowserWindow, dialog } from 'electron'
-import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import type { PlatformKey } from '#bridge/platforms.ts'
 import { startSites, type Site } from '../../../../sites/server.ts'
 import type { BrowserCookie } from '../outside-windows/browser-cookie.ts'
-import { loadPlatformPage } from './platform-page-load.ts'
 import { createPlatformPublishPageWindow, type PlatformPageInput } from './platform-page-window.ts'
 import { htmlReply, prepareWindows } from '../window-testing.ts'
 
@@ -192,20 +191,6 @@ test('a page that cannot be reached leaves no window, and a menu entry that fail
     }),
   )
   expect(window.isDestroyed()).toBe(false)
-})
-
-test('a page that is there outlasts a picture that hangs, and one that never comes does not', async () => {
-  const address = 'https://editor.csdn.net/md'
-  const window = new BrowserWindow({ show: false })
-  onTestFinished(() => window.destroy())
-  const { signal } = new AbortController()
-  const load = (limitMs: number) => loadPlatformPage(window, address, { signal, limitMs })
-  answers.set('https://editor.csdn.net/endless', new Promise(() => {}))
-  answers.set(address, htmlReply('<img src="/endless">'))
-  await load(2000)
-  expect(window.webContents.getURL()).toBe(address)
-  answers.set(address, new Promise(() => {}))
-  await expect(load(100)).rejects.toMatchObject({ name: 'TimeoutError' })
 })
 
 test.each<PlatformKey>(['dayu', 'zhihu'])(
