@@ -22,10 +22,8 @@ test("Sohu's cookies name the owner of a login only if its server knows that acc
   serve(2)
   vi.useFakeTimers({ toFake: ['Date'] })
   onTestFinished(() => void vi.useRealTimers())
-  const refused = expect(browser.loginOwner()).rejects.toEqual(
-    failure('PUBLISH_ACCOUNT_SESSION_CHANGED'),
-  )
+  const answer = browser.loginOwner().catch((error: unknown) => error)
   await vi.waitFor(() => expect(site.timesAsked(accounts)).toBe(2))
   vi.setSystemTime(Date.now() + 10_000)
-  await refused
+  expect(await answer).toEqual(failure('PUBLISH_ACCOUNT_SESSION_CHANGED'))
 })
