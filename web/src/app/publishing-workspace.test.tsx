@@ -290,6 +290,21 @@ test('a task changes to an account without its article, once, although the answe
   expect([task, ...added()]).toMatchObject([{ status: 'cancelled' }, { accountId: 'free' }])
 })
 
+test.each([
+  ['stops also when it has renewed itself', {}, true],
+  ['stops also when it has reached its platform', { status: 'submitting' }, true],
+  ['is not stopped in a later attempt', { attempt: 2 }, false],
+  ['is not called stopped when it waits for its next attempt', { status: 'queued' }, false],
+] as const)('a running task %s', async (_what, change, stops) => {
+  const task = Object.assign(taskOn('xiaohongshu', 'running'), { attempt: 1 })
+  await openRecord(task)
+  await button('停止执行').click()
+  Object.assign(task, change, { updatedAt: new Date().toISOString() })
+  await button('确认停止').click()
+  await sees(stops ? '已请求停止' : '任务状态已变化，请刷新后重试')
+  expect(task.cancelRequested).toBe(stops)
+})
+
 test('a task moves only into the future, and after a lost answer not again before it is read anew', async () => {
   const task = taskOn('zhihu', 'queued')
   const day = beijingDay(3)
