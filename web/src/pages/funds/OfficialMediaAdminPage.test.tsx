@@ -122,6 +122,20 @@ test('a request id of an import or a sync never goes out with another body', asy
   expect(again).toEqual(first)
 })
 
+test('an import goes on when its page is left', async () => {
+  const { faults, requests } = await signedIn('platform')
+  await open('/admin')
+  await button('导入价目表').click()
+  const file = new File(['[{"category":"news"}]'], 'list.json')
+  await page.elementLocator(document.querySelector('input[type=file]')!).upload(file)
+  faults.add(`POST ${ADMIN}/catalog-import`, { kind: 'silent' })
+  await button('开始导入').click()
+  const sent = () => requests.find(({ url }) => url.endsWith('/catalog-import'))
+  await expect.poll(sent).toBeDefined()
+  await open('/ledger')
+  expect(sent()!.signal.aborted).toBe(false)
+})
+
 test('a batch markup is applied as previewed, and once', async () => {
   const service = await signedIn('platform')
   await open('/admin')

@@ -55,6 +55,8 @@ test('what an engine wrote stays text, and a citation without an id cannot be de
       ],
       citationIds: ['c1'],
     })
+    const post = [...service.store.publishTasks.values()].find(({ publishedUrl }) => publishedUrl)!
+    Object.assign(post, { articleId: 'article-1', publishedUrl: 'https://a.example/' })
   })
   await page.getByRole('button', { name: '5 个引擎' }).click()
   const answer = page.getByText('<img src=x>')
@@ -69,6 +71,9 @@ test('what an engine wrote stays text, and a citation without an id cannot be de
       .map((link) => link.textContent)
   await expect.poll(links).toEqual(['指南'])
   await dialog.getByRole('listitem').getByText('引用源明细').first().click()
+  await dialog.getByRole('listitem').getByText('引用源明细').last().click()
+  const own = dialog.getByRole('link', { name: '查看文章' })
+  await expect.element(own).toHaveAttribute('href', '/generation/article-1')
   await dialog.getByLabelText('删除引用源').click()
   await expect.poll(() => task.hiddenCitationIds).toEqual(['c1'])
 })

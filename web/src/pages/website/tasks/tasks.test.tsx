@@ -60,6 +60,27 @@ test('a lost reply leads to one task at the price first seen, whose articles go 
   expect(await service.visit(`/articles/${article?.id}`)).toContain('软水机怎么选（第 1 期）')
 })
 
+test('a write whose answer comes after its tab was left is done', async () => {
+  const { store, faults } = await fillNewTask()
+  let answer = () => {}
+  faults.add(CREATE, { kind: 'held', until: new Promise<void>((resolve) => (answer = resolve)) })
+  await button('保存任务').click()
+  await expect.poll(() => store.articleTasks.size).toBe(1)
+  await open('/website')
+  expect(sessionStorage).toHaveLength(1)
+  answer()
+  await expect.poll(() => sessionStorage).toHaveLength(0)
+})
+
+test('a task shows the question that it was saved with, whatever stands in its place by now', async () => {
+  const { store } = await brandSignedIn()
+  const task = [...store.articleTasks.values()].find(({ name }) => name === '每日行业资讯')!
+  Object.assign(task.customConfig, { questionText: '滤芯要换吗？', questionIndex: 0 })
+  await open(TAB)
+  await button('编辑 每日行业资讯').click()
+  await expect.element(button('提问词')).toHaveTextContent('滤芯要换吗？')
+})
+
 test('a risen price is refused, shown, and only then sent; a later rise pauses the task', async () => {
   const service = await fillNewTask()
   setPrice(service.store, 12)

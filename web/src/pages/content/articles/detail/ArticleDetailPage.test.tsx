@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { page } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { acknowledge } from '../../../../features/testing/page-steps.tsx'
 import { button, openPage } from '../../testing.tsx'
 import { ArticleDetailPage } from './ArticleDetailPage.tsx'
@@ -67,6 +67,30 @@ test('an analysis whose reply was lost is paid once, ends after a reload, and is
   await expect.element(page.getByText('候选稿已应用 · ')).toBeVisible()
   expect(service.store.articles.get('article-6')?.content).toContain('先说结论')
   expect(service.keysSentTo(ANALYZE)).toHaveLength(1)
+})
+
+test('an analysis that has ended while nobody looked is not resumed', async () => {
+  const service = await openDraft()
+  service.faults.add(`POST ${ANALYZE}`, { kind: 'reply-lost' })
+  await analyze.click()
+  await expect.element(button('恢复原分析请求')).toBeEnabled()
+  service.finishWork()
+  await service.reload()
+  await expect.element(analyze).toBeEnabled()
+  await expect.element(button('恢复原分析请求')).not.toBeInTheDocument()
+})
+
+test('plain text keeps its lines when it is edited', async () => {
+  const service = await openDraft()
+  const stored = service.store.articles.get('article-6')!
+  stored.content = '先测水质\n再选滤芯'
+  await service.reload()
+  await button('编辑文章').click()
+  await page.getByRole('textbox', { name: '文章正文' }).click()
+  await userEvent.keyboard('。')
+  await button('保存文章').click()
+  await acknowledge('文章已保存')
+  expect(stored.content).toBe('<p>先测水质<br>再选滤芯。</p>')
 })
 
 test('an analysis is refused at a quote that no longer holds', async () => {
