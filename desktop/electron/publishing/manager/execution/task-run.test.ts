@@ -51,6 +51,27 @@ test.each<[PublishingStage, 'by hand' | 'automatic', object]>([
   expect([...pauses]).toEqual(['external'])
 })
 
+test('nobody is asked to fill in what the run fills in by itself', async () => {
+  const scene = await publishingScene()
+  const { id } = await scene.addTask()
+  const { manager, context, adapter } = scene.startHost()
+  const told: unknown[] = []
+  adapter.script = async (execution) => {
+    const look = async () => told.push((await manager.status(context, id))?.message)
+    execution.onStage('platform-fields')
+    await look()
+    await execution.pageScripts.runtimeContext?.beforeCommand?.({ isLook: false })
+    await look()
+    return adapter.publish(execution)
+  }
+  await manager.prepare(context, id)
+  await manager.approve(context, id, { automatic: false })
+  expect(told).toEqual([
+    '请在知乎补全必填字段和封面，核对摘要及关键词',
+    '正在知乎排版并填写发布表单',
+  ])
+})
+
 test('a person gets their permission back while another task has the input', async () => {
   const scene = await publishingScene()
   const { id } = await scene.addTask()
