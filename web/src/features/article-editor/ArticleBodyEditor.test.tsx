@@ -64,6 +64,12 @@ const IMAGE = '<img src="/uploads/1.png" alt="1.png">'
 test.each([
   ['keeps its links', LINKED, LINKED],
   ['loses one that would run a script', '<p><a href="javascript:x()">水质</a></p>', '<p>水质</p>'],
+  ['gets no empty paragraph for an image', `<p>${IMAGE}</p>`, IMAGE],
+  [
+    'keeps an image in its list',
+    `<ul><li><p>${IMAGE}</p></li></ul>`,
+    `<ul><li><p></p>${IMAGE}</li></ul>`,
+  ],
   [
     'keeps a caption',
     `<figure>${IMAGE}<figcaption>图 1.png</figcaption></figure>`,
