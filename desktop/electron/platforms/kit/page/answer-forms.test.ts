@@ -217,6 +217,12 @@ test.each<[string, string, Page, Reading['post']]>([
   ],
   ['a new link somewhere else', '', `<div>发布成功</div><div>${link(2)}</div>`, null],
   ['words in a field', '', append('[contenteditable]', `<p>发布成功 ${link(2)}</p>`), null],
+  [
+    'a question whether to publish below it',
+    '',
+    `<div role="dialog"><p>今日已成功发布2篇，还可发布3篇 ${link(2)}</p><a role="button">确认发布</a></div>`,
+    null,
+  ],
   ['hidden words', '', `<div><p style="opacity: 0">发布成功</p>${link(2)}</div>`, null],
   [
     'a refusal above it',
@@ -250,9 +256,9 @@ test.each([
   ['发布成功后不能修改标题', true],
   ['修改后将重新审核', true],
   ['请再次确认封面', true],
+  ['今日已成功发布2篇，还可发布3篇', true],
   ['发布成功', false],
   ['提交成功后可见', false],
-  [`今日已成功发布2篇，还可发布3篇 ${link(9)}`, false],
   ['网络异常，请重新发布', false],
   ['请再次发布', false],
 ])('a dialog with the publish button and “%s” asks before anything is sent: %s', (text, asks) => {

@@ -6,11 +6,11 @@ import { wordsOf } from './page-basics.ts'
 
 export const DIALOGS = '[role=dialog],.Modal,.modal'
 /**
- * Whoever asks before anything is sent has no outcome to tell of, only of what will follow. Taken for a
- * question, an outcome would let a second post out.
+ * Whoever asks before anything is sent has no outcome to tell of, only of what will follow, or how many posts
+ * there are today. Taken for a question, an outcome would let a second post out.
  */
 export const TELLS_OUTCOME =
-  /(?<!发布)成功|成功(?!后)|失败|异常|错误|超时|重试|再次(?!确认)|重新(?!审核)|稍后|已(?:经)?(?:发布|发表|提交)|审核中/u
+  /(?<!发布)成功(?!发[布表]\d)|成功(?!后|发[布表]\d)|失败|异常|错误|超时|重试|再次(?!确认)|重新(?!审核)|稍后|已(?:经)?(?:发布|发表|提交)(?!\d)|审核中/u
 const MAY_SEND = /(?<!不)(?:发布|发表|提交|投稿)|确[认定]|定时/u
 
 /**
