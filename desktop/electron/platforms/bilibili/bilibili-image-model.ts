@@ -2,7 +2,7 @@
 import { isRecord, isText } from '#bridge/shapes.ts'
 
 export const MAX_MODEL_IMAGES = 32
-/** Of one source, and of all together: a source may be the whole picture. */
+/** A source may be the whole picture. */
 export const MAX_SOURCE_LENGTH = 16 * 1024 * 1024
 export const MAX_URL_LENGTH = 2048
 
@@ -32,9 +32,7 @@ export function shortSource(source: string): string {
 export function sanitizeBilibiliImageModel(raw: unknown): ImageModel {
   const rows: unknown = isRecord(raw) ? raw.images : undefined
   if (!Array.isArray(rows) || rows.length > MAX_MODEL_IMAGES) return { images: [] }
-  const images = Array.from(rows, parseRow)
-  const total = images.reduce((sum, image) => sum + (image.ready ? image.source.length : 0), 0)
-  return { images: total > MAX_SOURCE_LENGTH ? [] : images }
+  return { images: Array.from(rows, parseRow) }
 }
 
 function parseRow(row: unknown, index: number): ModelImage {

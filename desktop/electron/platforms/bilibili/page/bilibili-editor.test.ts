@@ -12,18 +12,22 @@ import { readTopics } from './bilibili-topics.ts'
 
 const ASSET = `i0.hdslb.com/bfs/new_dyn/${'a'.repeat(32)}.png`
 const LOCAL = 'data:,picture'
+const LARGE = `data:,${'picture'.repeat(1000)}`
 const row = { index: 0, ready: true, source: LOCAL, url: `http://${ASSET}` }
 
 test.each([
   ['its upload', LOCAL, [row], `https://${ASSET}`],
+  ['its upload, however large it is', LARGE, [{ ...row, source: LARGE }], `https://${ASSET}`],
   ['nothing by a model of another picture', LOCAL, [{ ...row, source: 'data:,other' }], ''],
+  ['nothing by a model of another large one', LARGE, [{ ...row, source: `${LARGE}2` }], ''],
   ['nothing by a model of more images', LOCAL, [row, { ...row, index: 1 }], ''],
   ['nothing by a foreign http address', LOCAL, [{ ...row, url: 'http://a.cn/a.png' }], ''],
   ['the whole picture for a smaller one', `https://${ASSET}@800w.webp`, [], `https://${ASSET}`],
   ['a crop of its own', `https://${ASSET}@8w_4h_1c.webp`, [], `https://${ASSET}@8w_4h_1c.webp`],
 ])('an image is named %s', (_case, source, images, key) => {
+  const local = source.startsWith('data:') ? source : LOCAL
   showMarkup(`<div class="eva3-editor" contenteditable="true"><div class="eva3-enhanced-image-wrapper">
-    <img class="eva3-image-content" src="${LOCAL}" data-loaded="${source}"></div></div>`)
+    <img class="eva3-image-content" src="${local}" data-loaded="${source}"></div></div>`)
   noteUploads({ images })
   expect(imageKey(element('img') as HTMLImageElement)).toBe(key)
 })
