@@ -142,7 +142,7 @@ function addPublishButton(fields: WorkFields, publishing: Publishing): void {
     },
     true,
   )
-  if (hasVariant('cover-tip') && fields.kind === 'video') fetchCoverBeforeSending()
+  if (hasVariant('cover-tip')) fetchCoverBeforeSending()
   if (!hasVariant('second-confirmation')) return publishesOnClick(button, publishing)
   onTrusted(button, 'click', () => {
     const confirmation = make('<button class="primary">确认发布</button>')

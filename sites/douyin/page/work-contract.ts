@@ -1,7 +1,7 @@
 export const UPLOAD_PATH = '/creator-micro/content/upload'
 export const MANAGER_PATH = '/creator-micro/content/manage'
 export const CREATE_PATH = '/web/api/media/aweme/create_v2'
-/** The page asks there for a cover before it sends a video, under the variant "cover-tip". */
+/** The page asks there for a cover before it sends the work, under the variant "cover-tip". */
 export const COVER_PATH = '/web/api/media/cover/recommend'
 export const WORK_LIST_PATH = '/janus/douyin/creator/pc/work_list'
 

@@ -89,7 +89,7 @@ export function publishesOrAsks(button: HTMLElement, publishing: Publishing): vo
     : ''
   onTrusted(button, 'click', () => {
     const dialog = openDialog(`<div role="dialog">${CLOSE_SIGN}
-      <h2>现在发布这篇内容？</h2>${rules}
+      <h2>现在发布这篇内容？</h2><p>今日已成功发布2篇，还可发布3篇</p>${rules}
       <footer><button data-cancel>取消</button><button class="primary">确认发布</button></footer>
     </div>`)
     publishesOnClick(part(dialog, '.primary'), publishing)
