@@ -163,6 +163,12 @@ test('a person publishes once, and what the task holds, until the page is theirs
   expect(document.body.textContent).toContain('避免重复发布')
 
   expect([reopenForPerson(false), publishes()]).toEqual([false, false])
+  const challenge = document.createElement('dialog')
+  document.body.append(challenge)
+  challenge.showModal()
+  vi.setSystemTime(Date.now() + 30_000)
+  expect([reopenForPerson(null), publishes()]).toEqual([false, false])
+  challenge.remove()
   vi.setSystemTime(Date.now() + 30_000)
   expect([reopenForPerson(null), publishes()]).toEqual([true, false])
   expect([reopenForPerson(false), publishes(), publishes()]).toEqual([true, true, false])
