@@ -1,5 +1,7 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import type { ActiveDeadline } from '../../publishing/adapter-contract.ts'
 import type { PlatformWindowInput } from '../kit/run-adapter.ts'
+import { builtinPageScripts } from '../../publishing/scripts/page-scripts.ts'
 import { scriptedRun } from '../kit/testing.ts'
 import { ToutiaoPublishingAdapter } from './toutiao-adapter.ts'
 import { publicToutiaoUrl } from './toutiao-addresses.ts'
@@ -40,6 +42,33 @@ test.each([
     pause: async (durationMs) => void (time += durationMs),
   }).catch(({ code }: { code: string }) => ({ code }))
   expect({ ...seen, ...failure }).toEqual(outcome)
+})
+
+test('the wait for an empty draft leaves out a sign-in before it, and its turn at the input', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const pass = (ms: number) => vi.setSystemTime(Date.now() + ms)
+  let deadline: ActiveDeadline | undefined
+  let reads = 0
+  const { log, execute } = publication(['confirm'], {
+    inspect() {
+      reads += 1
+      pass(500)
+      if (reads === 4) {
+        deadline?.pause('input-slot', true)
+        pass(60_000)
+        deadline?.pause('input-slot', false)
+      }
+      return { ready: reads > 1, empty: true }
+    },
+  })
+  const runtimeContext = {
+    registerDeadline: (started: ActiveDeadline) => void (deadline = started),
+  }
+  // Until the editor is there, a sign-in holds the run's clock.
+  const onStage = () => deadline?.pause('external', reads === 1)
+  await execute({ pageScripts: { ...builtinPageScripts('toutiao'), runtimeContext }, onStage })
+  expect(log).toContain('click confirm')
 })
 
 /** A finished draft whose page offers these steps in turn, and then opens the post. */
