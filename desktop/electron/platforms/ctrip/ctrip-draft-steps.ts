@@ -76,23 +76,25 @@ export class CtripDraft {
     const { run } = this
     const { browser } = run
     await browser.loadEditor()
-    const isLedAstray = (): boolean => {
+    const isPastSignIn = (): boolean => {
       const { hostname, pathname = '' } = parseSecureAddress(browser.url()) ?? {}
       // On a sign-in page the cookies of an ended login would use up the reloads.
       return hostname === CTRIP.creatorHost && !SIGN_IN_ADDRESS.test(pathname)
     }
     const returnToEditor = editorReloads(
-      async () => isLedAstray() && browser.authenticated(),
+      async () => isPastSignIn() && browser.authenticated(),
       () => browser.loadEditor(),
     )
     let composerOpened = false
     return waitForEditor(
       run,
       () => browser.command('inspect'),
-      async ({ loading, login }, stage) => {
+      async ({ loading }, stage) => {
+        // The composer's button may have led to a sign-in page, and then counts for nothing.
+        composerOpened &&= isPastSignIn()
         if (loading || composerOpened) return
         // On a sign-in page there is none, and to look for it would end the wait for the person.
-        if (!login) {
+        if (isPastSignIn()) {
           const { opened, ready } = await browser.command('openComposer')
           composerOpened = opened === true
           // An editor that has appeared since the inspection must not be loaded anew.
