@@ -22,6 +22,7 @@ import { clickNotePublish } from './platform-rows.ts'
 
 const PATIENCE = { timeout: 150_000 }
 const PUBLICATION = 'POST */web_api/sns/v2/note'
+const PASS_CHALLENGE = { role: 'button', name: '完成验证' }
 const EDIT_PAGE = /\/publish\/update/u
 
 /** Runs a note on a platform with only these troubles, and tells how it ended and what was reported. */
@@ -219,12 +220,17 @@ test('a whole note is laid out, generated and published once, and one by hand ho
   sites.platforms.xiaohongshu.showOnly('crlf-description')
   const byHand = addTask(service, account, { images: 1, lead })
   const waiting = await Execution.start(client, byHand, 'review')
+  await waiting.until({ message: '正在小红书排版并填写发布表单' })
   const window = await waiting.permittedWindow()
   await publish(client, addTask(service, otherAccount))
   expect(content.posts).toHaveLength(1)
+  content.verification = 'on-publishing'
   await clickNotePublish(window)
+  await window.click(PASS_CHALLENGE)
   await waiting.until({ phase: 'done' })
-  await expect.poll(events).toEqual({ layouts: 2, generations: 2, publications: 2, clicks: 2 })
+  // The platform refuses a note before its captcha, and the page sends it anew.
+  await expect.poll(events).toEqual({ layouts: 2, generations: 2, publications: 3, clicks: 2 })
+  expect(content.posts).toHaveLength(2)
 })
 
 test('whoever loads the final form anew can publish what it brings back, but not beside a run', async ({
@@ -312,7 +318,7 @@ test('a note that is out but not proved is uncertain, says so, and is safe in th
   await expect.poll(() => [content.posts.length, content.publishClicks]).toEqual([4, 3])
 })
 
-test('after a crash the note is proved from its checkpoint, without a write or a key', async ({
+test('after a captcha and a crash the note is proved from its checkpoint, without a write or a key', async ({
   startSignedIn,
   service,
   sites,
@@ -321,7 +327,9 @@ test('after a crash the note is proved from its checkpoint, without a write or a
   const first = await startSignedIn()
   const task = addTask(service, await bindAccount(first, 'xiaohongshu'), { images: 1 })
   sites.faults.add(`GET *${POSTED_PATH}`, { kind: 'silent' }, Infinity)
-  await Execution.start(first, task)
+  content.verification = 'on-publishing'
+  const execution = await Execution.start(first, task)
+  await (await execution.windowAt('verification')).click(PASS_CHALLENGE)
   await expect.poll(() => sites.requests.list(`GET *${POSTED_PATH}`), PATIENCE).not.toEqual([])
   await first.stop('SIGKILL')
   sites.faults.clear()
