@@ -56,7 +56,8 @@ export async function createXiaohongshuPublishingWindow(
   })
   const writeAi = createXiaohongshuAiWriter(host, { signal })
   // By then all images are placed, and the upload only sees whether a person needs the file choosers.
-  const longForm = attachLongForm({ ...shared, command: native.command }, { signal, writeAi })
+  const watched: PublishingWindow = { ...shared, command: (...call) => native.command(...call) }
+  const longForm = attachLongForm(watched, { signal, writeAi })
   // Not the upload's own `command`, which would let a mere read open the file chooser.
   const send: SendCommand = (name, request) => shared.command(name, request)
   const opening = { ...native, command: send }

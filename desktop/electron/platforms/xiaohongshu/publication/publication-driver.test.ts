@@ -18,7 +18,8 @@ const FINAL = {
 const RECEIPT = { url: `${NOTE_ORIGIN}/explore/${NOTE.noteId}`, contentHash: 'a'.repeat(64) }
 
 interface Case {
-  post?: PostChanges
+  /** Null if the click leads to none. */
+  post?: PostChanges | null
   window?: Partial<PublicationWindow>
   options?: Partial<PublicationOptions>
 }
@@ -37,7 +38,7 @@ async function publication({ post: changes, window, options }: Case = {}) {
     {
       async submitLongformFinalForm() {
         steps.push('click')
-        post(changes)
+        if (changes !== null) post(changes)
         observer.acceptIntent(NONCE)
         return { clicked: true, consumed: true }
       },
@@ -89,6 +90,17 @@ test('a released form waits as a review, until the person has clicked', async ()
   post()
   expect(await outcome).toEqual(RECEIPT)
   expect(steps.slice(3)).toEqual(['result-link', 'saved', 'verifying', 'verify'])
+})
+
+test.each([
+  ['refuses', { answer: { success: false } }],
+  ['never got', null],
+])('a note that the platform %s goes out once a captcha is passed', async (_fate, first) => {
+  const { outcome, post } = await publication({
+    post: first,
+    window: { followLongformClick: async () => post() },
+  })
+  expect(await outcome).toEqual(RECEIPT)
 })
 
 test('a run that ends before it has looked still tells that the page has sent the note', async () => {
