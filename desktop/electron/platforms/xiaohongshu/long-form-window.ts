@@ -16,7 +16,10 @@ import { prepareXiaohongshuLongformLayout, type LayoutOptions } from './layout/l
 import { createXiaohongshuSourcePreviewPreloader } from './layout/source-preview-workflow.ts'
 import { attachXiaohongshuPublicationObserver } from './publication/publication-observer.ts'
 import { createXiaohongshuCreatorVerifier } from './receipt/creator-verifier.ts'
-import { createXiaohongshuGuideDismisser } from './source/declaration/ai-writer.ts'
+import {
+  clearOfImageGuide,
+  createXiaohongshuGuideDismisser,
+} from './source/declaration/ai-writer.ts'
 
 /** Layout and final form share the one deadline. */
 type PreparationOptions = LayoutOptions &
@@ -48,7 +51,8 @@ export function attachLongForm(
   const generation = attachXiaohongshuGenerationDiagnostics(contents)
   const verifier = createXiaohongshuCreatorVerifier(host, { signal })
   const dismissGuide = createXiaohongshuGuideDismisser(host, { signal })
-  const writeField = createXiaohongshuFinalFieldWriter(host, { signal })
+  const formWindow = clearOfImageGuide(host, dismissGuide)
+  const writeField = createXiaohongshuFinalFieldWriter(formWindow, { signal })
   const preloadSourcePreviews = createXiaohongshuSourcePreviewPreloader(host, { signal })
   let finalContext: FinalContext | undefined
   const submission = new FinalSubmission({
@@ -82,7 +86,7 @@ export function attachLongForm(
       return { ...layout, preparationStage: 'layout', finalUiVerified: false, allowPublish: false }
     }
 
-    const form = await prepareXiaohongshuLongformFinalForm(host, {
+    const form = await prepareXiaohongshuLongformFinalForm(formWindow, {
       ...options,
       evidence,
       writeField,
