@@ -113,7 +113,10 @@ export function attachLongForm(
     methods: {
       prepareLongformLayout,
       prepareLongformFinalForm,
-      submitLongformFinalForm: submission.submit.bind(submission),
+      async submitLongformFinalForm(request: Parameters<typeof submission.submit>[0]) {
+        await dismissGuide()
+        return submission.submit(request)
+      },
       prepareManualLongformSubmission: submission.release.bind(submission),
       followLongformClick: submission.followClick.bind(submission),
       verifyLongformCreatorPublication: verifier.verify.bind(verifier),
