@@ -5,6 +5,7 @@ import {
   closeGuard,
   editorReloads,
   noteDeclaring,
+  openImageEntry,
   placeImages,
   requireEmptyDraft,
   waitForContent,
@@ -66,7 +67,7 @@ async function uploadImages(run: CsdnRun): Promise<void> {
 /** The editor's own upload replaces the selected marker with the Markdown of the hosted image. */
 async function placeImage(run: CsdnRun, { marker }: LoadedImage, expectedCount: number) {
   const { browser } = run
-  if ((await browser.command('image', { marker })).opened !== true) run.fail(FAILURES.noImageEntry)
+  await openImageEntry(run, FAILURES.noImageEntry, () => browser.command('image', { marker }))
   const { uploaded } = await browser.takeImageUpload({
     openPicker: (uploadId, openEntry) =>
       browser.command('image', { marker, openPicker: true, uploadId, openEntry }),

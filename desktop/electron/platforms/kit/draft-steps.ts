@@ -11,6 +11,7 @@ export const SIGN_IN_ADDRESS = /passport|login|sso/iu
 const SLOW_EDITOR_MS = 15_000
 /** How often a run that has landed on another of the platform's pages loads the editor anew. */
 const MAX_EDITOR_RELOADS = 2
+const DIALOG_CLOSES_MS = 2000
 
 /**
  * Answers the inspection that found the editor ready. `whileMissing` reports why it isn't, by the stage that
@@ -114,6 +115,15 @@ export async function placeImages<
   for (const [index, image] of images.entries()) {
     await withArmedImage(run.browser, image, () => place(run, image, index + 1))
   }
+}
+
+/** The dialog of the image before may still be closing. An `open` that is refused must change nothing. */
+export async function openImageEntry(
+  run: AnyRun,
+  failure: Failure,
+  open: () => Promise<{ opened?: boolean }>,
+): Promise<void> {
+  await run.wait(DIALOG_CLOSES_MS, failure, async () => (await open()).opened === true)
 }
 
 /** The image's temporary file exists only while it is being placed. */

@@ -3,6 +3,7 @@ import {
   closeGuard,
   hasReplacedMarker,
   noteDeclaring,
+  openImageEntry,
   pinImageKeys,
   placeImages,
   requireEmptyDraft,
@@ -39,7 +40,7 @@ async function uploadImages(run: SohuRun): Promise<void> {
 /** The platform puts the image behind the selected marker, which is deleted once that is proved. */
 async function placeImage(run: SohuRun, { marker }: LoadedImage, expectedCount: number) {
   const { browser, waits } = run
-  if ((await browser.command('image', { marker })).opened !== true) run.fail(FAILURES.noImageEntry)
+  await openImageEntry(run, FAILURES.noImageEntry, () => browser.command('image', { marker }))
   const { uploaded } = await browser.takeImageUpload({
     openPicker: (uploadId, openEntry) =>
       browser.command('imageUpload', { marker, uploadId, openEntry }),

@@ -1,6 +1,7 @@
 import { fieldText, isTextField, selectMarker } from '../../../page/editing.ts'
 import { only } from '../../../page/elements.ts'
 import { isMarker, markerPositions } from '../../../core/markers.ts'
+import { isVisible } from '../../../page/visibility.ts'
 import { BUTTONS, findPressable } from '../../kit/page/controls.ts'
 import { answerUploadOffer, imageInputs } from '../../kit/page/images.ts'
 import { SHOWN, wordsOf } from '../../kit/page/page-basics.ts'
@@ -38,7 +39,10 @@ export function openImageEntry(
   if (!selectInSource(editor.body, request.marker)) {
     return { opened: false, reason: 'marker-selection' }
   }
-  if (imageInputs(document).length === 1) return { opened: true }
+  const input = only(imageInputs(document))
+  // The image before may still be closing its dialog, which takes no other.
+  if (isVisible(input?.closest('[role="dialog"]'), SHOWN)) return { opened: false }
+  if (input) return { opened: true }
   const button = findImageButton()
   button?.click()
   return { opened: button !== undefined }
