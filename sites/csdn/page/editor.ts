@@ -7,7 +7,14 @@ import {
   uploadImage,
 } from '../../kit/page/editor-kit.ts'
 import { element } from '../../kit/page/page-kit.ts'
-import { make, onFilesChosen, part, showSuccess, showToast } from '../../kit/page/widgets.ts'
+import {
+  make,
+  onFilesChosen,
+  openDialog,
+  part,
+  showSuccess,
+  showToast,
+} from '../../kit/page/widgets.ts'
 import { renderMarkdown } from '../markdown.ts'
 import { MarkdownSource } from './markdown-source.ts'
 import { openPublishDialog } from './publish-dialog.ts'
@@ -50,6 +57,7 @@ const REAL_NAME_DIALOG = `<div role="dialog" class="el-dialog">
 
 const { draft } = editorData()
 let isPublished = false
+let takesImage = false
 
 keepDraft(() => (isPublished ? undefined : draft))
 
@@ -98,20 +106,23 @@ function addTitle(): void {
 }
 
 function openImageDialog(source: MarkdownSource): void {
-  if (document.querySelector('.upload')) return
-  const dialog = make(`<div role="dialog" aria-label="图片上传">
+  if (takesImage) return
+  takesImage = true
+  const closed = () => (takesImage = false)
+  const markup = `<div role="dialog" aria-label="图片上传">
     <h2>图片上传</h2>
     <label class="upload">选择图片<input type="file" accept="image/*" hidden></label>
-    <footer><button class="modal__close-button">取消</button></footer>
-  </div>`)
+    <footer><button data-cancel>取消</button></footer>
+  </div>`
+  const dialog = openDialog(markup, closed)
   const place = source.selection()
   onFilesChosen(part(dialog, 'input'), async ([file]) => {
     const address = file && (await uploadImage(file))
     if (!address) return showToast('图片上传失败')
     dialog.remove()
+    closed()
     source.replace(place, `![在这里插入图片描述](${address})`)
   })
-  showClosable(dialog)
 }
 
 function showClosable(dialog: HTMLElement): void {

@@ -5,6 +5,7 @@ import {
   offerChoices,
   onFilesChosen,
   part,
+  showLate,
   showSuccess,
   showToast,
 } from '../../kit/page/widgets.ts'
@@ -96,7 +97,7 @@ function openPictureAdder(insert: (address: string) => void): void {
     button.addEventListener('click', () => dialog.remove())
   }
   confirm.addEventListener('click', () => addresses.forEach(insert))
-  document.body.append(dialog)
+  showLate(dialog)
 }
 
 /** Answers whether AI content is declared: the switch is on, and that statement chosen. */

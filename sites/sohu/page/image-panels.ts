@@ -1,5 +1,5 @@
 import { hasVariant, uploadImage } from '../../kit/page/editor-kit.ts'
-import { make, onFileChosen, openDialog, part } from '../../kit/page/widgets.ts'
+import { make, onFileChosen, openDialog, part, showLate } from '../../kit/page/widgets.ts'
 
 const SMALLEST_COVER = { width: 450, height: 300 }
 const TILES_LOAD_MS = 300
@@ -57,7 +57,7 @@ export function openCoverDialog(bodyImages: string[], choose: (address: string) 
     if (preview && fitsAsCover(preview)) offer(preview.src)
     else preview?.after(make('<span class="error-bar">尺寸过小</span>'))
   })
-  document.body.append(dialog)
+  showLate(dialog)
 }
 
 /** The older editor's cover: a group whose dialog takes nothing but a file. */

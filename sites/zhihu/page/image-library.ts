@@ -1,5 +1,5 @@
 import { hasVariant, uploadImage } from '../../kit/page/editor-kit.ts'
-import { make, onFilesChosen, part } from '../../kit/page/widgets.ts'
+import { make, onFilesChosen, part, showLate } from '../../kit/page/widgets.ts'
 
 const FILE_INPUT = '<input type="file" accept="image/*" multiple hidden>'
 
@@ -62,7 +62,7 @@ export function openImageLibrary(insert: (addresses: string[]) => void): void {
     dialog.remove()
     insert(entries.flatMap(({ address }) => address ?? []))
   })
-  document.body.append(dialog)
+  showLate(dialog)
 }
 
 function preview({ state, address }: Entry): HTMLElement {
