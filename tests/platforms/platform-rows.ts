@@ -161,7 +161,7 @@ export const PLATFORM_ROWS: readonly PlatformRow[] = [
     confirms: true,
     variants: [
       { of: ['two-covers'], wish: { images: 2 } },
-      { of: ['cover-by-upload'], wish: { images: 1 } },
+      { of: ['two-covers', 'cover-by-upload'], wish: { images: 1 } },
     ],
   },
   {
