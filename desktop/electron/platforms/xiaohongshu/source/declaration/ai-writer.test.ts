@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
-import { createXiaohongshuAiWriter } from './ai-writer.ts'
+import type { StepWindow } from '../../shared/steps.ts'
+import type { AiResult } from './ai-diagnostics.ts'
+import { clearOfImageGuide, createXiaohongshuAiWriter } from './ai-writer.ts'
 import type { AttemptWindow } from './native-attempt.ts'
 
 const ACTIONS: Record<string, object> = {
@@ -77,4 +79,20 @@ test('an attempt sends nothing more once the window shows another address', asyn
   } as unknown as AttemptWindow
   expect(await createXiaohongshuAiWriter(window)()).toMatchObject({ stage: 'document-changed' })
   expect(sent).toEqual(['ai-native-begin'])
+})
+
+test.each([
+  ['guide-closed', ['look', 'look', 'click', 'click']],
+  ['guide-absent', ['look', 'click']],
+])('what is covered is tried again only after %s', async (stage, steps) => {
+  const log: string[] = []
+  const window: StepWindow = {
+    url: () => '',
+    command: async () => (log.push('look'), { ready: false, reason: 'obscured' }),
+    clickCommand: async () => (log.push('click'), { clicked: false, reason: 'target-unavailable' }),
+  }
+  const form = clearOfImageGuide(window, async () => ({ stage }) as AiResult)
+  await form.command('final-title-target')
+  await form.clickCommand('final-title-target')
+  expect(log).toEqual(steps)
 })
