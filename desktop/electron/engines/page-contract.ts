@@ -122,6 +122,8 @@ export interface HistoryListing {
   kind: 'monitor-history'
   urls: string[]
   overflow: boolean
+  /** Whether the page lists any conversation yet, if only of other questions. */
+  isFilled: boolean
 }
 
 export interface Expansion {

@@ -2,6 +2,7 @@ import type {
   AnswerRead,
   Citation,
   Expansion,
+  HistoryListing,
   MonitorRuntime,
   PageState,
 } from '../page-contract.ts'
@@ -21,8 +22,8 @@ export interface Dialect {
   focusComposer?(runtime: MonitorRuntime): Promise<void>
   readComposer?(runtime: MonitorRuntime): string | undefined
 
-  /** The addresses of saved conversations that may hold the question. */
-  history?(question: string): string[]
+  /** The addresses of saved conversations that may hold the question, and whether any are listed yet. */
+  history?(question: string): Pick<HistoryListing, 'urls' | 'isFilled'>
   /** Narrows the assistant turns, and names the user's. */
   pairTurns?(turns: HTMLElement[], question: string): PairedTurns | undefined
   /** Undoes what the page changes in a question when it shows it. */

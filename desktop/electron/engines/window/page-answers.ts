@@ -60,9 +60,15 @@ export function parseExpansion(value: unknown): Expansion {
 }
 
 export function findHistoryListing(value: unknown): HistoryListing | undefined {
-  const { kind, urls, overflow } = membersOf(value)
+  const { kind, urls, overflow, isFilled } = membersOf(value)
   if (kind !== 'monitor-history' || !Array.isArray(urls)) return undefined
-  return { kind, urls: urls.map(textOrEmpty), overflow: Boolean(overflow) }
+  return {
+    kind,
+    urls: urls.map(textOrEmpty),
+    overflow: Boolean(overflow),
+    // Older packs don't tell.
+    isFilled: urls.length > 0 || isFilled === true,
+  }
 }
 
 function parseRow(value: unknown): AnswerRow {

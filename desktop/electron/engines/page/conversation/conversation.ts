@@ -55,11 +55,12 @@ export function findAnswers(
 }
 
 export function listHistory(question: string, dialect: Dialect): HistoryListing {
-  const urls = dialect.history?.(question) ?? []
+  const { urls, isFilled } = dialect.history?.(question) ?? { urls: [], isFilled: false }
   return {
     kind: 'monitor-history',
     urls: urls.slice(0, MAX_HISTORY_CANDIDATES),
     overflow: urls.length > MAX_HISTORY_CANDIDATES,
+    isFilled,
   }
 }
 

@@ -15,15 +15,17 @@ export const DOUBAO_DIALECT: Dialect = {
   /** It titles a conversation after its question, but shortens and rewrites it. */
   history(question) {
     const beginning = titleForm(question).slice(0, 6)
-    if (beginning.length < 4) return []
-    const addresses = all<HTMLAnchorElement>(document, 'nav a[href]')
+    const saved = all<HTMLAnchorElement>(document, 'nav a[href]').filter(
+      ({ origin, pathname, search, hash }) =>
+        origin === location.origin && DURABLE_PATH.test(pathname) && !search && !hash,
+    )
+    const addresses = saved
       .filter((link) => titleForm(link.textContent ?? '').includes(beginning))
-      .filter(
-        ({ origin, pathname, search, hash }) =>
-          origin === location.origin && DURABLE_PATH.test(pathname) && !search && !hash,
-      )
       .map(({ href }) => href)
-    return [...new Set(addresses)]
+    return {
+      urls: beginning.length < 4 ? [] : [...new Set(addresses)],
+      isFilled: saved.length > 0,
+    }
   },
 
   comparable: (text) => text.replace(BLANKS_AROUND_HAN, ''),
