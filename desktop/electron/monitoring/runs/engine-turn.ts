@@ -97,6 +97,7 @@ async function obtainPatiently(turn: EngineTurn): Promise<Observation> {
 
 export function setWaiting(record: ClaimedRecord, engine: EngineKey, waits: boolean): void {
   const waiting = new Set(record.waitingEngines)
+  if (waits && waiting.size === 0) record.waitingSince = new Date().toISOString()
   if (waits) waiting.add(engine)
   else waiting.delete(engine)
   record.waitingEngines = [...waiting]

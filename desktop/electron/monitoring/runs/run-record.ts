@@ -68,6 +68,8 @@ export interface RunRecord {
   attemptedEngines?: EngineKey[]
   checkpoints?: ByEngine<AnswerCheckpoint>
   waitingEngines?: EngineKey[]
+  /** When the first of them began to wait. */
+  waitingSince?: string
   /** The answer to a question that was sent may still come. */
   waitingAnswer?: true
   deferredEngines?: EngineKey[]
