@@ -112,6 +112,23 @@ test.each([
   expect(site.requests.filter(({ url }) => url === sampleConversation('qwen'))).toHaveLength(2)
 })
 
+test('of many conversations that begin alike, the window that has asked shows its own', async () => {
+  const time = `<time datetime="${new Date().toISOString()}"></time>`
+  site.saved = ASKED + answerTurn(time).replace('<div', '<div data-testid="receive_message"')
+  site.script = `for (let id = 10000000; id < 10000013; id += 1)
+      $('nav').insertAdjacentHTML('beforeend', '<a href="/chat/' + id + '">${QUESTION}</a>')
+    respond = () => add('<div class="captcha-container">验证</div>')`
+  const { chat, run } = await openChat({ engine: 'doubao' })
+  const code = 'ENGINE_VERIFICATION_REQUIRED'
+  await expect(chat.ask(QUESTION, QUICK)).rejects.toMatchObject({ code })
+  expect(site.sends.splice(0)).toEqual([QUESTION])
+  await run(`$('.captcha-container').remove()`)
+  const url = 'https://www.doubao.com/chat/local_1'
+  const checkpoint = { ...sampleCheckpoint('doubao', QUESTION), url }
+  const options = { ...QUICK, checkpoint, onRecoveredCheckpoint() {} }
+  expect((await chat.recover(QUESTION, options)).observation.answer).toBe(ANSWER)
+})
+
 test('a temporary address is replaced through the history, and saved before the answer is read', async () => {
   const time = `<time datetime="${new Date().toISOString()}"></time>`
   site.saved = ASKED + answerTurn(time).replace('<div', '<div data-testid="receive_message"')
