@@ -222,14 +222,15 @@ for (const row of PERSON_ROWS) {
         const letGo = await stage.occupySlot()
         await leadUp(person, steps)
         await person.doubleClick(publish)
-        const hasGoneOn = async () => !(await person.findFurthest(steps))
+        // For a moment, no button can be reached between two dialogs either.
+        const hasGoneOn = async () => outcome().posts > 0 && !(await person.findFurthest(steps))
         // Whoever still finds a button begins again.
         for (let tries = 0; tries < 6 && !(await person.soon(hasGoneOn)); tries++) {
           const furthest = await person.findFurthest(steps)
           if (furthest) await person.window.clickAt(furthest.place)
         }
-        await expect.poll(outcome).toEqual({ posts: 1, clicks: 1 })
-        expect(await hasGoneOn()).toBe(true)
+        await expect.poll(hasGoneOn).toBe(true)
+        expect(outcome()).toEqual({ posts: 1, clicks: 1 })
         await letGo()
         if (postLink) await person.window.click(postLink)
         await expectOnePost(turn, stage)
