@@ -169,22 +169,28 @@ test.each<[string, Submission]>([
 })
 
 test.each([
-  ['that is free a moment after the text is clicked', '新问题', 1],
+  ['that is free a moment after the text is clicked', ['新问题'], 1],
+  ['is clicked once the page has brought back the text', ['', '新问题'], 1],
   [
     'that may stop the answer, since the user has sent the question themselves, is left alone',
-    '',
+    [''],
     0,
   ],
-])('a send control %s', async (_case, left, expected) => {
+])('a send control %s', async (_case, texts, expected) => {
   const html = '<textarea>新问题</textarea><button class="send" disabled>↑</button>'
-  const [runtime] = showPage('deepseek', html, 3000)
+  const [runtime] = showPage('deepseek', html, 1000)
   const control = document.querySelector('button')!
   let clicks = 0
   control.addEventListener('click', () => (clicks += 1))
-  setTimeout(() => {
-    document.querySelector('textarea')!.value = left
-    control.disabled = false
-  }, 100)
+  texts.forEach((text, index) => {
+    setTimeout(
+      () => {
+        document.querySelector('textarea')!.value = text
+        control.disabled = false
+      },
+      100 + 200 * index,
+    )
+  })
   expect(await submitQuestion(runtime)).toEqual({ clicked: true })
   expect(clicks).toBe(expected)
 })
