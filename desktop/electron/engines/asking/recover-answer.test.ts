@@ -117,12 +117,16 @@ test('of many conversations that begin alike, the window that has asked shows it
   site.saved = ASKED + answerTurn(time).replace('<div', '<div data-testid="receive_message"')
   site.script = `for (let id = 10000000; id < 10000013; id += 1)
       $('nav').insertAdjacentHTML('beforeend', '<a href="/chat/' + id + '">${QUESTION}</a>')
-    respond = () => add('<div class="captcha-container">验证</div>')`
+    respond = () => {
+      history.pushState(null, '', '/chat/local_1')
+      add('<div class="captcha-container">验证</div>')
+    }`
   const { chat, run } = await openChat({ engine: 'doubao' })
   const code = 'ENGINE_VERIFICATION_REQUIRED'
   await expect(chat.ask(QUESTION, QUICK)).rejects.toMatchObject({ code })
   expect(site.sends.splice(0)).toEqual([QUESTION])
-  await run(`$('.captcha-container').remove()`)
+  await run(`$('.captcha-container').remove()
+    setTimeout(() => history.pushState(null, '', '/chat/12345678'), 300)`)
   const url = 'https://www.doubao.com/chat/local_1'
   const checkpoint = { ...sampleCheckpoint('doubao', QUESTION), url }
   const options = { ...QUICK, checkpoint, onRecoveredCheckpoint() {} }
