@@ -67,7 +67,7 @@ test.each([
   ['gets no empty paragraph for an image', `<p>${IMAGE}</p>`, IMAGE],
   [
     'keeps an image in its list',
-    `<ul><li><p>${IMAGE}</p></li></ul>`,
+    `<ul><li><div><p>${IMAGE}</p></div></li></ul>`,
     `<ul><li><p></p>${IMAGE}</li></ul>`,
   ],
   [

@@ -36,7 +36,7 @@ const BlockImage = Image.extend({
       ...(this.parent?.() ?? []),
       {
         // The item of a list has to begin with a paragraph.
-        tag: 'p:not(li > p)',
+        tag: 'p:not(li p)',
         skip: true,
         priority: 60,
         getAttrs: (paragraph) => holdsOnlyImages(paragraph) && null,
