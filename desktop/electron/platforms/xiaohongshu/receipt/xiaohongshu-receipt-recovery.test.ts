@@ -110,6 +110,11 @@ test('a difference, a stop and the time limit are told apart', async () => {
     code: 'XHS_PUBLICATION_UNCONFIRMED',
     diagnostic: { creatorReason: 'creator-declaration-mismatch', pageBundle: 'bundle' },
   })
+  // The next look may end like this one, and each copy of the page costs its user's line.
+  await expect(recovery({ response: { status: 503 } }).outcome).rejects.toHaveProperty(
+    'diagnostic',
+    { creatorReason: 'http-unconfirmed' },
+  )
   const stop = new AbortController()
   const stopped = recovery({ onEditPage: () => stop.abort() }, { signal: stop.signal })
   await expect(stopped.outcome).rejects.toMatchObject({ code: 'EXECUTION_STOPPED' })
