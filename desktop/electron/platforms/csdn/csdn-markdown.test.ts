@@ -23,7 +23,11 @@ test.each([
     '<p>List&lt;String> a &lt; b <code>&lt;i></code></p>',
     'List&lt;String> a < b `<i>`',
   ],
-  ['an author’s own marks', '<p>~~原价~~**现价**</p>', '~~原价~~**现价**'],
+  [
+    'an author’s own marks',
+    '<p>~~原价~~**现价** 60\\*40 `ls &lt;a> *.txt`*</p>',
+    '~~原价~~**现价** 60\\*40 `ls <a> *.txt`\\*',
+  ],
   [
     'a list between the items of another',
     '<ol><li>甲</li><ul><li>乙</li></ul><li>丙</li></ol>',

@@ -146,14 +146,13 @@ function firstSign(node: HtmlNode): string {
 }
 
 /**
- * An author's own Markdown stays as it is, as far as it marks with two signs: `**重点**`. But `List<String>`
- * would be taken for markup and show only "List", and the signs in `60*40*20 cm`, `138****1234` or `10%~20%`
- * for marks, which readers don't see.
+ * An author's own Markdown stays as it is, as far as it marks with two signs, as in `**重点**`, or is code, which
+ * would show what is added. But `List<String>` would be taken for markup and show only "List", and the signs in
+ * `60*40*20 cm`, `138****1234` or `10%~20%` for marks, which readers don't see.
  */
 function plainText(text: string): string {
-  return text
-    .replaceAll(/<(?=[a-z/!?])/giu, '&lt;')
-    .replaceAll(/\*+|~+/gu, (signs) =>
-      signs.length === 2 ? signs : signs.replaceAll(/./gu, '\\$&'),
-    )
+  return text.replaceAll(/`[^`]+`|<(?=[a-z/!?])|\\[*~]|\*+|~+/giu, (signs) => {
+    if (signs === '<') return '&lt;'
+    return signs.length === 2 || signs.startsWith('`') ? signs : signs.replaceAll(/./gu, '\\$&')
+  })
 }
