@@ -22,6 +22,7 @@ export const VARIANTS = Object.keys({
   'card-not-an-image': 'the cards come as pages',
 
   'image-guide': 'a guide stands beside the first card',
+  'late-guide': 'it comes with the menu of declarations, and lies over all',
   scrolled: 'the final form is long, and scrolled',
   'filled-template': 'the final form holds a <template> with content',
   'card-failed': 'the last card fails to upload',

@@ -217,8 +217,8 @@ test('a whole note is laid out, generated and published once, and one by hand ho
   expect(rows.join()).toContain('creator-detail-matched')
   expect(rows.join()).not.toMatch(/滤芯|净水器|spectrum\/|6745a0c3/u)
 
-  sites.platforms.xiaohongshu.showOnly('crlf-description')
-  const byHand = addTask(service, account, { images: 1, lead })
+  sites.platforms.xiaohongshu.showOnly('crlf-description', 'late-guide')
+  const byHand = addTask(service, account, { images: 1, declareAI: true, lead })
   const waiting = await Execution.start(client, byHand, 'review')
   await waiting.until({ message: '正在小红书排版并填写发布表单' })
   const window = await waiting.permittedWindow()

@@ -38,6 +38,10 @@ const GUIDE = `<div class="feature-guide feature-guide--with-arrow" role="dialog
   <button type="button" class="feature-guide__btn" data-cancel>我知道了</button>
 </div>`
 
+const COVERS_ALL = 'position: fixed; inset: 0; max-width: none; transform: none'
+/** Later than a dialog that the same click brings up. */
+const MENU_OPENS_MS = 60
+
 export function showFinalForm(view: HTMLElement, cards: Card[], kept?: Writing): void {
   view.replaceChildren(make(PAGE))
   showGallery(part(view, '.img-list'), cards)
@@ -120,7 +124,8 @@ function addDeclaration(wrapper: HTMLElement): () => boolean {
       menu.append(option)
     }
     wrapper.querySelector('.declaration-drop-down')?.remove()
-    wrapper.append(menu)
+    if (hasVariant('late-guide')) openDialog(GUIDE).style.cssText = COVERS_ALL
+    setTimeout(() => wrapper.append(menu), MENU_OPENS_MS)
   })
   return () => declaration === AI_DECLARATION
 }

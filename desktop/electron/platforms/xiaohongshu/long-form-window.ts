@@ -16,10 +16,7 @@ import { prepareXiaohongshuLongformLayout, type LayoutOptions } from './layout/l
 import { createXiaohongshuSourcePreviewPreloader } from './layout/source-preview-workflow.ts'
 import { attachXiaohongshuPublicationObserver } from './publication/publication-observer.ts'
 import { createXiaohongshuCreatorVerifier } from './receipt/creator-verifier.ts'
-import {
-  clearOfImageGuide,
-  createXiaohongshuGuideDismisser,
-} from './source/declaration/ai-writer.ts'
+import { clearOfImageGuide } from './source/declaration/ai-writer.ts'
 
 /** Layout and final form share the one deadline. */
 type PreparationOptions = LayoutOptions &
@@ -40,27 +37,40 @@ export interface PreparationResult {
   allowPublish: false
 }
 
+interface LongFormOptions extends Pick<FinalFormOptions, 'writeAi'> {
+  signal: AbortSignal
+  dismissGuide: Parameters<typeof clearOfImageGuide>[1]
+}
+
 export type LongFormMethods = ReturnType<typeof attachLongForm>['methods']
 
 /** The window's debugger must be observing the network already. */
 export function attachLongForm(
   host: PublishingWindow,
-  { signal, writeAi }: { signal: AbortSignal } & Pick<FinalFormOptions, 'writeAi'>,
+  { signal, writeAi, dismissGuide }: LongFormOptions,
 ) {
   const contents = host.window.webContents
   const generation = attachXiaohongshuGenerationDiagnostics(contents)
   const verifier = createXiaohongshuCreatorVerifier(host, { signal })
-  const dismissGuide = createXiaohongshuGuideDismisser(host, { signal })
   const formWindow = clearOfImageGuide(host, dismissGuide)
   const writeField = createXiaohongshuFinalFieldWriter(formWindow, { signal })
   const preloadSourcePreviews = createXiaohongshuSourcePreviewPreloader(host, { signal })
+  const submitter = createXiaohongshuFinalNativeSubmitter(host, { signal })
   let finalContext: FinalContext | undefined
   const submission = new FinalSubmission({
     browser: host,
     signal,
     generation,
     finalContext: () => finalContext,
-    submitter: createXiaohongshuFinalNativeSubmitter(host, { signal }),
+    submitter: {
+      async inspect() {
+        const target = await submitter.inspect()
+        // The next look finds the button free.
+        if (!target.ready && target.reason === 'button-obscured') await dismissGuide()
+        return target
+      },
+      click: (order) => submitter.click(order),
+    },
     attachObserver: (options) => attachXiaohongshuPublicationObserver(contents, options),
   })
 
@@ -113,10 +123,7 @@ export function attachLongForm(
     methods: {
       prepareLongformLayout,
       prepareLongformFinalForm,
-      async submitLongformFinalForm(request: Parameters<typeof submission.submit>[0]) {
-        await dismissGuide()
-        return submission.submit(request)
-      },
+      submitLongformFinalForm: submission.submit.bind(submission),
       prepareManualLongformSubmission: submission.release.bind(submission),
       followLongformClick: submission.followClick.bind(submission),
       verifyLongformCreatorPublication: verifier.verify.bind(verifier),

@@ -8,7 +8,11 @@ import type { PublishingWindow } from '../../publishing/window/window-contract.t
 import type { PlatformWindowInput } from '../kit/run-adapter.ts'
 import { askRunOnceSettled } from '../kit/window-gate.ts'
 import { attachLongForm, type LongFormMethods } from './long-form-window.ts'
-import { createXiaohongshuAiWriter } from './source/declaration/ai-writer.ts'
+import {
+  clearOfImageGuide,
+  createXiaohongshuAiWriter,
+  createXiaohongshuGuideDismisser,
+} from './source/declaration/ai-writer.ts'
 import { PICKER_SCOPE, runXiaohongshuImageCommand } from './source/images/image-opening.ts'
 import { SourceBindingHost, type SendCommand } from './source/images/source-binding.ts'
 import { attachXiaohongshuImageTransport } from './source/transport/image-transport.ts'
@@ -54,10 +58,11 @@ export async function createXiaohongshuPublishingWindow(
     chooserTimeoutMs: input.imageChooserTimeoutMs,
     transientInputRoot: PICKER_SCOPE,
   })
-  const writeAi = createXiaohongshuAiWriter(host, { signal })
+  const dismissGuide = createXiaohongshuGuideDismisser(host, { signal })
+  const writeAi = createXiaohongshuAiWriter(clearOfImageGuide(host, dismissGuide), { signal })
   // By then all images are placed, and the upload only sees whether a person needs the file choosers.
   const watched: PublishingWindow = { ...shared, command: (...call) => native.command(...call) }
-  const longForm = attachLongForm(watched, { signal, writeAi })
+  const longForm = attachLongForm(watched, { signal, writeAi, dismissGuide })
   // Not the upload's own `command`, which would let a mere read open the file chooser.
   const send: SendCommand = (name, request) => shared.command(name, request)
   const opening = { ...native, command: send }
