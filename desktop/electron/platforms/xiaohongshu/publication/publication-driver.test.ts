@@ -103,6 +103,21 @@ test.each([
   expect(await outcome).toEqual(RECEIPT)
 })
 
+test('a page that has taken its time to send a note may take as long to send it anew', async () => {
+  let looks = 0
+  const { outcome, post } = await publication({
+    post: null,
+    window: {
+      async followLongformClick() {
+        looks += 1
+        if (looks === 25) post({ answer: { success: false } })
+        if (looks === 30) post()
+      },
+    },
+  })
+  expect(await outcome).toEqual(RECEIPT)
+})
+
 test('a run that ends before it has looked still tells that the page has sent the note', async () => {
   const onIntent = vi.fn()
   const stop = new AbortController()

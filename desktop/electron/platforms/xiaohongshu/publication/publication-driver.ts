@@ -189,6 +189,7 @@ class Publication {
     const { window } = this
     const end = Math.min(deadline, this.now() + budgetMs)
     let unsentPolls = 0
+    let refusedPolls = 0
     for (;;) {
       signal?.throwIfAborted()
       // Whoever closes the window before any request has published nothing.
@@ -197,9 +198,10 @@ class Publication {
       const isUnsent = stage === 'observing'
       const isRefused = isUnsent && reason === 'business-unconfirmed'
       if (isUnsent) unsentPolls += 1
+      if (isRefused) refusedPolls += 1
       const needsLook = isRefused || (isUnsent && unsentPolls > SENDING_POLLS)
       if (!automatic || needsLook) await window.followLongformClick?.()
-      if (automatic && isRefused && unsentPolls > RESENDING_POLLS) unconfirmed('acceptance')
+      if (automatic && isRefused && refusedPolls > RESENDING_POLLS) unconfirmed('acceptance')
       const observation = this.findObservation()
       signal?.throwIfAborted()
       if (observation) return observation
