@@ -149,7 +149,17 @@ const ANOTHER = 'PUBLISH_ACCOUNT_SESSION_CHANGED'
 test.each<[string, login: Partial<CredentialInput>, LoginOwner, code?: string]>([
   ['its own id', { providerIdentity: ID }, { providerIdentity: ID }],
   ["another's id", { providerIdentity: ID }, { providerIdentity: 'b'.repeat(64) }, ANOTHER],
-  ['no answer to its id', { providerIdentity: ID }, { providerIdentity: undefined }, UNCERTAIN],
+  [
+    'no answer to its id, in a login that lasts',
+    { providerIdentity: ID },
+    { providerIdentity: undefined },
+  ],
+  [
+    'no answer to its id, in a new login',
+    { providerIdentity: ID },
+    { providerIdentity: undefined, hasSignedIn: true },
+    UNCERTAIN,
+  ],
   ['the first id, in a login that lasts', {}, { providerIdentity: ID }],
   ['the first id, in a new login', {}, { providerIdentity: ID, hasSignedIn: true }, UNCERTAIN],
   ['its own name', {}, { accountName: '净水' }],

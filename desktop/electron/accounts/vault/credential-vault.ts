@@ -381,13 +381,15 @@ export class CredentialVault {
 
   /** The account's next articles go out with this login, so it must be certain whose it is. */
   private async assertSameOwner(stored: CredentialRecord, owner: LoginOwner): Promise<void> {
-    const { providerIdentity, accountName } = owner
+    const { providerIdentity, accountName, hasSignedIn } = owner
     if ('providerIdentity' in owner) {
       const known = identityOf(stored)
-      if (providerIdentity === undefined) throw vaultFailure('identityChanged')
-      if (known !== undefined && known !== providerIdentity) throw vaultFailure('anotherAccount')
-      // It is from the time before ids were kept.
-      if (known === undefined && owner.hasSignedIn) throw vaultFailure('legacyIdentityUnproven')
+      if (known !== undefined && providerIdentity !== undefined) {
+        if (known !== providerIdentity) throw vaultFailure('anotherAccount')
+      } else if (hasSignedIn) {
+        // Without an id on both sides a new login may be anybody's. One that was only renewed isn't.
+        throw vaultFailure(known === undefined ? 'legacyIdentityUnproven' : 'identityChanged')
+      }
     }
     if ('accountName' in owner) {
       if (accountName === undefined) throw vaultFailure('identityChanged')

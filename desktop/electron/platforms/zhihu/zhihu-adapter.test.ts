@@ -68,6 +68,22 @@ test('waiting for the person only reads, so it takes neither input slot nor acti
   expect(writes).toEqual([])
 })
 
+test.each([true, false])(
+  'a login is kept as a new one only after a sign-in (%j)',
+  async (isNew) => {
+    const pages = [...(isNew ? [{ ready: false, login: true }] : []), { ready: true, empty: true }]
+    const { request, options } = scriptedRun(
+      'zhihu',
+      { inspect: () => pages.shift() ?? {} },
+      { verifiedSessionCookies: async () => [{}], loginOwner: async () => ({}) },
+    )
+    const onSessionCookies = vi.fn(() => Promise.reject(new Error('enough')))
+    const execution = new ZhihuPublishingAdapter(options).execute({ ...request, onSessionCookies })
+    await expect(execution).rejects.toThrow('enough')
+    expect(onSessionCookies).toHaveBeenCalledExactlyOnceWith([{}], { hasSignedIn: isNew })
+  },
+)
+
 test('no receipt is given without its candidate on disk', async () => {
   const { execute } = manualRun({ saveCandidate: () => Promise.reject(new Error('disk full')) })
   await expect(execute()).rejects.toThrow('disk full')
