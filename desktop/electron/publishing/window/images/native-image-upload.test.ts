@@ -47,6 +47,7 @@ async function openEditor(html: string, opener = '', options: Partial<ImageUploa
     commandHosts: ['zhuanlan.zhihu.com'],
     platformName: '知乎',
     errorPrefix: 'ZH',
+    isPersonAtDraft: undefined,
   }
   return attachNativeImageUpload(browser, { ...scope, ...PATIENT, ...options })
 }
