@@ -1,4 +1,5 @@
 import { uploadImage } from '../../kit/page/editor-kit.ts'
+import { renderLate } from '../../kit/page/page-kit.ts'
 import { onFileChosen, part, showToast } from '../../kit/page/widgets.ts'
 import { CANCEL, mainButton, offerPicture, onConfirmed, showDialog } from './dialogs.ts'
 import { LIBRARY_PATH } from './paths.ts'
@@ -26,8 +27,11 @@ export function openLibrary(title: string, action: string, take: (address: strin
     offerPicture(dialog, item, () => (chosen = address), place)
   }
   part<HTMLButtonElement>(dialog, '.primary').disabled = true
-  void earlierPictures().then((addresses) => {
-    for (const address of addresses) offer(address)
+  // The list comes later than its dialog.
+  renderLate(() => {
+    void earlierPictures().then((addresses) => {
+      for (const address of addresses) offer(address)
+    })
   })
   onFileChosen(part(dialog, 'input'), async (file) => {
     const address = await upload(file)

@@ -24,6 +24,9 @@ const AMBIGUOUS = 'ambiguous-local-upload'
 const MISSING = 'missing-local-upload'
 const PICKER_ITEM = '.weui-desktop-img-picker__item,[role="option"],.image-preview'
 
+/** A dialog lists the earlier pictures a moment after it has come. An empty library stays so. */
+const LATEST_PICTURES_MS = 1500
+
 interface ImageJob {
   marker: string
   /** The body's text before the marker, and the keys of its images before the upload. */
@@ -36,6 +39,7 @@ interface ImageJob {
   nativeChanged?: boolean
   /** The insert control has been clicked. */
   confirmed?: boolean
+  dialogSince?: number
   previewBefore?: string[]
   uploadInput?: HTMLInputElement
   selectedKey?: string
@@ -46,6 +50,7 @@ interface Upload {
   body: HTMLElement
   /** The open panel or menu. */
   scope: HTMLElement | undefined
+  isDialog: boolean
 }
 
 const marks = () => documentMarks<{ __vyrWechatMpImageUpload: ImageJob }>()
@@ -76,13 +81,19 @@ export function openImageEntry({ marker, openEntry }: ImageRequest): ImageAnswer
 export function offerUpload(request: WechatMpCommands['imageUpload']['input']): ImageAnswer {
   const upload = findUpload(request.marker)
   if (!('job' in upload)) return upload
-  const { job, scope } = upload
+  const { job, scope, isDialog } = upload
   const refuse = (reason: string) => ({ inputReady: false, reason })
   const uploadId = request.uploadId?.toLowerCase() ?? ''
   if (!isUploadId(uploadId)) return refuse('invalid-upload')
   if (!scope || !isVisible(scope, SHOWN)) return refuse(MISSING)
   markPickerScope(scope)
-  job.previewBefore ??= keysOf(contentImages(scope))
+  const pictures = keysOf(contentImages(scope))
+  if (isDialog && pictures.length === 0) {
+    job.dialogSince ??= Date.now()
+    // Taken for new, they would be as good as the upload.
+    if (Date.now() - job.dialogSince < LATEST_PICTURES_MS) return { inputReady: false }
+  }
+  job.previewBefore ??= pictures
 
   const [input, anotherInput] = fileInputs(scope)
   if (input) {
@@ -127,7 +138,8 @@ function findUpload(marker: string): Upload | ImageAnswer {
   const hasMenu = entry?.isConnected && entry.matches(TOOLBAR_ENTRY)
   const [menu, anotherMenu] = hasMenu ? shown('ul.js_img_dropdown_menu', entry) : []
   if (anotherPanel || anotherMenu) return { confirmed: false, reason: AMBIGUOUS }
-  return { job, body, scope: panel ?? menu ?? entry?.closest('label') ?? undefined }
+  const scope = panel ?? menu ?? entry?.closest('label') ?? undefined
+  return { job, body, scope, isDialog: panel !== undefined }
 }
 
 /** The only proof of an upload: one more image, where the marker stood, and the others unchanged. */
