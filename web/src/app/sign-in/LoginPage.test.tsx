@@ -64,7 +64,8 @@ test.each<[string, Role, string, string[]]>([
     await fillIn('/publishing')
     await submit()
     await expect.element(entry(label)).toHaveAttribute('aria-current', 'page')
-    expect(requests.filter((request) => request.includes('auth/'))).toEqual(asked)
+    // The page that follows may already ask for users.
+    expect(requests.filter((request) => /auth\/(?:login|me)$/u.test(request))).toEqual(asked)
     expect([getSessionToken(), getSessionUser()?.id]).toEqual([`token-of-${role}`, `${role}-1`])
     expect(readOperatorSession()).toBeUndefined()
   },
