@@ -26,6 +26,7 @@ import {
   settleStopped,
 } from './task-control.ts'
 import { failPreflight } from './task-credentials.ts'
+import type { TaskRow } from './task-row.ts'
 import { taskSnapshot } from './task-snapshot.ts'
 
 type Snapshot = PublishingTaskSnapshot
@@ -143,6 +144,14 @@ export class PublishingManager {
 
   isRechecking(ownerId: string, taskId: string): boolean {
     return this.core.operationOf({ ownerId }, taskId)?.kind === 'result-recheck'
+  }
+
+  /** Whether a look at how the task's post stands is under way, or due. */
+  async isSought(context: PublishingContext, row: TaskRow): Promise<boolean> {
+    if (this.isRechecking(context.ownerId, row.id)) return true
+    const { journal, results } = this.core.options
+    const record = await journal.read(context.ownerId, row.id)
+    return record !== null && results.canFollowReceipt(record, row, this.core.now())
   }
 
   accountBusy(ownerId: string, accountId: string): boolean {

@@ -195,6 +195,25 @@ test('a plan waits for a run that is still at work, whatever the service says of
   expect(await run()).toMatchObject({ enabled: false, rounds: 0 })
 })
 
+test('before a plan pauses for a post, it waits for the look that is due', async () => {
+  const { scene, host, run } = await planScene()
+  await scene.addTask({ status: 'uncertain' })
+  const isSought = vi.spyOn(host.manager, 'isSought').mockResolvedValue(true)
+  expect(await run()).toMatchObject({ enabled: true, rounds: 0 })
+
+  isSought.mockResolvedValue(false)
+  const status = vi.spyOn(host.manager, 'status')
+  const waiting = { receiptFollowup: { state: 'waiting' }, resultCheck: {} }
+  status.mockResolvedValueOnce({
+    ...waiting,
+    resultCheck: { waitingReason: 'pending-review' },
+  } as never)
+  expect(await run()).toMatchObject({ enabled: true, rounds: 1 })
+  status.mockResolvedValue(waiting as never)
+  scene.advance(7 * DAY_MS)
+  expect(await run()).toMatchObject({ enabled: false, rounds: 1 })
+})
+
 test('a plan pauses when its source or a binding is no longer the one that was confirmed', async () => {
   const { store, act, run } = await planScene()
   const account = store.platformAccounts.get('demo-row-zhihu')!

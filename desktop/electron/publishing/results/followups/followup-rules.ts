@@ -55,7 +55,7 @@ export function canFollowReceipt(
   const awaitsReplay = row.status === 'published' && holdsRecheckedReceipt(record)
   if (!awaitsReplay && !(lacksResult && mayBeUnsettled(phase))) return false
 
-  if (!followup) return byCheckpoint
+  if (!followup) return byCheckpoint || endedWithHost(platforms, record)
   return (
     followup.attempt === row.attempt &&
     isRunning(followup.state) &&
@@ -92,6 +92,11 @@ export function followupAfterItsEnd(
     }
   }
   return isRunning(followup.state) ? { ...followup, state: 'expired' } : undefined
+}
+
+/** A client that was killed could neither note how its run has ended nor ask for a look. */
+function endedWithHost(platforms: FollowedPlatforms, record: PublishingJournalRecord): boolean {
+  return !record.failure && canArmReceiptFollowup(platforms, record)
 }
 
 function hasCheckpoint({ checkpoints }: FollowedPlatforms, record: PublishingJournalRecord) {
