@@ -40,6 +40,7 @@ function arranged({ platformKey = 'sohu', ...changes }: Case) {
     ownerId: 'owner',
     taskId: 't',
     phase: 'uncertain',
+    updatedAt: hour(0),
     claim: { attempt: 1, task },
     receiptFollowup: { attempt: 1, state: 'waiting', ...times, ...changes.followup },
     ...changes.record,
@@ -71,6 +72,7 @@ test.each<[string, Case, boolean]>([
 
 const reviewing = { result: 'reviewing', confirmedBy: 'owner', confirmedAt: hour(0) }
 const proved = { phase: 'receipt', receipt: RECEIPT, recheckedReceipt: {} }
+const cutShort = { receiptFollowup: undefined }
 const taken = { status: 'published', verification: 'client-reported', cancelRequested: true }
 
 test.each<[string, Case, boolean]>([
@@ -81,7 +83,9 @@ test.each<[string, Case, boolean]>([
   ['past its end', { followup: { expiresAt: hour(2) } }, false],
   ['paused', { followup: { state: 'paused' } }, false],
   ['never armed', { record: { receiptFollowup: undefined, failure: {} } }, false],
-  ['cut short by a crash', { record: { receiptFollowup: undefined } }, true],
+  ['cut short by a crash', { record: cutShort }, true],
+  ['cut short a week ago', { record: { ...cutShort, updatedAt: hour(-166) } }, false],
+  ['cut short where nothing finds it', { platformKey: 'zhihu', record: cutShort }, false],
   ['a later attempt', { row: { attempt: 2 } }, false],
   ['another account', { row: { platformAccountId: 'other' } }, false],
   ['another user', { row: { userId: 'other' } }, false],

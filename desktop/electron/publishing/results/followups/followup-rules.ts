@@ -55,7 +55,7 @@ export function canFollowReceipt(
   const awaitsReplay = row.status === 'published' && holdsRecheckedReceipt(record)
   if (!awaitsReplay && !(lacksResult && mayBeUnsettled(phase))) return false
 
-  if (!followup) return byCheckpoint || endedWithHost(platforms, record)
+  if (!followup) return byCheckpoint || endedWithHost(platforms, record, now)
   return (
     followup.attempt === row.attempt &&
     isRunning(followup.state) &&
@@ -94,9 +94,17 @@ export function followupAfterItsEnd(
   return isRunning(followup.state) ? { ...followup, state: 'expired' } : undefined
 }
 
-/** A client that was killed could neither note how its run has ended nor ask for a look. */
-function endedWithHost(platforms: FollowedPlatforms, record: PublishingJournalRecord): boolean {
-  return !record.failure && canArmReceiptFollowup(platforms, record)
+/**
+ * A client that was killed could neither note how its run has ended nor ask for a look. One that is always
+ * refused, as for an account that is no longer bound, leaves no trace in the record, so it has an end too.
+ */
+function endedWithHost(
+  platforms: FollowedPlatforms,
+  record: PublishingJournalRecord,
+  now: number,
+): boolean {
+  const isRecent = now < Date.parse(record.updatedAt) + RECEIPT_FOLLOWUP_MS
+  return isRecent && !record.failure && canArmReceiptFollowup(platforms, record)
 }
 
 function hasCheckpoint({ checkpoints }: FollowedPlatforms, record: PublishingJournalRecord) {
