@@ -146,12 +146,17 @@ export class PublishingManager {
     return this.core.operationOf({ ownerId }, taskId)?.kind === 'result-recheck'
   }
 
-  /** Whether a look at how the task's post stands is under way, or due. */
+  /** Whether a look at how the task's post stands is under way, or due and possible. */
   async isSought(context: PublishingContext, row: TaskRow): Promise<boolean> {
     if (this.isRechecking(context.ownerId, row.id)) return true
     const { journal, results } = this.core.options
     const record = await journal.read(context.ownerId, row.id)
-    return record !== null && results.canFollowReceipt(record, row, this.core.now())
+    if (!record || !results.canFollowReceipt(record, row, this.core.now())) return false
+    // None begins before the account is signed in, and nobody knows when that will be.
+    return this.core.credential(context, row).then(
+      () => true,
+      () => false,
+    )
   }
 
   accountBusy(ownerId: string, accountId: string): boolean {

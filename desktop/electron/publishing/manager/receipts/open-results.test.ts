@@ -14,6 +14,7 @@ import {
   untilStopped,
 } from '../../testing.ts'
 import type { PublishingManagerOptions, RecheckCommand, ResultRules } from '../manager-contract.ts'
+import { readTaskRow } from '../task-row.ts'
 
 const MINUTE_MS = 60_000
 const UNCONFIRMED = 'XHS_PUBLICATION_UNCONFIRMED'
@@ -301,6 +302,23 @@ describe('a recheck', () => {
       receiptFollowup: { state: 'paused' },
     })
     expect(await begin(fourth.id)).toBe(true)
+  })
+
+  test('is awaited while it is due or under way, but not without a login', async () => {
+    const canFollowReceipt = vi.fn(() => true)
+    const results = lenientResults({ recheckResult: untilStopped, canFollowReceipt })
+    const { begin, manager, context, task, vault } = await rechecked(undefined, { results })
+    const isSought = () => manager.isSought(context, readTaskRow({ ...task }))
+    expect(await isSought()).toBe(true)
+    await begin()
+    canFollowReceipt.mockReturnValue(false)
+    expect(await isSought()).toBe(true)
+    await manager.close(context, task.id)
+    expect(await isSought()).toBe(false)
+
+    canFollowReceipt.mockReturnValue(true)
+    await vault.remove(OWNER, 'demo-account-zhihu')
+    expect(await isSought()).toBe(false)
   })
 
   test('starts before an ordered update only when somebody asks for it', async () => {
