@@ -21,6 +21,7 @@ import {
 } from '../../session/session-store.ts'
 import { AppRoutes } from '../AppRoutes.tsx'
 import { stubService } from '../../api/testing/stub-service.ts'
+import { button } from '../../features/testing/page-steps.tsx'
 
 beforeEach(() => page.viewport(1440, 960))
 afterEach(() => {
@@ -46,7 +47,6 @@ async function open(path: string, user: UserRecord, token = 'token') {
 }
 
 const link = (name: string) => page.getByRole('link', { name, exact: true })
-const button = (name: string) => page.getByRole('button', { name, exact: true })
 
 test.each([
   ['/competitors', 'VYR 监控', '竞品库'],

@@ -26,7 +26,6 @@ interface SearchableSelectProps {
   /** That of the button, where no label points at it. */
   ariaLabel?: string
   width?: number | '100%'
-  disabled?: boolean
   onChange: (option: SelectOption) => void
 }
 
@@ -42,7 +41,6 @@ export function SearchableSelect({
   listLabel = placeholder,
   ariaLabel,
   width,
-  disabled,
   onChange,
 }: SearchableSelectProps) {
   const panel = useRef<HTMLDivElement>(null)
@@ -91,7 +89,6 @@ export function SearchableSelect({
         id={id}
         className="vyr-btn-secondary"
         style={{ width }}
-        disabled={disabled}
         aria-label={ariaLabel}
         aria-haspopup="listbox"
         aria-expanded={open}
