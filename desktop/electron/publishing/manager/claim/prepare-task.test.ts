@@ -129,7 +129,10 @@ test('a login that has gone after the claim gives the task back and expires the 
     failure: { code: 'CREDENTIAL_MISSING', stage: 'login' },
     failureDelivery: { state: 'delivered', reason: 'login_required', outcome: 'not-submitted' },
   })
-  expect(task).toMatchObject({ status: 'failed', error: '平台登录已失效（CREDENTIAL_MISSING）' })
+  expect(task).toMatchObject({
+    status: 'failed',
+    error: '平台登录已失效（平台登录：CREDENTIAL_MISSING）',
+  })
   expect(service.store.platformAccounts.get(task.platformAccountId)?.status).toBe('expired')
   expect(manager.busy()).toBe(false)
 })
