@@ -95,7 +95,7 @@ export function questionColumns(
       end: true,
       render: (question) =>
         !isEdited(question) && (
-          <>
+          <div className="vyr-row-actions">
             <IconButton
               icon="pencil"
               label="编辑提问词"
@@ -108,7 +108,7 @@ export function questionColumns(
               disabled={busy}
               onClick={() => void writes.remove(question)}
             />
-          </>
+          </div>
         ),
     },
   }
