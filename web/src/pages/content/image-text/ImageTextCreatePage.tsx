@@ -17,6 +17,7 @@ import {
 import { refreshSessionUser, SESSION_USER } from '../../../features/account/session-refresh.ts'
 import { useCreditCosts } from '../../../features/prices/credit-costs.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
+import { bringIntoView } from '../../../ui/focus/bring-into-view.ts'
 import { useAction } from '../../../ui/hooks/use-action.ts'
 import { useKeptRequest } from '../../../ui/hooks/use-kept-request.ts'
 import { usePolling } from '../../../ui/hooks/use-polling.ts'
@@ -169,6 +170,8 @@ export function ImageTextCreatePage({ studio = false }: FrameProps) {
       </Card>
       {order && (
         <Card
+          key={order.id}
+          ref={bringIntoView}
           padded
           title="本次生成进度"
           actions={

@@ -72,6 +72,7 @@ export function WebsiteBannersPanel({ tick, ...panel }: PanelProps) {
         {list.items.map((banner, index) => (
           <fieldset
             key={banner.id}
+            data-row
             className="grid min-w-0 gap-4 border-b border-line px-5 py-4"
             disabled={list.locked}
           >
