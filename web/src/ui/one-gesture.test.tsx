@@ -40,3 +40,21 @@ test('an Enter that stays down submits once', async () => {
   await userEvent.keyboard('{Enter>5/}')
   expect(orders).toBe(1)
 })
+
+test('an Enter pressed twice opens a dialog and sends nothing from it', async () => {
+  await render(
+    <>
+      <Button>扣除</Button>
+      <dialog open>
+        <input defaultValue="10" />
+      </dialog>
+    </>,
+  )
+  const press = (element: Element | null, key: string) =>
+    element!.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }))
+  const amount = document.querySelector('input')
+  press(document.querySelector('button'), 'Enter')
+  expect([press(amount, 'Enter'), press(amount, 'Enter')]).toEqual([false, false])
+  press(amount, '5')
+  expect(press(amount, 'Enter')).toBe(true)
+})

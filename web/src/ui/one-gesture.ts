@@ -9,6 +9,8 @@ const QUICK = '[data-quick], [role="toolbar"]'
 /** Here Enter writes, or the editor itself decides. */
 const WRITES = 'textarea, [contenteditable="true"]'
 
+const QUICK_MS = 500
+
 const stop = (event: Event) => {
   event.preventDefault()
   event.stopImmediatePropagation()
@@ -24,11 +26,25 @@ document.addEventListener(
   { capture: true },
 )
 
+let lastKey: KeyboardEvent | undefined
+
 document.addEventListener(
   'keydown',
   (event) => {
-    if (!event.repeat || event.key !== 'Enter' || !(event.target instanceof Element)) return
-    if (!event.target.closest(`${WRITES}, ${QUICK}`)) stop(event)
+    if (event.key !== 'Enter' || !(event.target instanceof Element)) {
+      lastKey = event
+      return
+    }
+    const isHeld = event.repeat && !event.target.closest(`${WRITES}, ${QUICK}`)
+    if (isHeld || sendsUnseen(event.target, event.timeStamp)) stop(event)
+    else lastKey = event
   },
   { capture: true },
 )
+
+/** The second Enter of a pair whose first has opened a dialog would send what that opens with, such as an amount. */
+function sendsUnseen(target: Element, now: number): boolean {
+  const dialog = target instanceof HTMLInputElement && target.closest('dialog')
+  if (!dialog || lastKey?.key !== 'Enter' || now > lastKey.timeStamp + QUICK_MS) return false
+  return !dialog.contains(lastKey.target as Element)
+}
