@@ -1,7 +1,8 @@
+import '../../styles/index.css'
 import { expect, test } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { page, userEvent } from 'vitest/browser'
-import { useNotify } from './FeedbackDialog.tsx'
+import { FeedbackDialog, useNotify } from './FeedbackDialog.tsx'
 import { InlineMessage } from '../status/InlineMessage.tsx'
 
 test('a notice is a failure unless said otherwise, and a later one takes its place', async () => {
@@ -34,4 +35,11 @@ test('an empty message shows nothing, not even an empty dialog', async () => {
   const { container } = await render(<InlineMessage text="" ok onDismiss={() => {}} />)
   expect(container.childElementCount).toBe(0)
   expect(document.querySelector('dialog')).toBeNull()
+})
+
+test('a long notice opens at its beginning, although its button has the focus', async () => {
+  const text = Array.from({ length: 99 }, (_, index) => `第 ${index + 1} 行`).join('\n')
+  await render(<FeedbackDialog ok text={text} onClose={() => {}} />)
+  await expect.element(page.getByRole('button', { name: '知道了' })).toHaveFocus()
+  expect(document.querySelector('.vyr-feedback-content')?.scrollTop).toBe(0)
 })
