@@ -48,18 +48,26 @@ const BRAND_CREDITS: History = [
 const HISTORIES: [accountId: string, asset: Asset, history: History][] = [
   [DEMO_IDS.user, 'credit', BRAND_CREDITS],
   [DEMO_IDS.shop, 'credit', []],
-  [DEMO_IDS.agent, 'credit', [[90_000, 'transfer', '划转给杭州渠道合伙人', -15_000]]],
-  [DEMO_IDS.agent, 'media', [[90_000, 'transfer', '划拨给杭州渠道合伙人', -7_000]]],
+  [
+    DEMO_IDS.agent,
+    'credit',
+    [
+      [90_000, 'transfer', '划转给杭州渠道合伙人', -13_000],
+      [1_510, 'transfer', '划转给杭州渠道合伙人', -2_000],
+    ],
+  ],
+  [DEMO_IDS.agent, 'media', [[90_000, 'transfer', '划拨给杭州渠道合伙人', -3_000]]],
   [
     DEMO_IDS.partner,
     'credit',
     [
-      [90_000, 'transfer', '华东数字营销划转', 15_000],
+      [90_000, 'transfer', '华东数字营销划转', 13_000],
       [60_480, 'transfer', '季度分配给示例净水', -2_500],
+      [1_510, 'transfer', '华东数字营销划转', 2_000],
       [1_500, 'transfer', '划转给示例净水', -500],
     ],
   ],
-  [DEMO_IDS.partner, 'media', []],
+  [DEMO_IDS.partner, 'media', [[90_000, 'transfer', '华东数字营销划拨', 3_000]]],
 ]
 
 const OPENED_MINUTES_AGO = 200_000

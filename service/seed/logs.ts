@@ -30,7 +30,7 @@ const OPERATIONS: [minutes: number, who: Who, category: string, action: string, 
     [1_510, 'agent', 'balances', 'transfer', '向 partner 划转 2000 算力'],
     [2_980, 'user', 'album', '上传图片', '安装案例 3 张'],
     [4_400, 'client', 'platform', '绑定平台账号', '小红书：净水小课堂'],
-    [8_700, 'agent', 'accounts', '创建网页用户', 'shop'],
+    [8_700, 'agent', 'accounts', '编辑网页用户', 'shop'],
     [11_600, 'platform', 'settings', '保存客户端升级说明'],
   ]
 
