@@ -1,6 +1,7 @@
 import { isPastSubmitBoundary } from '#bridge/publishing-snapshot.ts'
 import { isWhole, oneOf } from '#bridge/shapes.ts'
 import {
+  holdsLease,
   interruptedPhase,
   owedFailure,
   type PublishingJournalRecord,
@@ -99,15 +100,17 @@ async function settleRecheckedReceipt(held: HeldTask, { row }: Opening): Promise
   return false
 }
 
-function isBeingFollowed(held: HeldTask, { row, isRetry }: Opening): boolean {
-  const followup = held.record.receiptFollowup
-  return (
+/** The queue takes up a record that a crash has left in the middle of its run until that has an end. */
+async function isBeingFollowed(held: HeldTask, { row, isRetry }: Opening): Promise<boolean> {
+  const { phase, receiptFollowup: followup } = held.record
+  const isFollowed =
     !isRetry &&
     followup?.attempt === row.attempt &&
     followup.state !== 'done' &&
     (row.status === 'uncertain' || row.status === 'failed') &&
     matchesClaim(row, held.claim)
-  )
+  if (isFollowed && holdsLease(phase)) await held.save({ phase: interruptedPhase(phase) })
+  return isFollowed
 }
 
 function checkRetryRecord({ record }: HeldTask): false {
