@@ -1,3 +1,5 @@
+import { Editor } from '@tiptap/core'
+import StarterKit from '@tiptap/starter-kit'
 import { expect, test } from 'vitest'
 import { clicksOn, element, marker, showMarkup } from '../../../kit/page/testing.ts'
 import { findReviewState } from '../../shared/page/source-slots.ts'
@@ -20,6 +22,16 @@ test('an empty editor is filled, and one that holds anything is left alone', () 
   expect(fillDraft({ title: '标题', html: '<p>正文</p>' })).toEqual({ filled: true })
   expect(checkDraft(SPEC)).toMatchObject({ matches: true })
   expect(checkDraft({ ...SPEC, title: '别的' })).toMatchObject({ matches: false })
+})
+
+test("the platform's own editor takes signs as they are, and no line break of the source", () => {
+  showMarkup('<input placeholder="输入标题"><div id="body"></div>')
+  const editorProps = { attributes: { style: 'min-height:40px' } }
+  const body = new Editor({ element: element('#body'), extensions: [StarterKit], editorProps })
+  const html = '<p>\n  柜内留出\n  60 * 40 * 20 厘米。\n</p>\n<h2>滤芯</h2>\n<p>半年一换</p>\n'
+  expect(fillDraft({ title: '标题', html })).toEqual({ filled: true })
+  expect(body.getHTML()).toBe('<p>柜内留出 60 * 40 * 20 厘米。</p><h2>滤芯</h2><p>半年一换</p>')
+  body.destroy()
 })
 
 test.each([
