@@ -26,6 +26,8 @@ export class PlatformModel {
   readonly variants = new Set<string>()
   /** Who signs in where a phone scans a code, unless another name is given. */
   phoneAccount = '手机上的账号'
+  /** For how many seconds a browser keeps a new login. */
+  loginLastsS = 30 * 24 * 60 * 60
 
   private readonly accounts = new Map<string, MediaAccount>()
 

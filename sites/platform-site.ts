@@ -112,7 +112,8 @@ export class PlatformSite implements Site {
       const login = model.signIn(typeof name === 'string' && name ? name : model.phoneAccount)
       if (!login) return c.json({ refusal: '账号已被封禁' }, 403)
       for (const [cookie, value] of Object.entries(cookies(login))) {
-        setCookie(c, cookie, value, { domain, secure: true, httpOnly: true, maxAge: MONTH_S })
+        const maxAge = model.loginLastsS
+        setCookie(c, cookie, value, { domain, secure: true, httpOnly: true, maxAge })
       }
       return c.json({ home: homeOf(login) })
     })
