@@ -70,6 +70,11 @@ test.each([
     '<ol><li>关</li></ol>',
     '<ol><li>关</li></ol>',
   ],
+  [
+    'the number of a step that begins with an image stands before its words',
+    '<ol start="2"><li><p></p><img src="a"><p>拧</p></li></ol>',
+    '<p></p><p>M_0</p><p>2. 拧</p>',
+  ],
   ['a title further down stays', '<p>文</p><h1>标题</h1>', '<p>文</p><h1>标题</h1>'],
   [
     'a file name is no caption',
