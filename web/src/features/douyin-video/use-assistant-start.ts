@@ -1,3 +1,4 @@
+import { isReviewChosen } from '../assistant/use-assistant-settings.ts'
 import { usePublishingQueue } from '../publishing-queue/publishing-queue.tsx'
 import { desktopBridge } from '../../session/bridge.ts'
 import { isDesktopMode } from '../../session/runtime-mode.ts'
@@ -13,7 +14,10 @@ export function useAssistantStart() {
     /** Never fails: the queue's provider reports a refusal. */
     start: () =>
       action('queueStart', {
-        mode: getSessionUser()?.manualPublishConfirm === true ? 'review' : 'automatic',
+        mode:
+          getSessionUser()?.manualPublishConfirm === true || isReviewChosen()
+            ? 'review'
+            : 'automatic',
         imagePolicy: 'require-images',
       }),
   }
