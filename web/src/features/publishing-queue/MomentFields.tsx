@@ -1,3 +1,4 @@
+import type { KeyboardEventHandler } from 'react'
 import type { PublishMoment } from '../../api/calls/publish-tasks.ts'
 import { beijingFields, fromBeijingFields } from '../../domain/time/beijing-time.ts'
 import { Field, Input } from '../../ui/controls/Field.tsx'
@@ -9,6 +10,7 @@ interface MomentFieldsProps {
   /** For screen readers, where the labels need what stands around them. */
   names?: readonly [date: string, time: string]
   disabled?: boolean
+  onKeyDown?: KeyboardEventHandler
 }
 
 const NEW_MOMENT = ['新日期', '新时间（北京时间）'] as const
@@ -20,6 +22,7 @@ export function MomentFields({
   labels = NEW_MOMENT,
   names,
   disabled,
+  onKeyDown,
 }: MomentFieldsProps) {
   return (
     <div className="vyr-form-grid">
@@ -29,6 +32,7 @@ export function MomentFields({
           type="date"
           aria-label={names?.[0]}
           disabled={disabled}
+          onKeyDown={onKeyDown}
           value={date}
           onChange={(event) => onChange({ date: event.target.value, time })}
         />
@@ -39,6 +43,7 @@ export function MomentFields({
           type="time"
           aria-label={names?.[1]}
           disabled={disabled}
+          onKeyDown={onKeyDown}
           value={time}
           onChange={(event) => onChange({ date, time: event.target.value })}
         />

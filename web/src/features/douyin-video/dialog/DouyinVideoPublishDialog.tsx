@@ -2,6 +2,7 @@ import type { EnterpriseVideo } from '../../../contracts/media/video.ts'
 import { qualificationSummary } from '../../platform-accounts/qualification.ts'
 import { Ring } from '../../../ui/controls/Button.tsx'
 import { CheckBox } from '../../../ui/controls/CheckBox.tsx'
+import { holdEnter } from '../../../ui/controls/hold-enter.ts'
 import { Radio } from '../../../ui/controls/Radio.tsx'
 import type { Resource } from '../../../ui/hooks/use-resource.ts'
 import { LoadFailure } from '../../../ui/status/LoadFailure.tsx'
@@ -100,6 +101,7 @@ function PublishingChoices({ form: { values, change, startsAssistant } }: { form
           labels={['排期日期（北京时间）', '时间']}
           value={values.moment}
           onChange={(moment) => change({ moment })}
+          onKeyDown={holdEnter}
         />
       )}
       <CheckBox
