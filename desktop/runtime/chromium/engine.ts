@@ -79,6 +79,8 @@ const ALWAYS: Switch[] = [
   ['disable-sync', ''],
   ['disable-breakpad', ''],
   ['password-store', 'basic'],
+  // Electron leaves a page alone that did not load.
+  ['disable-auto-reload', ''],
   // Electron blocks no popups, and its pages see no automation.
   ['disable-popup-blocking', ''],
   ['disable-blink-features', 'AutomationControlled'],
