@@ -117,10 +117,10 @@ export function routes(store: Store) {
       }
 
       const operationId = crypto.randomUUID()
-      const move = (accountId: string, signed: number) =>
-        moveMoney(store, accountId, asset, { type: kind, reason, cents: signed, operationId })
+      const move = (accountId: string, signed: number, why = reason) =>
+        moveMoney(store, accountId, asset, { type: kind, reason: why, cents: signed, operationId })
       // The side that can be refused comes first.
-      if (kind === 'transfer') move(operator.id, -cents)
+      if (kind === 'transfer') move(operator.id, -cents, reason || `划转给 ${target.username}`)
       move(target.id, kind === 'deduct' ? -cents : cents)
       if (expiryDays > 0) {
         setExpiry(
