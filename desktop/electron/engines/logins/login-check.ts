@@ -41,7 +41,7 @@ async function settle(
     readySince = status === 'ready' ? (readySince ?? now) : undefined
     // A good run that began in time may finish after the deadline.
     const limit = readySince === undefined ? deadline : readySince + readySettleMs
-    if (status === 'error' || now >= limit) return
+    if (status === 'error' || !entry.window || now >= limit) return
     await sleep(Math.min(POLL_MS, limit - now))
   }
 }
