@@ -99,8 +99,11 @@ export class PublishingDataLoader {
     const accounts = credentials
       ? accountsWithLocalCredential(allAccounts, credentials)
       : allAccounts
-    const ofThisComputer = <Row extends RecordIndexRow>(tasks: Row[] = [], held: Row[] = []) =>
-      sameRows(held, credentials ? tasksOfAccounts(tasks, accounts, localIds) : tasks)
+    // Whoever creates tasks has to know what another computer has published: its login and the new
+    // one here may be the same account.
+    const isLocal = credentials && view.kind !== 'creation'
+    const tasksToShow = <Row extends RecordIndexRow>(tasks: Row[] = [], held: Row[] = []) =>
+      sameRows(held, isLocal ? tasksOfAccounts(tasks, accounts, localIds) : tasks)
 
     const { last } = this
     const next = {
@@ -108,9 +111,9 @@ export class PublishingDataLoader {
       ...articles,
       source,
       accounts: sameValues(last.accounts, accounts) ? last.accounts : accounts,
-      tasks: ofThisComputer(lists.tasks, last.tasks),
-      articleTasks: ofThisComputer(lists.articleTasks, last.articleTasks),
-      index: lists.index && ofThisComputer(lists.index, last.index),
+      tasks: tasksToShow(lists.tasks, last.tasks),
+      articleTasks: tasksToShow(lists.articleTasks, last.articleTasks),
+      index: lists.index && tasksToShow(lists.index, last.index),
       observations: sameValues([...last.observations], [...observations])
         ? last.observations
         : observations,
