@@ -35,6 +35,9 @@ const WRITES = ['remove', 'restore']
 /** Refusals that say that the page's accounts are out of date. */
 const MOVED_CODES = ['PLATFORM_ACCOUNT_LIMIT_REACHED', 'ACCOUNT_UNBOUND', 'ACCOUNT_CHANGED']
 
+/** Refusals of the login itself: only signing in again helps. */
+const REFUSED_LOGIN_CODES = ['PLATFORM_ACCOUNT_IDENTITY_CHANGED', 'PLATFORM_ACCOUNT_ALREADY_BOUND']
+
 /** Older hosts lack these. */
 const UPDATE_TEXTS = {
   replace: '请更新客户端后使用换绑',
@@ -109,6 +112,8 @@ export function usePlatformAuth(accounts: Touched) {
     acceptError,
   )
 
+  const askCancel = () => callPlatformAuth((auth, token) => auth.cancel(token, operationId))
+
   const openPage = (method: 'openPublisher' | 'openQualification') => (rowId: string) =>
     exclusive(
       (step) => step(() => callOptional(method, (auth, token) => auth[method](token, rowId))),
@@ -149,9 +154,18 @@ export function usePlatformAuth(accounts: Touched) {
         }
         const ask = () =>
           callPlatformAuth((auth, token) => auth.complete(token, operationId, accountName))
-        return accept(await step(ask))
+        try {
+          return accept(await step(ask))
+        } catch (cause) {
+          // The host would keep the login until its time is up, and start no other before.
+          if (hasCode(cause, REFUSED_LOGIN_CODES)) {
+            await step(askCancel)
+            accept(null)
+          }
+          throw cause
+        }
       }),
-    cancel: () => move(() => callPlatformAuth((auth, token) => auth.cancel(token, operationId))),
+    cancel: () => move(askCancel),
     recover: () => move(askCurrent),
     remove: (rowId: string) =>
       exclusive(async (step) => {
