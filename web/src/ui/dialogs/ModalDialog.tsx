@@ -82,6 +82,9 @@ export function ModalDialog({
     // React only calls focus() for its autoFocus, which does nothing while the dialog is closed.
     element.querySelector('[data-autofocus]')?.setAttribute('autofocus', '')
     element.showModal()
+    // Whoever types an amount means that amount, not digits behind the suggested one.
+    const field = document.activeElement
+    if (field instanceof HTMLInputElement && field.type === 'number') field.select()
     return () => {
       element.close()
       // Its owner may have disabled the opener meanwhile, and only now enables it again. Where another

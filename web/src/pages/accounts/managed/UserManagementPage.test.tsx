@@ -159,12 +159,12 @@ test('accounts whose rows name no role have that of their list', async () => {
   await see('清除独立模型误标 (1)')
 })
 
-test('a transfer takes amounts below one, and after a change and back is still the same', async () => {
+test('a typed transfer replaces the suggested one, may be below one, and after a change and back is still the same', async () => {
   const service = await signedIn('agent')
   await open(<UserManagementPage />)
   await choose('shop', '媒体划拨')
   service.faults.add('POST /api/media-balance/transfer', { kind: 'request-lost' })
-  await userEvent.clear(page.getByLabelText('划拨金额'))
+  await expect.element(page.getByLabelText('划拨金额')).toHaveFocus()
   await userEvent.keyboard('0.5{Enter}')
   await see('没有收到答复，媒体余额划拨可能已经生效')
   await page.getByLabelText('划拨金额').fill('2')
