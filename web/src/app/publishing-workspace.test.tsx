@@ -465,6 +465,14 @@ test('what may be out is looked for among the posts', async () => {
   await expect.element(page.getByText('已打开原账号的作品后台')).toBeVisible()
 })
 
+test('a note that was never submitted is opened, but not looked for among the posts', async () => {
+  const watch = vi.spyOn(window.vyrDesktop!.publishing, 'watchResult')
+  await openRecord(Object.assign(taskOn('xiaohongshu', 'running'), { status: 'failed' }))
+  await button('继续处理').click()
+  await see('已打开原账号的')
+  expect(watch).not.toHaveBeenCalled()
+})
+
 test("only the article leaves the filters with an article's records", async () => {
   await open(`/publishing/records?article=${taskOn('zhihu', 'published').articleId}`)
   const platform = page.getByLabelText('平台', { exact: true })

@@ -1,3 +1,4 @@
+import { CHECKPOINT_PLATFORMS } from '#bridge/platform-abilities.ts'
 import type { BoundAccount } from '#bridge/platform-auth-channel.ts'
 import type { PlatformKey } from '#bridge/platforms.ts'
 import type { PlatformAccountRecord } from '../../../contracts/media/platform-account.ts'
@@ -60,6 +61,8 @@ export function canWatchResult(task: PublishTaskRecord): boolean {
     task.manualResult !== undefined && task.manualResult.result !== 'reviewing'
   if (!isInterrupted(task) || task.cancelRequested || isSettledByHand || !publishing?.watchResult)
     return false
+  // What was never submitted has left no checkpoint to find a post by.
+  if (!isSubmittedStatus(task) && CHECKPOINT_PLATFORMS.includes(task.platformKey)) return false
   return (publishing.resultWatchPlatforms ?? DEFAULT_RESULT_WATCH_PLATFORMS).includes(
     task.platformKey,
   )
