@@ -516,6 +516,18 @@ test('recovery refuses a task that has moved on since it was shown', async () =>
   expect(task).toMatchObject({ status: 'failed', attempt: 1 })
 })
 
+test("what the page says of one task is gone once the next one's dialog opens", async () => {
+  await open('/publishing/records')
+  const card = page.getByRole('article').filter({ hasText: '提交结果待核对' }).first()
+  await card.getByText('其他操作').click()
+  await card.getByRole('button', { name: '确认未发表并释放' }).click()
+  await page.getByLabelText('我已在平台核对').click()
+  await button('确认取消并释放').click()
+  await see('已取消任务并释放文章')
+  await button('继续处理').first().click()
+  await expect.element(page.getByText('已取消任务并释放文章')).not.toBeInTheDocument()
+})
+
 test('the export holds every record, and no cell that runs as a formula', async () => {
   const titles = ['=1+1', '  -2', '\uFEFF@a', '+"b"']
   const tasks = [...service.store.publishTasks.values()]

@@ -18,7 +18,7 @@ export function useWorkspace(category: Category) {
   const week = calendarWeek(weekOffset)
   const creation = useCreationForm()
   const [selection, select] = useState<string[]>([])
-  const [dialog, open] = useState<WorkspaceDialog | undefined>(
+  const [dialog, show] = useState<WorkspaceDialog | undefined>(
     () => creation.pending && { kind: 'creation', mode: creation.pending.mode },
   )
 
@@ -36,6 +36,11 @@ export function useWorkspace(category: Category) {
     },
   ]
   const actions = usePageActions(touches)
+  const open = (next: WorkspaceDialog | undefined) => {
+    // What the page still says is of the task before.
+    if (next) actions.setNotice('')
+    show(next)
+  }
 
   const listedIds = useMemo(() => new Set(listing.articles.map(({ id }) => id)), [listing.articles])
   const isListSettled = listing.loaded && !listing.loading && !listing.error
