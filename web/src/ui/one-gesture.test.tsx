@@ -50,11 +50,11 @@ test('an Enter pressed twice opens a dialog and sends nothing from it', async ()
       </dialog>
     </>,
   )
-  const press = (element: Element | null, key: string) =>
-    element!.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }))
-  const amount = document.querySelector('input')
-  press(document.querySelector('button'), 'Enter')
-  expect([press(amount, 'Enter'), press(amount, 'Enter')]).toEqual([false, false])
-  press(amount, '5')
-  expect(press(amount, 'Enter')).toBe(true)
+  const enter = { key: 'Enter', bubbles: true, cancelable: true }
+  const press = (element: Element) => element.dispatchEvent(new KeyboardEvent('keydown', enter))
+  const amount = document.querySelector('input')!
+  press(document.querySelector('button')!)
+  expect([press(amount), press(amount)]).toEqual([false, false])
+  amount.dispatchEvent(new InputEvent('input', { bubbles: true }))
+  expect(press(amount)).toBe(true)
 })

@@ -26,25 +26,24 @@ document.addEventListener(
   { capture: true },
 )
 
-let lastKey: KeyboardEvent | undefined
+let lastEnter: KeyboardEvent | undefined
 
 document.addEventListener(
   'keydown',
   (event) => {
-    if (event.key !== 'Enter' || !(event.target instanceof Element)) {
-      lastKey = event
-      return
-    }
+    if (event.key !== 'Enter' || !(event.target instanceof Element)) return
     const isHeld = event.repeat && !event.target.closest(`${WRITES}, ${QUICK}`)
     if (isHeld || sendsUnseen(event.target, event.timeStamp)) stop(event)
-    else lastKey = event
+    else lastEnter = event
   },
   { capture: true },
 )
+// Who has written something knows what the next Enter sends.
+document.addEventListener('input', () => (lastEnter = undefined), { capture: true })
 
 /** The second Enter of a pair whose first has opened a dialog would send what that opens with, such as an amount. */
 function sendsUnseen(target: Element, now: number): boolean {
   const dialog = target instanceof HTMLInputElement && target.closest('dialog')
-  if (!dialog || lastKey?.key !== 'Enter' || now > lastKey.timeStamp + QUICK_MS) return false
-  return !dialog.contains(lastKey.target as Element)
+  if (!dialog || !lastEnter || now > lastEnter.timeStamp + QUICK_MS) return false
+  return !dialog.contains(lastEnter.target as Element)
 }
