@@ -35,6 +35,13 @@ test('an article becomes markup, texts, formats and image slots', () => {
   })
 })
 
+test('of an item or a quote with an image in it, only the beginning has to keep its form', () => {
+  const { formats } = prepare(
+    '<ul><li>一<img src="a">二</li></ul><blockquote><img src="a">三</blockquote>',
+  )
+  expect(formats).toEqual([{ kind: 'list', text: '一' }])
+})
+
 test.each([
   ['unknown tags give way to their children', '<section><span style="x">文</span></section>', '文'],
   ['scripts and forms go whole', '文<script>x()</script><form><table></table></form>', '文'],

@@ -28,6 +28,7 @@ import {
 import { normalizePublishingText } from './publishing-text.ts'
 import { readSourcePublication } from './source-publication.ts'
 
+const MARKER = 'VYR配图'
 const MAX_BODY_BYTES = 2 * 1024 * 1024
 
 const FORMAT_TAGS: readonly (readonly [FormatFact['kind'], ...string[]])[] = [
@@ -63,17 +64,16 @@ export function preparePublishingContent(
   removeLeadingTitle(body, [wholeTitle, title, sourcePublication?.sourceTitle ?? title])
   removeFileNameCaptions(body)
 
-  // Read before the markers come in, so that none of these holds one.
+  // Read before the markers come in, so that neither holds one.
   const text = normalizePublishingText(textContent(body))
   const plain = innerText(body).trim()
-  const formats = formatFacts(body)
   if (!text) fail('CONTENT_INVALID', `${name}正文须包含文字`)
 
   const images = replaceImagesByMarkers(body)
   if (images.length > MAX_IMAGES || images.some(({ src }) => !src)) {
     fail('IMAGE_INVALID', '正文图片地址无效或超过 20 张')
   }
-  return { title, html: innerHtml(body), text, plain, formats, images }
+  return { title, html: innerHtml(body), text, plain, formats: formatFacts(body), images }
 }
 
 /** The same content without its images and their marker paragraphs. */
@@ -100,10 +100,12 @@ function parseBody(content: string): HtmlElement | undefined {
   }
 }
 
+/** Of an item or a quote with an image in it, only the text before that: flat editors end them there. */
 function formatFacts(body: HtmlElement): FormatFact[] {
   return FORMAT_TAGS.flatMap(([kind, ...tags]) =>
     findElements(body, ...tags).flatMap((element): FormatFact[] => {
-      const text = normalizePublishingText(textContent(element))
+      const [beginning = ''] = textContent(element).split(MARKER)
+      const text = normalizePublishingText(beginning)
       if (!text) return []
       if (kind !== 'link') return [{ kind, text }]
       const href = element.attributes.get('href')
@@ -117,7 +119,7 @@ function replaceImagesByMarkers(body: HtmlElement): ImageSlot[] {
   const slots: ImageSlot[] = []
   replaceElements(body, ({ tag, attributes }) => {
     if (tag !== 'img') return undefined
-    const marker = `VYR配图${digits}_${slots.length}`
+    const marker = `${MARKER}${digits}_${slots.length}`
     slots.push({ src: attributes.get('src') ?? '', marker, alt: attributes.get('alt') ?? '' })
     return [createElement('p', marker)]
   })
