@@ -67,7 +67,8 @@ function joinCells(row: Node): HTMLElement {
     for (const block of cell.querySelectorAll('p, div, section')) {
       block.replaceWith(' ', ...block.childNodes, ' ')
     }
-    return cell.innerHTML.trim()
+    // Many editors put a line break into an empty cell.
+    return cell.textContent.trim() && cell.innerHTML.trim()
   })
   // In this page's own document, what the cells hold could load or run.
   const line = ownerDocument.createElement('p')
@@ -96,7 +97,9 @@ const KEPT_LINKS = {
 
 /** A paste brings no links into an article, but what is moved within it keeps its own. */
 export function withoutNewLinks(html: string, article: string): string {
-  const [pasted, own] = [inertElement(html), inertElement(article)]
+  // The marks of Windows' clipboard stand in the white space between a table's rows.
+  const pasted = inertElement(html.replaceAll(/<!--(?:Start|End)Fragment-->/gu, ''))
+  const own = inertElement(article)
   const addresses = Array.from(own.content.querySelectorAll('a'), addressOf)
   for (const link of pasted.content.querySelectorAll('a')) {
     if (!addresses.includes(addressOf(link))) link.replaceWith(...link.childNodes)
