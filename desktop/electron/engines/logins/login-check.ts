@@ -23,7 +23,10 @@ export async function checkLogin(
   await settle(entry, context, timing)
   if (entry.verdict.code === NOT_READY) await consultAssistance(entry, context, timing)
   entry.probeCheckedAt = new Date().toISOString()
-  if (entry.verdict.code === NOT_READY) entry.verdict = unsettledVerdict(entry.facts.aiVerdict)
+  const isLeft = !entry.window && !entry.options.checkOnly
+  if (entry.verdict.code === NOT_READY && !isLeft) {
+    entry.verdict = unsettledVerdict(entry.facts.aiVerdict)
+  }
 }
 
 /** One good look is not enough: a page can show its user for seconds before it demands a login. */

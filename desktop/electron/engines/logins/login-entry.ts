@@ -28,6 +28,8 @@ export interface LoginEntryOptions {
   scopeId: string
   /** Made for a check, whose window stays hidden and closes at its end. */
   checkOnly: boolean
+  /** How the login stood when its window was asked for, if that was known. */
+  former?: EngineLoginSnapshot
   store: EngineLoginStore
   createWindow: CreateEngineWindow
   onDiagnostic?: (event: Record<string, unknown>) => void
@@ -84,15 +86,16 @@ export class LoginEntry {
   }
 
   reply(): EngineLoginSnapshot {
-    const { engine, checkOnly } = this.options
+    const { engine, checkOnly, former } = this.options
     const { status, code } = this.verdict
     const isUndecided =
       status === 'opening' || status === 'saved' || code === 'ENGINE_WINDOW_CLOSED'
     // Whoever closes the login window before it has told anything leaves the login as it was.
     const isLeft = !checkOnly && isUndecided && this.hasClosed()
-    const before = this.facts.savedAt ? savedVerdict(undefined) : MISSING
+    const before = former ?? (this.facts.savedAt ? savedVerdict(undefined) : MISSING)
     return publicState(engine, isLeft ? before : this.verdict, {
       ...this.facts,
+      ...(isLeft && { checkedAt: former?.checkedAt }),
       hasWindow: this.window !== undefined,
     })
   }
