@@ -159,8 +159,9 @@ export function usePlatformAuth(accounts: Touched) {
         } catch (cause) {
           // The host would keep the login until its time is up, and start no other before.
           if (hasCode(cause, REFUSED_LOGIN_CODES)) {
-            await step(askCancel)
-            accept(null)
+            const ended = await step(askCancel)
+            // It still tells whose place the next login is to take.
+            accept({ ...ended, status: 'error', message: cause.message })
           }
           throw cause
         }
