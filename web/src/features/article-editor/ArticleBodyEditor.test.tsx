@@ -192,10 +192,21 @@ test('nothing in a table can run', async () => {
   expect(ran).not.toHaveBeenCalled()
 })
 
-test('an image stays when the empty line below it is removed and more follows', async () => {
+test.each([
+  ['typed', () => userEvent.keyboard('!')],
+  [
+    'pasted',
+    async () => {
+      const more = new DataTransfer()
+      more.setData('text/plain', '!')
+      use('paste', more)
+    },
+  ],
+])('an image stays when the empty line below it is removed and more is %s', async (_how, add) => {
   const { changes } = await edit(`${IMAGE}<p></p><p>后</p>`)
   await page.getByText('后').click()
-  await userEvent.keyboard('{ArrowUp}{Backspace}!')
+  await userEvent.keyboard('{ArrowUp}{Backspace}')
+  await add()
   expect(changes.at(-1)).toBe(`${IMAGE}<p>!后</p>`)
 })
 
