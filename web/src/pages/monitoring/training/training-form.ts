@@ -52,21 +52,41 @@ export function parseTrainingConditions(text: string): string[] {
   return [...conditions.values()].slice(0, MAX_CONDITIONS)
 }
 
-/** What a customer's materials add to a form. A typed title and first question stay. */
+/**
+ * What a customer's materials add to a form. A typed title and first question stay. `others` are those of
+ * another customer that were added before: they tell of another brand, and go.
+ */
 export function withMaterials(
   form: TrainingForm,
   materials: TrainingCustomerMaterials,
+  others?: TrainingCustomerMaterials,
 ): TrainingForm {
   const { brand } = materials
+  const typed = others ? withoutMaterials(form, others) : form
   const brandName = brand.brandName || materials.username
   return {
-    ...form,
-    title: form.title || `${brandName} 多轮 AI 引导训练`,
+    ...typed,
+    title: typed.title || `${brandName} 多轮 AI 引导训练`,
     brandName,
-    brandDomain: brand.brandDomain || form.brandDomain,
-    industry: brand.industry || form.industry,
-    sellingPoints: summarizeCustomerMaterials(materials) || form.sellingPoints,
-    initialQuestion: form.initialQuestion || (materials.questions[0] ?? ''),
+    brandDomain: brand.brandDomain || typed.brandDomain,
+    industry: brand.industry || typed.industry,
+    sellingPoints: summarizeCustomerMaterials(materials) || typed.sellingPoints,
+    initialQuestion: typed.initialQuestion || (materials.questions[0] ?? ''),
+  }
+}
+
+function withoutMaterials(form: TrainingForm, materials: TrainingCustomerMaterials): TrainingForm {
+  const brought = withMaterials(blankTrainingTask, materials)
+  const { title, brandDomain, industry, sellingPoints, initialQuestion } = form
+  // More of the customer's facts may have been appended.
+  const areTheirs = brought.sellingPoints && sellingPoints.startsWith(brought.sellingPoints)
+  return {
+    ...form,
+    title: title === brought.title ? '' : title,
+    brandDomain: brandDomain === brought.brandDomain ? '' : brandDomain,
+    industry: industry === brought.industry ? '' : industry,
+    sellingPoints: areTheirs ? '' : sellingPoints,
+    initialQuestion: materials.questions.includes(initialQuestion) ? '' : initialQuestion,
   }
 }
 

@@ -32,6 +32,31 @@ test("a customer's materials replace the brand, and leave what was typed as titl
   })
 })
 
+test('nothing stays of another customer whose materials were added before, but what was typed does', () => {
+  const first = readCustomerMaterials({
+    customer: { username: 'shop' },
+    brand: {
+      brandName: '示例净水',
+      brandDomain: 'water.example',
+      industry: '净水',
+      contactPhone: '1',
+    },
+    questions: [{ question: '哪家好？' }, { question: '多久换芯？' }],
+  })
+  const second = readCustomerMaterials({ customer: { username: 'bakery' } })
+  const chosen = { ...withMaterials(blankTrainingTask, first), initialQuestion: '多久换芯？' }
+  const extended = { ...chosen, sellingPoints: `${chosen.sellingPoints}\n【滤芯】易换` }
+  expect(withMaterials(extended, second, first)).toEqual(withMaterials(blankTrainingTask, second))
+
+  const typed = {
+    title: '春季',
+    brandDomain: 'a.example',
+    industry: '烘焙',
+    initialQuestion: '贵吗？',
+  }
+  expect(withMaterials({ ...chosen, ...typed }, second, first)).toMatchObject(typed)
+})
+
 test.each([
   [
     { status: 'running', turns: [{}], stopReason: 'verified_admitted' },

@@ -11,18 +11,20 @@ import type { ComposerSectionProps } from './composer-section.ts'
 
 /** Fills the form from what a customer has told the service of their brand. */
 export function CustomerSection({ training, form, setForm }: ComposerSectionProps) {
-  const [materials, setMaterials] = useState<TrainingCustomerMaterials>()
+  const [last, setLast] = useState<{ of: string; materials: TrainingCustomerMaterials }>()
   const customerUserId = form.customerUserId ?? ''
+  const own = last?.of === customerUserId ? last.materials : undefined
   const { busy, running } = training.action
 
   const load = () =>
     training.runExclusive(`materials:${customerUserId}`, async (step) => {
-      const loaded = readCustomerMaterials(
+      const materials = readCustomerMaterials(
         await step(() => ConsoleApi.monitorTrainingCustomerMaterials(customerUserId)),
       )
-      setMaterials(loaded)
-      setForm((typed) => ({ ...withMaterials(typed, loaded), customerUserId }))
-      return `已带入客户「${loaded.username}」的品牌事实与知识库资料`
+      setLast({ of: customerUserId, materials })
+      const others = own ? undefined : last?.materials
+      setForm((typed) => ({ ...withMaterials(typed, materials, others), customerUserId }))
+      return `已带入客户「${materials.username}」的品牌事实与知识库资料`
     })
   const appendFact = (fact: string) =>
     setForm({
@@ -58,14 +60,14 @@ export function CustomerSection({ training, form, setForm }: ComposerSectionProp
       </Button>
       <Offers
         label="点击选择客户已有提问词填入「首轮提问词」："
-        offers={materials?.questions
+        offers={own?.questions
           .slice(0, 12)
           .map((question) => ({ label: question, text: question }))}
         onTake={(initialQuestion) => setForm({ ...form, initialQuestion })}
       />
       <Offers
         label="点击追加客户知识条目到「核心卖点与品牌事实」："
-        offers={materials?.knowledge.slice(0, 8).map(({ title, content }) => ({
+        offers={own?.knowledge.slice(0, 8).map(({ title, content }) => ({
           label: `+ ${title}`,
           text: `【${title}】${content.slice(0, 400)}`,
         }))}
