@@ -73,6 +73,11 @@ test.each([
     '<p>1. 关</p><p>M_0</p><p>等</p><p>2. 拧</p>',
   ],
   [
+    'the parts of a step bear its number where one holds an image',
+    '<ol><li><p>拆</p><ol><li><p>拧</p><img src="a"></li><li><p>拔</p></li></ol></li></ol>',
+    '<p>1. 拆</p><p>1.1. 拧</p><p>M_0</p><p>1.2. 拔</p>',
+  ],
+  [
     'steps without anything between them stay a list',
     '<ol><li>关</li></ol>',
     '<ol><li>关</li></ol>',
