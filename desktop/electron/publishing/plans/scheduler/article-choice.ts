@@ -1,3 +1,5 @@
+import type { LiveAccount } from '#bridge/publishing-plans.ts'
+import { oneOf } from '#bridge/shapes.ts'
 import { failureCodeOf } from '../../manager/failure-diagnostics.ts'
 import { checkedBody, draftBody, hasImages } from './enqueue-body.ts'
 import { failureNote } from './plan-refusals.ts'
@@ -12,6 +14,8 @@ export interface ChoosingRun extends PlanRun {
   /** The pending requests of all plans. Their articles are spoken for. */
   reserved: PendingRequest[]
 }
+
+const cameToNothing = oneOf(['failed', 'cancelled'])
 
 /** The search goes on in the next run, so that a large library isn't checked at once. */
 const PREFLIGHTS_PER_RUN = 10
@@ -56,7 +60,8 @@ function unusedArticles(
   reserved: PendingRequest[],
 ): PlanArticle[] {
   const given = tasks
-    .filter((task) => task.articleUserId === sourceUserId && isAmong(members, task))
+    .filter((task) => task.articleUserId === sourceUserId)
+    .filter((task) => isAmong(members, task) || isGivenUnderName(members, task))
     .filter((task) => !isLoginCredentialFailure(task))
   const promised = reserved
     .filter((request) => request.sourceUserId === sourceUserId)
@@ -67,6 +72,20 @@ function unusedArticles(
   ])
   const wanted = config.titleContains.toLowerCase()
   return articles.filter(({ id, title }) => !used.has(id) && title.toLowerCase().includes(wanted))
+}
+
+/**
+ * An account that is bound anew, be it on another computer, has another id. Nobody watches a plan, and from
+ * the oldest article on it would publish everything there once more.
+ */
+function isGivenUnderName(members: readonly LiveAccount[], task: PlanTask): boolean {
+  return (
+    !cameToNothing(task.status) &&
+    members.some(
+      ({ platformKey, accountName }) =>
+        accountName !== '' && accountName === task.accountName && platformKey === task.platformKey,
+    )
+  )
 }
 
 async function isPublishable(run: ChoosingRun, article: PlanArticle): Promise<boolean> {

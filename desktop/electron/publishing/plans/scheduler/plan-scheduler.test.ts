@@ -294,3 +294,17 @@ test('the articles of an unsettled request are kept from other plans', async () 
   await run()
   expect(tasks().map(({ articleId }) => articleId)).toEqual(['a1'])
 })
+
+test.each([
+  ['of the same name, and maybe the same account, has published', {}, 'a1'],
+  ['of the same name is still to publish', { status: 'queued' }, 'a1'],
+  ['of another name has published', { accountName: '另一个账号' }, 'a0'],
+  ['of the same name has failed to publish', { status: 'failed' }, 'a0'],
+] as const)('an article that a former login %s', async (_what, changes, next) => {
+  const { scene, store, run, tasks } = await planScene()
+  const { accountName } = store.platformAccounts.get('demo-row-zhihu')!
+  const former = { accountId: 'old-login', platformAccountId: 'old-row', accountName }
+  await scene.addTask({ articleId: 'a0', status: 'published', ...former, ...changes })
+  await run()
+  expect(tasks().at(-1)?.articleId).toBe(next)
+})
