@@ -28,3 +28,21 @@ test('reports every change, submits no form, and gives the focus back when it is
   await expect.element(field).toHaveValue('')
   await expect.element(field).toHaveFocus()
 })
+
+test('reports what an input method has written, not its syllables', async () => {
+  const onChange = vi.fn()
+  await render(<SearchBox value="" onChange={onChange} ariaLabel="搜索" />)
+  const field = page.getByRole('searchbox')
+  const element = field.element() as HTMLInputElement
+  const compose = async (text: string) => {
+    // Past React, which would take the value for its own.
+    Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!.set!.call(element, text)
+    element.dispatchEvent(new InputEvent('input', { isComposing: true, bubbles: true }))
+    await expect.element(field).toHaveValue(text)
+  }
+  await compose("jing'shui")
+  await compose('净水')
+  expect(onChange).not.toHaveBeenCalled()
+  element.dispatchEvent(new CompositionEvent('compositionend', { bubbles: true }))
+  expect(onChange.mock.calls).toEqual([['净水']])
+})

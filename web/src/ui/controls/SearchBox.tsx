@@ -1,4 +1,4 @@
-import { useRef } from 'react'
+import { useRef, useState } from 'react'
 import { classNames } from '../class-names.ts'
 import { Icon } from '../Icon.tsx'
 
@@ -13,7 +13,10 @@ interface SearchBoxProps {
   maxLength?: number
 }
 
-/** The search field above a list. The list follows every change, so Enter submits nothing. */
+/**
+ * The search field above a list. The list follows every change, so Enter submits nothing. Syllables that
+ * an input method still turns into characters are no change: they would empty the list.
+ */
 export function SearchBox({
   value,
   onChange,
@@ -25,18 +28,27 @@ export function SearchBox({
   maxLength = 120,
 }: SearchBoxProps) {
   const field = useRef<HTMLInputElement>(null)
+  const [composed, setComposed] = useState<string>()
   return (
     <label className={classNames('vyr-search-box', compact && 'is-compact', className)}>
       <Icon name="search" />
       <input
         ref={field}
         type="search"
-        value={value}
+        value={composed ?? value}
         placeholder={placeholder}
         aria-label={ariaLabel}
         disabled={disabled}
         maxLength={maxLength}
-        onChange={(event) => onChange(event.target.value)}
+        onChange={({ target, nativeEvent }) => {
+          const isComposing = nativeEvent instanceof InputEvent && nativeEvent.isComposing
+          if (isComposing) setComposed(target.value)
+          else onChange(target.value)
+        }}
+        onCompositionEnd={({ currentTarget }) => {
+          setComposed(undefined)
+          if (currentTarget.value !== value) onChange(currentTarget.value)
+        }}
         onKeyDown={(event) => {
           if (event.key === 'Enter') event.preventDefault()
         }}
