@@ -100,7 +100,8 @@ describe('PagerBar', () => {
 
     const jump = page.getByRole('textbox', { name: '记录跳转页码' })
     await jump.click()
-    await userEvent.keyboard('a5b{Enter}')
+    await jump.fill('a５b') // as a Chinese input method may write it
+    await userEvent.keyboard('{Enter}')
     await expect.element(jump).toHaveValue('')
     expect(onPageChange.mock.calls).toEqual([[5]]) // the current page only empties the field
 

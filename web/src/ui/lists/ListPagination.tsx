@@ -273,7 +273,7 @@ function PageJump({
         placeholder={String(page)}
         value={text}
         disabled={disabled}
-        onChange={(event) => setText(event.target.value.replace(/\D/g, ''))}
+        onChange={(event) => setText(event.target.value.normalize('NFKC').replace(/\D/g, ''))}
         onKeyDown={(event) => {
           if (event.key !== 'Enter') return
           event.preventDefault()
