@@ -9,6 +9,9 @@ const QUICK = '[data-quick], [role="toolbar"]'
 /** Here Enter writes, or the editor itself decides. */
 const WRITES = 'textarea, [contenteditable="true"]'
 
+/** Here Enter sends something or agrees to it. A notice is only closed. */
+const ANSWERS = 'input, [data-answer]'
+
 const QUICK_MS = 500
 
 const stop = (event: Event) => {
@@ -27,23 +30,27 @@ document.addEventListener(
 )
 
 let lastEnter: KeyboardEvent | undefined
+/** Who has done anything else since knows what the next one sends. */
+const forget = () => (lastEnter = undefined)
 
 document.addEventListener(
   'keydown',
   (event) => {
-    if (event.key !== 'Enter' || !(event.target instanceof Element)) return
+    if (event.key !== 'Enter' || !(event.target instanceof Element)) return forget()
     const isHeld = event.repeat && !event.target.closest(`${WRITES}, ${QUICK}`)
-    if (isHeld || sendsUnseen(event.target, event.timeStamp)) stop(event)
+    if (isHeld || answersUnseen(event.target, event.timeStamp)) stop(event)
     else lastEnter = event
   },
   { capture: true },
 )
-// Who has written something knows what the next Enter sends.
-document.addEventListener('input', () => (lastEnter = undefined), { capture: true })
+document.addEventListener('input', forget, { capture: true })
 
-/** The second Enter of a pair whose first has opened a dialog would send what that opens with, such as an amount. */
-function sendsUnseen(target: Element, now: number): boolean {
-  const dialog = target instanceof HTMLInputElement && target.closest('dialog')
+/**
+ * The second Enter of a pair whose first has opened a dialog would send what that opens with, such as an
+ * amount, or agree to a price.
+ */
+function answersUnseen(target: Element, now: number): boolean {
+  const dialog = target.matches(ANSWERS) && target.closest('dialog')
   if (!dialog || !lastEnter || now > lastEnter.timeStamp + QUICK_MS) return false
   return !dialog.contains(lastEnter.target as Element)
 }

@@ -41,6 +41,7 @@ export function ConfirmDialog({
         </Button>
         <Button
           ref={danger ? undefined : preferred}
+          data-answer
           kind={danger ? 'danger' : 'primary'}
           onClick={onConfirm}
         >
