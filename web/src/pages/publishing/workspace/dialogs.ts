@@ -25,5 +25,5 @@ export function historyViewOf(
   if (dialog?.kind === 'creation') return { kind: 'creation', contentIds }
   if (dialog?.kind === 'review') return { kind: 'article', articleId: dialog.articleId }
   if (dialog?.kind !== 'replace-account') return undefined
-  return { kind: 'article', articleId: dialog.task.articleId }
+  return { kind: 'article', articleId: dialog.task.articleId, isEverywhere: true }
 }

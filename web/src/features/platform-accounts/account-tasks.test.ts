@@ -1,0 +1,41 @@
+import { expect, test } from 'vitest'
+import { isLikelyRepeat, mayRepeatPost, withoutNamesakes } from './account-tasks.ts'
+
+const ACCOUNT = {
+  id: 'row',
+  accountId: 'login',
+  platformKey: 'zhihu',
+  accountName: '净水日记',
+} as const
+
+const OTHERS_POST = {
+  id: 'task',
+  articleId: 'article',
+  platformKey: 'zhihu',
+  platformAccountId: 'other-row',
+  accountId: 'other-login',
+  accountName: '净水日记',
+  status: 'published',
+  createdAt: '',
+} as const
+
+test.each([
+  ['an account of its name has it', {}, [true, true]],
+  ['one is to get it', { status: 'queued' }, [true, true]],
+  ['one has failed to publish it', { status: 'failed' }, [false, false]],
+  ['an account of another name has it', { accountName: '滤芯笔记' }, [true, false]],
+  ['the account itself has it', { accountId: 'login' }, [false, false]],
+  ['it is on another platform', { platformKey: 'csdn' }, [false, false]],
+  ['only another article is there', { articleId: 'another' }, [false, false]],
+] as const)('a post may be, or is likely to be, a second one if %s', (_case, task, expected) => {
+  const tasks = [{ ...OTHERS_POST, ...task }]
+  const found = [mayRepeatPost, isLikelyRepeat].map((find) => find(tasks, 'article', ACCOUNT))
+  expect(found).toEqual(expected)
+})
+
+test('of one name on a platform only the first account is left', () => {
+  const elsewhere = { ...ACCOUNT, platformKey: 'csdn' as const }
+  const other = { ...ACCOUNT, accountName: '滤芯笔记' }
+  const twin = { ...ACCOUNT, id: 'twin' }
+  expect(withoutNamesakes([ACCOUNT, elsewhere, twin, other])).toEqual([ACCOUNT, elsewhere, other])
+})
