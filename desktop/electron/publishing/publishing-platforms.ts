@@ -1,3 +1,4 @@
+import { SHORT_TITLES } from '#bridge/platform-abilities.ts'
 import { PLATFORM_KEYS, type PlatformKey } from '#bridge/platforms.ts'
 import { FAILURE_PREFIXES, platformOfCode } from '#bridge/publishing-failure-code.ts'
 
@@ -20,13 +21,13 @@ const ROWS: Readonly<Record<PlatformKey, Omit<PublishingPlatform, 'platformKey' 
     netease: { name: '网易号', titleLimit: 160 },
     xiaohongshu: { name: '小红书', titleLimit: 40 },
     ctrip: { name: '携程', titleLimit: 20, truncateTitle: true },
-    toutiao: { name: '今日头条', titleLimit: 30 },
+    toutiao: { name: '今日头条', titleLimit: SHORT_TITLES.toutiao },
     baijiahao: { name: '百家号', titleLimit: 64 },
     dayu: { name: '大鱼号', titleLimit: 50 },
     wechat_mp: { name: '微信公众号', titleLimit: 64 },
     bilibili: { name: '哔哩哔哩专栏', titleLimit: 80 },
     csdn: { name: 'CSDN', titleLimit: 100 },
-    douyin: { name: '抖音图文', titleLimit: 20 },
+    douyin: { name: '抖音图文', titleLimit: SHORT_TITLES.douyin },
   }
 
 export const PUBLISHING_PLATFORMS = Object.fromEntries(
