@@ -1,5 +1,6 @@
-import { useRef, useState } from 'react'
+import { useRef } from 'react'
 import { classNames } from '../class-names.ts'
+import { useWrittenText } from '../hooks/use-written-text.ts'
 import { Icon } from '../Icon.tsx'
 
 interface SearchBoxProps {
@@ -13,10 +14,7 @@ interface SearchBoxProps {
   maxLength?: number
 }
 
-/**
- * The search field above a list. The list follows every change, so Enter submits nothing. Syllables that
- * an input method still turns into characters are no change: they would empty the list.
- */
+/** The search field above a list. The list follows every change, so Enter submits nothing. */
 export function SearchBox({
   value,
   onChange,
@@ -28,27 +26,18 @@ export function SearchBox({
   maxLength = 120,
 }: SearchBoxProps) {
   const field = useRef<HTMLInputElement>(null)
-  const [composed, setComposed] = useState<string>()
+  const written = useWrittenText(value, onChange)
   return (
     <label className={classNames('vyr-search-box', compact && 'is-compact', className)}>
       <Icon name="search" />
       <input
         ref={field}
         type="search"
-        value={composed ?? value}
+        {...written}
         placeholder={placeholder}
         aria-label={ariaLabel}
         disabled={disabled}
         maxLength={maxLength}
-        onChange={({ target, nativeEvent }) => {
-          const isComposing = nativeEvent instanceof InputEvent && nativeEvent.isComposing
-          if (isComposing) setComposed(target.value)
-          else onChange(target.value)
-        }}
-        onCompositionEnd={({ currentTarget }) => {
-          setComposed(undefined)
-          if (currentTarget.value !== value) onChange(currentTarget.value)
-        }}
         onKeyDown={(event) => {
           if (event.key === 'Enter') event.preventDefault()
         }}
