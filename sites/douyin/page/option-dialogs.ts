@@ -4,7 +4,15 @@ import { make, onFileChosen, openDialog, part, showToast } from '../../kit/page/
 
 export const AI_DECLARATION = '内容由AI生成'
 const DECLARATIONS = [AI_DECLARATION, '内容为个人观点或见解', '内容为转载信息', '无需添加自主声明']
-const SONGS = ['清晨的风', '山间流水', '流水叮咚', '夏日午后']
+const SONGS = [
+  '清晨的风',
+  '山间流水',
+  '流水叮咚',
+  '夏日午后',
+  '午后轻音乐',
+  '宣传片序曲',
+  '阳光海岸',
+]
 const SONGS_LOAD_MS = 300
 
 export function openMusicSheet(choose: (song: string) => void): void {
