@@ -12,8 +12,11 @@ function guardedPage({ hasPassed = false, warning = '' } = {}) {
     <button data-step="" id="o">发布</button>
     <p>发布失败<button id="r">重试</button></p><p>上传失败<button id="u">重试</button></p>`)
   const now = vi.spyOn(Date, 'now')
-  onTestFinished(() => now.mockRestore())
-  const page = { warning }
+  // A real event is heard a little late, and on a busy machine too late for these times.
+  vi.spyOn(performance, 'now').mockReturnValue(0)
+  vi.spyOn(Event.prototype, 'timeStamp', 'get').mockImplementation(() => -page.heardLateMs)
+  onTestFinished(() => void vi.restoreAllMocks())
+  const page = { warning, heardLateMs: 0 }
   guardEvents({
     types: ['mousedown', 'click', 'submit'],
     judge: blockEvent,
@@ -71,11 +74,10 @@ test.each([
 })
 
 test('what the page hears late was clicked in time', () => {
-  const { passesAt } = guardedPage()
+  const { page, passesAt } = guardedPage()
   enterManualMode({ mayBeSent: false })
   expect(passesAt(0)).toBe(true)
-  vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 3000)
-  onTestFinished(() => void vi.restoreAllMocks())
+  page.heardLateMs = 3000
   expect([passesAt(3.2), notice()]).toEqual([false, ''])
   // The words stood there for 4 seconds, and then the page was busy.
   expect([4.2, 11.2, 19.4].map((seconds) => passesAt(seconds))).toEqual([false, false, true])

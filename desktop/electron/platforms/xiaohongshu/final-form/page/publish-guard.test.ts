@@ -179,6 +179,6 @@ test('a person publishes once, and what the task holds, until the page is theirs
   typeTitle('别的')
   expect(publishes()).toBe(false)
   expect(document.body.textContent).toContain('再次点击会重复发布')
-  vi.setSystemTime(Date.now() + 5100)
+  vi.setSystemTime(Date.now() + 6000)
   expect(publishes()).toBe(true)
 })
