@@ -136,3 +136,19 @@ test('Enter in the link field orders nothing, and the link is extracted on reque
   await expect.element(source).toHaveDisplayValue(/^家里的净水器装好以后/u)
   expect(service.charged()).toEqual([])
 })
+
+test('a link to a page without any text leaves the pasted one alone', async () => {
+  const service = await openPage(<GenerationPage />)
+  const source = page.getByLabelText('或粘贴文章正文')
+  await button('爆文仿生').click()
+  await source.fill('自己粘贴的正文')
+  await page.getByPlaceholder('粘贴公开文章链接').fill('https://example.com/video')
+  const found = { title: '视频', content: '\n', source: '', imageUrls: [], warnings: [] }
+  service.faults.add('POST /api/command/biomimic-extract', {
+    kind: 'garbled',
+    text: JSON.stringify(found),
+  })
+  await button('提取').click()
+  await acknowledge('提取未完成，原正文已保留')
+  await expect.element(source).toHaveDisplayValue('自己粘贴的正文')
+})

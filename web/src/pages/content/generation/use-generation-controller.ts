@@ -23,6 +23,7 @@ import {
 
 const UNSETTLED = '暂未取得生文结果，请恢复原任务'
 const NO_CONNECTION = '网络中断，表单和原请求已保留；恢复连接后点击“恢复生文结果”'
+const NOT_EXTRACTED = '提取未完成，原正文已保留'
 const SOURCE_MAX = 100_000
 
 export type GenerationController = ReturnType<typeof useGenerationController>
@@ -97,11 +98,12 @@ export function useGenerationController() {
 
   const extract = () =>
     void action.look(
-      '提取未完成，原正文已保留',
+      NOT_EXTRACTED,
       async (step) => {
         const before = latest().bio
         const { content } = await step(() => ConsoleApi.biomimicExtract(before.sourceUrl))
         const { bio } = latest()
+        ensure(content.trim() !== '', NOT_EXTRACTED)
         ensure(content.length <= SOURCE_MAX, '提取正文超过 10 万字，请直接粘贴所需内容')
         ensure(
           bio.sourceUrl === before.sourceUrl && bio.sourceContent === before.sourceContent,
