@@ -65,6 +65,22 @@ test('a synced article is locked until it is taken back', async () => {
   await expect.element(button('编辑文章')).toBeEnabled()
 })
 
+test('an edit that was open while its article was synced elsewhere can still be saved', async () => {
+  const service = await openDraft()
+  await button('编辑文章').click()
+  await title.fill('我的标题')
+  const stored = service.store.articles.get('article-6')!
+  stored.clientConfirmed = true
+  await service.reload()
+  await expect.element(button('推送到官网')).toBeDisabled()
+  await button('撤回同步').click()
+  await button('确认撤回').click()
+  await acknowledge('已撤回桌面端同步')
+  await button('保存文章').click()
+  await acknowledge('文章已保存')
+  expect(stored.title).toBe('我的标题')
+})
+
 test('an analysis whose reply was lost is paid once, ends after a reload, and is applied', async () => {
   const service = await openDraft()
   service.faults.add(`POST ${ANALYZE}`, { kind: 'reply-lost' })

@@ -43,8 +43,10 @@ function ArticleDetail({ id }: { id: string }) {
   const { confirm, dialog } = useConfirm()
   const editor = useArticleEdit(id, action, record.reload)
   const article = record.data
-  // An open edit must not see its article released under it.
-  const disabled = action.busy || action.locked || editor.draft !== undefined
+  const isBusy = action.busy || action.locked
+  // An open edit must not see its article released under it. Where that has happened elsewhere, the
+  // edit can only be saved once the article has been taken back.
+  const disabled = isBusy || editor.draft !== undefined
 
   const act = ({ question, send, success, deletes }: ArticleAction) =>
     void action.run('操作未完成', async (step) => {
@@ -93,7 +95,7 @@ function ArticleDetail({ id }: { id: string }) {
               kind={one.deletes ? 'danger' : 'secondary'}
               soft={one.deletes}
               className={classNames(one.deletes && 'ml-auto')}
-              disabled={disabled || !one.isAllowed}
+              disabled={(one.takesBack ? isBusy : disabled) || !one.isAllowed}
               onClick={() => act(one)}
             >
               {one.label}

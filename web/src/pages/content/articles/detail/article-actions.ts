@@ -8,6 +8,8 @@ import { isLocked } from '../article-state.ts'
 export interface ArticleAction {
   label: string
   deletes?: boolean
+  /** Ends a release, and with it the lock on the text. */
+  takesBack?: boolean
   isShown: boolean
   isAllowed: boolean
   question?: ConfirmRequest
@@ -28,6 +30,7 @@ export function articleActions(article: ArticleRecord): ArticleAction[] {
     },
     {
       label: '撤回同步',
+      takesBack: true,
       isShown: clientConfirmed && !websitePublished,
       isAllowed: true,
       question: {
@@ -48,6 +51,7 @@ export function articleActions(article: ArticleRecord): ArticleAction[] {
     },
     {
       label: '从官网撤下',
+      takesBack: true,
       isShown: websitePublished,
       isAllowed: true,
       question: {
