@@ -39,6 +39,28 @@ test('a task is drafted and saved; a refusal leaves the form as it was typed', a
   })
 })
 
+test('a task whose customer has gone to another agent can still be changed', async () => {
+  const { store } = await open()
+  const { customerUserId } = store.trainingTasks.get('training-1')!
+  const edit = () => button('编辑').click()
+  const customer = page.getByLabelText('关联名下客户')
+  await edit()
+  await expect.element(customer).toHaveValue(customerUserId)
+  await button('收起').click()
+
+  store.accounts.get(customerUserId!)!.agentId = 'another-agent'
+  await button('刷新').click()
+  await expect.element(button('刷新')).toBeEnabled()
+  await edit()
+  await expect.element(customer).toHaveDisplayValue(/^不关联客户/u)
+  await page.getByLabelText('任务名称').fill('改过的任务')
+  await press('保存修改', '训练任务已更新')
+  expect(store.trainingTasks.get('training-1')).toMatchObject({
+    title: '改过的任务',
+    customerUserId: null,
+  })
+})
+
 test('a draft that arrives after its editor was closed is handed to the next one', async () => {
   const { faults, writesTo } = await open()
   let answer!: () => void

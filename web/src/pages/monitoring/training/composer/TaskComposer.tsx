@@ -21,7 +21,10 @@ interface TaskComposerProps {
 export function TaskComposer({ training, task, onClose }: TaskComposerProps) {
   const { id, ...fields } = task ?? { id: '', ...blankTrainingTask }
   const draft = useDraftRequest(id)
-  const [form, setForm] = useState<TrainingForm>(() => withDraftRequest(fields, draft))
+  const [typed, setForm] = useState<TrainingForm>(() => withDraftRequest(fields, draft))
+  // The service refuses a customer who has gone to another agent, and the form can't show one.
+  const isOwn = training.customers.some((customer) => customer.id === typed.customerUserId)
+  const form = isOwn ? typed : { ...typed, customerUserId: null }
   const section = { training, form, setForm }
   const { busy, running, locked } = training.action
 
