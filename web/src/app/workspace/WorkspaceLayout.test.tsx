@@ -114,6 +114,17 @@ test('a sign-out in another window leads to the sign-in page', async () => {
   await expect.element(page.getByLabelText('用户名/手机号')).toBeVisible()
 })
 
+test('an account that another window has changed to is led away from pages that it may not open', async () => {
+  stubService({})
+  await open('/user-management', account('agent'))
+  await expect.element(link('用户管理')).toHaveAttribute('aria-current', 'page')
+  inAnotherWindow((storage) => {
+    storage.setItem('vyr_token', 'other')
+    storage.setItem('vyr_user', JSON.stringify(account('user')))
+  })
+  await expect.element(link('仪表盘')).toHaveAttribute('aria-current', 'page')
+})
+
 test('what one account asked for is not shown to the one that signed in meanwhile', async () => {
   let answerLate!: (keywords: unknown) => void
   const replies: Record<string, unknown> = {
