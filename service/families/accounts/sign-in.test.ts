@@ -107,3 +107,19 @@ test.each(['user', 'client'] as const)(
     expect((await call(service, 'GET', '/api/auth/me', own)).status).toBe(401)
   },
 )
+
+test.each([
+  ['is blocked', { status: 'disabled' }],
+  ['has a new password', { password: 'another-password' }],
+])('whoever acts as a customer is signed out once their own account %s', async (_why, change) => {
+  const { token } = await signIn(service, 'agent')
+  const path = `/api/auth/impersonate/user/${DEMO_IDS.shop}`
+  const acting = String((await call(service, 'POST', path, { token })).body.token)
+  expect((await call(service, 'GET', '/api/auth/me', { token: acting })).status).toBe(200)
+
+  const platform = await signIn(service, 'platform')
+  const agent = `/api/auth/agents/${DEMO_IDS.agent}`
+  const { status } = await call(service, 'PUT', agent, { token: platform.token, body: change })
+  expect(status).toBe(200)
+  expect((await call(service, 'GET', '/api/auth/me', { token: acting })).status).toBe(401)
+})
