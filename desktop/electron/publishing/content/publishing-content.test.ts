@@ -46,6 +46,11 @@ test.each([
   ['unknown tags give way to their children', '<section><span style="x">文</span></section>', '文'],
   ['scripts and forms go whole', '文<script>x()</script><form><table></table></form>', '文'],
   ['markup in noscript is markup', '<noscript><b onclick="x()">文</b></noscript>', '<b>文</b>'],
+  [
+    'text without any tag keeps its lines',
+    '一 < 二\n三\r\n\n四\n',
+    '<p>一 &lt; 二<br>三<br><br>四</p>',
+  ],
   ['raw text stays text', '<xmp><img src=x></xmp>', '&lt;img src=x&gt;'],
   [
     'comments end where browsers end them',
