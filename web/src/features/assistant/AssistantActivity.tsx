@@ -141,6 +141,8 @@ interface LastTaskProps {
 }
 
 function LastTask({ task, enabled }: LastTaskProps) {
+  // It was never handed out: nothing has happened to it, and the queue's error says why.
+  if (task?.phase === 'claiming') return null
   if (!task || !(enabled || task.phase === 'done' || task.observingManualReceipt)) return null
   const { title, message, failure, observingManualReceipt } = task
   const failed = failure !== undefined && !observingManualReceipt
