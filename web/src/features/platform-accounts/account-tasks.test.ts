@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { isLikelyRepeat, mayRepeatPost, withoutNamesakes } from './account-tasks.ts'
+import { mayRepeatPost, withoutLikelyRepeats } from './account-tasks.ts'
 
 const ACCOUNT = {
   id: 'row',
@@ -29,13 +29,20 @@ test.each([
   ['only another article is there', { articleId: 'another' }, [false, false]],
 ] as const)('a post may be, or is likely to be, a second one if %s', (_case, task, expected) => {
   const tasks = [{ ...OTHERS_POST, ...task }]
-  const found = [mayRepeatPost, isLikelyRepeat].map((find) => find(tasks, 'article', ACCOUNT))
-  expect(found).toEqual(expected)
+  const isLikely = withoutLikelyRepeats([ACCOUNT], ['article'], tasks).length === 0
+  expect([mayRepeatPost(tasks, 'article', ACCOUNT), isLikely]).toEqual(expected)
 })
 
 test('of one name on a platform only the first account is left', () => {
-  const elsewhere = { ...ACCOUNT, platformKey: 'csdn' as const }
-  const other = { ...ACCOUNT, accountName: '滤芯笔记' }
-  const twin = { ...ACCOUNT, id: 'twin' }
-  expect(withoutNamesakes([ACCOUNT, elsewhere, twin, other])).toEqual([ACCOUNT, elsewhere, other])
+  const elsewhere = { ...ACCOUNT, accountId: 'csdn', platformKey: 'csdn' as const }
+  const other = { ...ACCOUNT, accountId: 'other', accountName: '滤芯笔记' }
+  const twin = { ...ACCOUNT, id: 'twin', accountId: 'twin' }
+  const accounts = [ACCOUNT, elsewhere, twin, other]
+  expect(withoutLikelyRepeats(accounts, [], [])).toEqual([ACCOUNT, elsewhere, other])
+})
+
+test('an account that was renamed is still the one of its former name', () => {
+  const twin = { ...ACCOUNT, id: 'twin', accountId: 'twin', accountName: '改过的名字' }
+  const earlier = { ...OTHERS_POST, articleId: 'another', accountId: 'twin' }
+  expect(withoutLikelyRepeats([ACCOUNT, twin], [], [earlier])).toEqual([ACCOUNT])
 })

@@ -12,12 +12,13 @@ import { isTaskAccountBound } from '../../../features/platform-accounts/account-
 import { Button } from '../../../ui/controls/Button.tsx'
 import { useResource } from '../../../ui/hooks/use-resource.ts'
 import { Card } from '../../../ui/layout/Card.tsx'
+import { Chip } from '../../../ui/status/Chip.tsx'
 import { Note } from '../../../ui/status/Note.tsx'
 import { groupBy } from '../../../domain/group-by.ts'
 import type { WorkspaceData } from '../data/use-workspace-data.ts'
 import { callPlanning, PLANNING_POLL_MS, supportsPlanning } from '../plans/planning.ts'
 import { StatusChip } from '../tasks/StatusChip.tsx'
-import { canReschedule, taskStatusPresentation } from '../tasks/task-status.ts'
+import { canReschedule, hasLostAccount, taskStatusPresentation } from '../tasks/task-status.ts'
 import { weekHeading } from './calendar-week.ts'
 import { projectPlanOccurrences, type PlanOccurrence } from './plan-occurrences.ts'
 
@@ -90,7 +91,11 @@ export function PublishCalendar({ days, listing, onMove, onReschedule }: Publish
                   {WEEKDAYS[index]} <b>{Number(day.slice(8))}</b>
                 </h3>
                 {tasksByDay.get(day)?.map((task) => (
-                  <TaskEntry key={task.id} task={task}>
+                  <TaskEntry
+                    key={task.id}
+                    task={task}
+                    isLost={hasLostAccount(task, listing.accounts)}
+                  >
                     {isMovable(task) && (
                       <Button small disabled={listing.locked} onClick={() => onReschedule(task)}>
                         修改排期
@@ -130,12 +135,24 @@ function project(plans: readonly PlanView[], days: readonly string[]) {
   }
 }
 
-function TaskEntry({ task, children }: { task: PublishTaskRecord; children: ReactNode }) {
+function TaskEntry({
+  task,
+  isLost,
+  children,
+}: {
+  task: PublishTaskRecord
+  isLost: boolean
+  children: ReactNode
+}) {
   return (
     <article>
       <b title={task.title}>{`${beijingFields(task.scheduledAt).clock} · ${task.title}`}</b>
       <p>{`${platformDisplayName(task.platformKey)} · ${task.accountName}`}</p>
-      <StatusChip status={taskStatusPresentation(task)} />
+      {isLost ? (
+        <Chip tone="warning">账号失效，等待处理</Chip>
+      ) : (
+        <StatusChip status={taskStatusPresentation(task)} />
+      )}
       {children}
     </article>
   )
