@@ -30,7 +30,7 @@ test.each([
     'data: { t: "1234567890" }, a = { t: "12", at: "1234567" }',
     'data: { t: "[REDACTED]" }, a = { t: "12", at: "1234567" }',
   ],
-  ['a Chinese name', '密码：1 密码: abc', '密码：1 密码: "[REDACTED]"'],
+  ['a Chinese name', '<p>QQ密码：a-1</p>', '<p>QQ密码："[REDACTED]"</p>'],
   [
     'the end of a longer name',
     `xsrfToken = 'abc', token_count`,

@@ -15,7 +15,7 @@ export interface SecretRule {
 const BLANKS = String.raw`\s{0,999}`
 /** Within scripts and attributes the quotes of a text are escaped. */
 const QUOTE = String.raw`(?:\\{0,7}["'\x60]|&quot;)`
-const IS = `${BLANKS}[:=]${BLANKS}`
+const IS = `${BLANKS}[:=：]${BLANKS}`
 
 /** Blanks stand for "_", "-" or nothing. */
 const names = (...list: string[]): string => `(?:${list.join('|').replaceAll(' ', '[_-]?')})`
@@ -49,7 +49,7 @@ const NAME_ENDINGS = names(
   'ticket',
 )
 
-const SECRET_NAME = String.raw`(?<!\w)(?:(?<cookie>${COOKIE_NAMES})|${SECRET_NAMES})`
+const SECRET_NAME = String.raw`(?<!\w(?=\w))(?:(?<cookie>${COOKIE_NAMES})|${SECRET_NAMES})`
 const QUOTED_ENDING = `${NAME_ENDINGS}${QUOTE}?${IS}(?=${QUOTE})`
 
 const ENCLOSED = /["'`{[]/uy
