@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { describe, expect, test, vi } from 'vitest'
 import { render, renderHook } from 'vitest-browser-react'
 import { page, userEvent } from 'vitest/browser'
+import { compose, write } from '../testing/input-method.ts'
 import {
   PagerBar,
   pageButtonNumbers,
@@ -107,6 +108,12 @@ describe('PagerBar', () => {
 
     await userEvent.keyboard('0{Enter}')
     expect(onPageChange).toHaveBeenLastCalledWith(1)
+
+    await compose('２')
+    await write('２')
+    await userEvent.keyboard('{Enter}')
+    expect(onPageChange).toHaveBeenLastCalledWith(2)
+    await expect.element(jump).toHaveValue('')
   })
 
   test.each([

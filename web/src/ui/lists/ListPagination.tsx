@@ -1,5 +1,6 @@
 import { useCallback, useState } from 'react'
 import { classNames } from '../class-names.ts'
+import { useWrittenText } from '../hooks/use-written-text.ts'
 import { Icon } from '../Icon.tsx'
 
 export const DEFAULT_PAGE_SIZE = 10
@@ -255,6 +256,9 @@ function PageJump({
   onPageChange,
 }: PageControlsProps & { label: string }) {
   const [text, setText] = useState('')
+  const written = useWrittenText(text, (typed) =>
+    setText(typed.normalize('NFKC').replace(/\D/g, '')),
+  )
 
   const jump = () => {
     const target = parseJumpPage(text, totalPages)
@@ -271,9 +275,8 @@ function PageJump({
         inputMode="numeric"
         aria-label={`${label}跳转页码`}
         placeholder={String(page)}
-        value={text}
+        {...written}
         disabled={disabled}
-        onChange={(event) => setText(event.target.value.normalize('NFKC').replace(/\D/g, ''))}
         onKeyDown={(event) => {
           if (event.key !== 'Enter') return
           event.preventDefault()
