@@ -69,6 +69,18 @@ test('the user gets the page with a notice, a closed guard, and no more automati
   expect(await noticeOf(browser)).toEqual([undefined, undefined])
 })
 
+test.each(['', 'iframe'])('the user is told of places without their images: %s', async (frame) => {
+  const browser = await openAt(EDITOR)
+  const page = frame
+    ? `document.body.appendChild(document.createElement('${frame}')).contentDocument`
+    : 'document'
+  await inPage(browser, `void ${page}.body.append('VYR配图${'a'.repeat(32)}_3')`)
+  await browser.retain('图片未上传')
+  await expect
+    .poll(() => noticeOf(browser))
+    .toEqual(['alert', expect.stringContaining('发布前请换成配图或删除')])
+})
+
 test('the page guard of a draft stays in force', async () => {
   const browser = await openAt(EDITOR)
   await browser.retain('', { kind: 'draft' })

@@ -1,3 +1,4 @@
+import { all, readableDocument } from '../../../page/elements.ts'
 import { HANDOFF_NOTICE_ID, type HandoffNotice } from '../command-contract.ts'
 
 // Set through the style object, which no content security policy of a page forbids.
@@ -9,6 +10,9 @@ const NOTICE_STYLE = `all: initial; position: fixed; z-index: 2147483647;
 const CORNERS = ['top right', 'bottom right', 'top left', 'bottom left'] as const
 const BUTTON_STYLE = `float: right; margin-left: 12px; padding: 0; border: 0; background: none;
   color: #2563eb; font: inherit; cursor: pointer`
+
+/** Where a run ends before all images are placed, the others' places would be published as words. */
+const MARKERS_LEFT = '正文里还有以“VYR配图”开头的占位文字，发布前请换成配图或删除。'
 
 /** Tells the user why the window is theirs now, in a corner where it covers no button. */
 export default function showNotice({
@@ -35,11 +39,19 @@ export default function showNotice({
     close,
     element('strong', 'font-size: 14px; font-weight: bold', notice.title),
     details,
+    ...(holdsMarker() ? [element('p', 'margin: 0 0 6px; color: #b42318', MARKERS_LEFT)] : []),
     element('p', 'margin: 0', notice.nextStep),
   )
   if (!aside.isConnected) (document.body ?? document.documentElement).append(aside)
   const corner = CORNERS.find((place) => !coversButton(moveTo(aside, place))) ?? CORNERS[0]
   moveTo(aside, corner)
+}
+
+function holdsMarker(): boolean {
+  const frames = all<HTMLIFrameElement>(document, 'iframe').map(readableDocument)
+  return [document, ...frames].some((page) =>
+    /VYR配图[\da-f]{32}_\d/u.test(page?.body?.innerText ?? ''),
+  )
 }
 
 function moveTo(aside: HTMLElement, corner: (typeof CORNERS)[number]): HTMLElement {
