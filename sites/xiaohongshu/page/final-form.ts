@@ -5,13 +5,14 @@ import { onTrusted } from '../../kit/page/page-kit.ts'
 import { make, openDialog, part, showToast } from '../../kit/page/widgets.ts'
 import { CaptionEditor } from './caption-editor.ts'
 import type { Card } from './card-generation.ts'
-import { ADDRESSES, AI_BINDS, CHALLENGED, type NoteRequest } from './note-contract.ts'
+import { ADDRESSES, AI_BINDS, CHALLENGED, PERMIT_PATH, type NoteRequest } from './note-contract.ts'
 import { publishButton } from './publish-button.ts'
 import { send } from './requests.ts'
 
 const AI_DECLARATION = '笔记含AI合成内容'
 const DECLARATIONS = ['虚构演绎，仅供娱乐', AI_DECLARATION, '内容包含营销广告']
-const CARDS_UPLOAD_MS = 500
+const UPLOADS_BEGIN_MS = 500
+const EACH_CARD_UPLOADS_MS = 150
 const CARDS_OF_ROW = 6
 const CARD_SIZE = { width: 1080, height: 1440 }
 
@@ -93,10 +94,8 @@ function showGallery(list: HTMLElement, cards: Card[]): void {
     gallery.append(make(`<div class="pr">${anchored}</div>`))
   }
   setTimeout(() => {
-    const masks = [...gallery.querySelectorAll('.mask')]
-    if (hasVariant('card-failed')) masks.pop()?.classList.replace('uploading', 'failed')
-    for (const mask of masks) mask.remove()
-  }, CARDS_UPLOAD_MS)
+    void uploadCards([...gallery.querySelectorAll('.mask')])
+  }, UPLOADS_BEGIN_MS)
 
   if (cards.length <= CARDS_OF_ROW) return
   list.append(
@@ -107,6 +106,16 @@ function showGallery(list: HTMLElement, cards: Card[]): void {
   onTrusted(toggle, 'click', () => {
     toggle.textContent = gallery.classList.toggle('collapsed') ? '展开所有图片' : '收起图片'
   })
+}
+
+/** One after the other, each with a permit of its own. */
+async function uploadCards(masks: Element[]): Promise<void> {
+  if (hasVariant('card-failed')) masks.pop()?.classList.replace('uploading', 'failed')
+  for (const mask of masks) {
+    await send('GET', PERMIT_PATH)
+    await new Promise((resolve) => setTimeout(resolve, EACH_CARD_UPLOADS_MS))
+    mask.remove()
+  }
 }
 
 /** Answers whether AI content is declared. */

@@ -22,11 +22,7 @@ export interface Layout {
 export function paginate(source: CardNode[], linesOfCard: number): CardNode[][] {
   const cards: CardNode[][] = []
   let room = 0
-  for (const node of withTroubles(source)) {
-    const lines =
-      node.type === 'image'
-        ? IMAGE_LINES
-        : Math.ceil(textOfInline(node.content).length / LINE_LENGTH)
+  const put = (node: CardNode, lines: number) => {
     if (lines > room) {
       cards.push([])
       room = linesOfCard
@@ -34,7 +30,53 @@ export function paginate(source: CardNode[], linesOfCard: number): CardNode[][] 
     cards.at(-1)?.push(node)
     room -= lines
   }
+  for (const node of withTroubles(source)) {
+    if (node.type === 'image') {
+      put(node, IMAGE_LINES)
+      continue
+    }
+    // A paragraph fills what is left of a card and goes on in the next.
+    for (let rest = node.content; rest.length > 0;) {
+      const taken = firstLines(rest, (room || linesOfCard) * LINE_LENGTH)
+      put(
+        { type: 'paragraph', content: taken },
+        Math.ceil(textOfInline(taken).length / LINE_LENGTH),
+      )
+      rest = afterLength(rest, textOfInline(taken).length)
+    }
+  }
   return cards
+}
+
+function firstLines(nodes: InlineNode[], length: number): InlineNode[] {
+  const taken: InlineNode[] = []
+  for (const node of nodes) {
+    if (length <= 0) break
+    if (node.type !== 'text') {
+      taken.push(node)
+      length -= 1
+      continue
+    }
+    let text = node.text.slice(0, length)
+    // Never between the halves of a character.
+    if (text.length < node.text.length && /[\uD800-\uDBFF]$/.test(text)) text = text.slice(0, -1)
+    if (text) taken.push({ ...node, text })
+    length -= node.text.length
+  }
+  return taken
+}
+
+function afterLength(nodes: InlineNode[], length: number): InlineNode[] {
+  const rest: InlineNode[] = []
+  for (const node of nodes) {
+    const own = node.type === 'text' ? node.text.length : 1
+    if (length >= own) length -= own
+    else {
+      rest.push(node.type === 'text' ? { ...node, text: node.text.slice(length) } : node)
+      length = 0
+    }
+  }
+  return rest
 }
 
 function withTroubles(nodes: CardNode[]): CardNode[] {

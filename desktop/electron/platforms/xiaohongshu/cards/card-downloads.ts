@@ -5,12 +5,15 @@ import { isProtocolId, type BoundDocument } from '../shared/main-document.ts'
 import { ownValue } from '../shared/plain-data.ts'
 
 const MAX_DOWNLOADS = 96
+const DATA_TYPE = /^application\/json *(?:;|$)/iu
 const IMAGE_TYPE = /^image\/(?:jpeg|png|webp) *(?:;|$)/iu
 
 interface Download {
   url: unknown
   status?: number
   isImage: boolean
+  /** An answer of the platform's interface, which goes on talking while it stores the cards. */
+  isData: boolean
   hasFinished: boolean
   hasFailed: boolean
 }
@@ -56,10 +59,12 @@ export class CardDownloads {
     if (redirected) {
       redirected.hasFailed = true
     } else if (assetKey(url, 'card')) {
-      this.hasOverflowed ||= this.downloads.size >= MAX_DOWNLOADS
+      const possibleCards = [...this.downloads.values()].filter(({ isData }) => !isData)
+      this.hasOverflowed ||= possibleCards.length >= MAX_DOWNLOADS
       if (this.hasOverflowed) return
       const hasFailed = Boolean(redirectResponse)
-      this.downloads.set(requestId, { url, isImage: false, hasFinished: false, hasFailed })
+      const unanswered = { isImage: false, isData: false, hasFinished: false }
+      this.downloads.set(requestId, { url, ...unanswered, hasFailed })
     }
   }
 }
@@ -70,5 +75,7 @@ function noteResponse(download: Download, params: ProtocolRecord, frame: BoundDo
   if (!isItsOwn || download.status !== undefined) download.hasFailed = true
   const status = ownValue(response, 'status')
   download.status = Number.isInteger(status) ? Number(status) : 0
-  download.isImage = IMAGE_TYPE.test(String(ownValue(response, 'mimeType')))
+  const type = String(ownValue(response, 'mimeType'))
+  download.isImage = IMAGE_TYPE.test(type)
+  download.isData = DATA_TYPE.test(type)
 }

@@ -156,6 +156,15 @@ test.each<[string, (page: Page) => unknown, object]>([
   expect(page.observer.transaction()).toBeUndefined()
 })
 
+test('the calls with which the platform stores many cards crowd none of them out', async () => {
+  const page = await begun()
+  const call = () => page.download(`${CREATOR_ORIGIN}/api/permit`, { mimeType: 'application/json' })
+  for (let calls = 0; calls < 200; calls += 1) call()
+  await page.generate()
+  for (const url of CARD_URLS) page.download(url)
+  expect(page.observer.transaction()).toBeDefined()
+})
+
 test.each<[string, (page: Page) => unknown, string]>([
   ['a second generation', (page) => page.generate(), 'duplicate-request'],
   [
