@@ -12,6 +12,8 @@ export interface PublishingPlatform {
   titleLimit: number
   /** A longer title is cut instead of refused. */
   truncateTitle?: boolean
+  /** An article with pictures is shown without its lists' numbers. */
+  picturesLoseLists?: boolean
 }
 
 const ROWS: Readonly<Record<PlatformKey, Omit<PublishingPlatform, 'platformKey' | 'errorPrefix'>>> =
@@ -19,7 +21,7 @@ const ROWS: Readonly<Record<PlatformKey, Omit<PublishingPlatform, 'platformKey' 
     zhihu: { name: '知乎', titleLimit: 100 },
     sohu: { name: '搜狐', titleLimit: 72 },
     netease: { name: '网易号', titleLimit: 160 },
-    xiaohongshu: { name: '小红书', titleLimit: 40 },
+    xiaohongshu: { name: '小红书', titleLimit: 40, picturesLoseLists: true },
     ctrip: { name: '携程', titleLimit: 20, truncateTitle: true },
     toutiao: { name: '今日头条', titleLimit: SHORT_TITLES.toutiao },
     baijiahao: { name: '百家号', titleLimit: 64 },

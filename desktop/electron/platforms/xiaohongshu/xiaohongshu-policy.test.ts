@@ -38,6 +38,23 @@ test('dividers are left out of a note', () => {
   expect(prepareXiaohongshuContent(article).html).toBe('<p>甲</p><p>乙</p>')
 })
 
+test.each([
+  [
+    'cards keep the numbers of steps',
+    '<p>图</p><img src="/a.png">',
+    '<p>1. 关</p><p>2. 拧</p><p>2.1. 慢</p>',
+  ],
+  [
+    'a note without images keeps its list',
+    '',
+    '<ol><li>关</li><li>拧<ol><li>慢</li></ol></li></ol>',
+  ],
+])('%s', (_behaviour, rest, html) => {
+  const content = `<ol><li>关</li><li>拧<ol><li>慢</li></ol></li></ol>${rest}`
+  const prepared = prepareXiaohongshuContent({ title: '标题', content, contentHash: '' })
+  expect(prepared.html.split('<p>图')[0]).toBe(html)
+})
+
 test('an article of more than 48 cards is refused, unless it goes out without its images', () => {
   const article = (paragraphs: number, rest = '<img src="/a.png">') =>
     prepareXiaohongshuContent({

@@ -59,7 +59,8 @@ export function preparePublishingContent(
     fail('TITLE_INVALID', `${name}标题须为 1～${titleLimit} 个字符，请修改来源文章后重新创建任务`)
   }
   const body = parseBody(article.content) ?? fail('CONTENT_INVALID', `${name}正文为空或过大`)
-  writeOutNumbers(body)
+  const losesLists = platform.picturesLoseLists && findElements(body, 'img').length > 0
+  writeOutNumbers(body, losesLists ? () => true : undefined)
   cleanElements(body, () =>
     fail('CONTENT_UNSUPPORTED', '正文包含暂不支持自动填写的表格、视频或嵌入内容，请调整来源文章'),
   )
