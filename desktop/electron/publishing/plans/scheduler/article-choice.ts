@@ -6,7 +6,7 @@ import { failureNote } from './plan-refusals.ts'
 import { articleRows, isAmong, type PlanArticle, type PlanTask } from '../plan-replies.ts'
 import type { PlanRun } from './plan-round.ts'
 import type { PlanNote } from '../plan-session.ts'
-import type { EnqueueBody, PendingRequest, QueueImagePolicy } from '../plan.ts'
+import type { EnqueueBody, PendingRequest, Plan, QueueImagePolicy } from '../plan.ts'
 import { isLoginCredentialFailure } from '../publishing-plan-failures.ts'
 
 export interface ChoosingRun extends PlanRun {
@@ -63,10 +63,11 @@ export async function chooseArticles(
 function unusedArticles(
   articles: PlanArticle[],
   tasks: PlanTask[],
-  { plan: { config, members, sourceUserId }, reserved }: ChoosingRun,
+  { plan, reserved }: ChoosingRun,
   accounts: LiveAccount[],
 ): PlanArticle[] {
-  const logins = loginsOfSameNames(members, accounts, tasks)
+  const { config, members, sourceUserId } = plan
+  const logins = loginsOfMembers(plan, accounts, tasks)
   const given = tasks
     .filter((task) => task.articleUserId === sourceUserId)
     .filter(
@@ -88,20 +89,27 @@ function unusedArticles(
 /**
  * An account that is bound anew, be it on another computer, has another id. Nobody watches a plan, and from
  * the oldest article on it would publish everything there once more. So whichever login has ever shared a
- * name with a member's is taken for the same account, whatever that was called in between.
+ * name with a member's is taken for the same account, whatever that was called in between. So is one that the
+ * plan has served and that isn't bound here any more: a member has taken its place.
  */
-function loginsOfSameNames(
-  members: LiveAccount[],
+function loginsOfMembers(
+  { members, history }: Plan,
   accounts: LiveAccount[],
   tasks: PlanTask[],
 ): Set<string> {
+  const served = new Set(history.flatMap(({ taskIds }) => taskIds))
+  const platforms = new Set(members.map(({ platformKey }) => platformKey))
+  const bound = new Set(accounts.map(loginOf))
+  const replaced = tasks.filter(
+    (task) => served.has(task.id) && platforms.has(task.platformKey) && !bound.has(loginOf(task)),
+  )
   // This computer binds an account only once, so its other logins are other accounts.
   const others = new Set(accounts.filter((one) => !isAmong(members, one)).map(loginOf))
   const named = [...members, ...accounts, ...tasks].filter(
     (row) => row.accountName && !others.has(loginOf(row)),
   )
   const names = new Set<string>()
-  const logins = new Set(members.map(loginOf))
+  const logins = new Set([...members, ...replaced].map(loginOf))
   for (let known = 0; known < logins.size;) {
     known = logins.size
     for (const row of named) if (logins.has(loginOf(row))) names.add(nameOf(row))
