@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { ConsoleApi } from '../../../api/index.ts'
 import { blockedQualificationWarnings } from '../../../contracts/media/platform-account.ts'
 import type { EnterpriseVideo } from '../../../contracts/media/video.ts'
-import { numberOr } from '../../../contracts/readers.ts'
+import { ensure, numberOr } from '../../../contracts/readers.ts'
 import { DOUYIN_DESCRIPTION_MAX, DOUYIN_TITLE_MAX } from '../../../domain/publishing-options.ts'
 import { cutText } from '../../../domain/text/cut-text.ts'
 import { HOUR_MS } from '../../../domain/time/durations.ts'
@@ -13,7 +13,7 @@ import { useAction } from '../../../ui/hooks/use-action.ts'
 import { useRequestKey } from '../../../ui/hooks/use-request-key.ts'
 import type { Resource } from '../../../ui/hooks/use-resource.ts'
 import { momentOf } from '../../publishing-queue/MomentFields.tsx'
-import type { VideoPublishContext } from '../publish-context.ts'
+import { loadVideoContext, type VideoPublishContext, type VideoTask } from '../publish-context.ts'
 import { useAssistantStart } from '../use-assistant-start.ts'
 import { articleIdOf, countTargets, isDouyinTitle, mayRepeatVideo } from '../video-tasks.ts'
 
@@ -60,9 +60,17 @@ export function usePublishForm(
   // Sending an open request again tells what became of it, also when its tasks are there already.
   const canSubmit = request.isOpen || (!locked && areTextsValid && targets > 0)
 
+  const mayRepeat = (known: readonly VideoTask[]) => mayRepeatVideo(known, videos, chosen)
+
   const submit = () =>
     action.run('创建抖音视频发布任务失败，请重试', async (step) => {
       if (!canSubmit) return
+      if (!request.isOpen && !mayRepeat(allTasks)) {
+        // The dialog may have stood open while another computer ordered the same.
+        const current = await step(loadVideoContext)
+        context.replace(current)
+        ensure(!mayRepeat(current.allTasks), '所选视频在此期间已被安排发布，请核对后再创建')
+      }
       const body = {
         videoIds: videos.map(({ id }) => id),
         platformAccountIds: accountIds,
@@ -93,7 +101,7 @@ export function usePublishForm(
     targets,
     skipped: pairs - targets,
     hasNamesakes: withoutLikelyRepeats(chosen, [], allTasks).length < chosen.length,
-    mayRepeat: mayRepeatVideo(allTasks, videos, chosen),
+    mayRepeat: mayRepeat(allTasks),
     startsAssistant: assistant.available,
     canSubmit,
     /** Nobody knows what became of the request: the form stays as it was sent. */
