@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { DEMO_IDS } from '../../../../service/seed/accounts.ts'
 import { DEMO_KEYS } from '../../../../service/seed/publishing-sources.ts'
 import { signIn } from '../../../../service/testing.ts'
 import { dataOf, holding, monitoringScene } from '../testing.ts'
@@ -98,7 +99,7 @@ test('a client without a web account has jobs only once it has saved a key', asy
 test('who acts as the client may look and pause, but starts nothing', async () => {
   const { addJob, startHost, store, token } = await monitoringScene()
   const { id: jobId } = addJob()
-  store.sessions.get(token)!.operatorId = 'operator'
+  store.sessions.get(token)!.operatorId = DEMO_IDS.platform
   const host = startHost()
   expect(await host.monitor.status(token, '', jobId)).toEqual({ ok: true, data: null })
   expect(await host.monitor.start(token, '', jobId)).toMatchObject({
@@ -110,7 +111,7 @@ test('who acts as the client may look and pause, but starts nothing', async () =
 
 test('who acts as an agent may check its engine logins, but changes none', async () => {
   const { startHost, store, token } = await monitoringScene('agent')
-  store.sessions.get(token)!.operatorId = 'operator'
+  store.sessions.get(token)!.operatorId = DEMO_IDS.platform
   const { training } = startHost()
   expect(dataOf(await training.check(token, 'qwen')).status).toBe('ready')
   expect(await training.clear(token, 'qwen')).toMatchObject({ code: 'IMPERSONATION_READ_ONLY' })

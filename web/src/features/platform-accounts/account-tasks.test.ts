@@ -37,8 +37,10 @@ test('of one name on a platform only the first account is left', () => {
   const elsewhere = { ...ACCOUNT, accountId: 'csdn', platformKey: 'csdn' as const }
   const other = { ...ACCOUNT, accountId: 'other', accountName: '滤芯笔记' }
   const twin = { ...ACCOUNT, id: 'twin', accountId: 'twin' }
-  const accounts = [ACCOUNT, elsewhere, twin, other]
-  expect(withoutLikelyRepeats(accounts, [], [])).toEqual([ACCOUNT, elsewhere, other])
+  const nameless = ['a', 'b'].map((accountId) => ({ ...ACCOUNT, accountId, accountName: '' }))
+  const accounts = [ACCOUNT, elsewhere, twin, other, ...nameless]
+  const left = [ACCOUNT, elsewhere, other, ...nameless]
+  expect(withoutLikelyRepeats(accounts, [], [])).toEqual(left)
 })
 
 test('an account that was renamed is still the one of its former name', () => {

@@ -101,7 +101,7 @@ export function withoutLikelyRepeats<Account extends NamedLogin>(
       ({ platformKey, accountId }) =>
         platformKey !== account.platformKey ||
         accountId === account.accountId ||
-        ![...own].some((name) => names.get(accountId)!.has(name)),
+        ![...own].some((name) => name !== '' && names.get(accountId)!.has(name)),
     )
   })
 }
