@@ -41,11 +41,13 @@ function isMember({ id, accountId, platformKey, accountName }: Fields): boolean 
 }
 
 function isPlan(plan: Fields): boolean {
-  const { members, history, savedAt, pending } = plan
+  const { members, formerMembers = [], history, savedAt, pending } = plan
   return (
     isPublishId(plan.id) &&
     [plan.version, plan.rounds, plan.scanOffset].every((count) => isWhole(count, 0)) &&
     isMemberList(members) &&
+    Array.isArray(formerMembers) &&
+    formerMembers.every((one) => isRecord(one) && isMember(one)) &&
     typeof plan.enabled === 'boolean' &&
     isSha256(plan.sourceReview) &&
     isPublishId(plan.sourceUserId) &&

@@ -19,6 +19,8 @@ export interface PublishingPlanState {
 
 export interface Plan extends Omit<PlanView, 'state' | 'hasPending'> {
   pending?: PendingRequest
+  /** Whom it has served before. Its history forgets them after some rounds. */
+  formerMembers?: LiveAccount[]
   /** The keys of the failures that the user has confirmed. They pause the plan no more. */
   loginFailuresAcknowledged?: string[]
 }

@@ -83,7 +83,7 @@ export function isActive(plan: Plan, now: number): boolean {
 }
 
 export function planView(plan: Plan, now: number): PlanView {
-  const { pending, loginFailuresAcknowledged: _acknowledged, ...shown } = plan
+  const { pending, formerMembers: _former, loginFailuresAcknowledged: _keys, ...shown } = plan
   return { ...shown, hasPending: pending !== undefined, state: stateOf(plan, now) }
 }
 

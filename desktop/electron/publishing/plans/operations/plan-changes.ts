@@ -4,7 +4,7 @@ import type { LiveAccount, PlanningSource, Versioned } from '#bridge/publishing-
 import { isRecord } from '#bridge/shapes.ts'
 import { publishFail } from '../../publishing-error.ts'
 import { currentVersion } from './group-changes.ts'
-import { areLive, type PlanTask } from '../plan-replies.ts'
+import { areLive, isAmong, type PlanTask } from '../plan-replies.ts'
 import { MAX_PLANS, pause, type PublishingPlanState } from '../plan.ts'
 import { failChanged, failRequest, failResultPending, parseFields } from '../plan-values.ts'
 import { planLoginFailures } from '../publishing-plan-failures.ts'
@@ -48,6 +48,9 @@ export function savePlan(
     enabled: false,
     config,
     members: structuredClone(group.members),
+    formerMembers: [...(plan?.formerMembers ?? []), ...(plan?.members ?? [])].filter(
+      (one) => !isAmong(group.members, one),
+    ),
     groupName: group.name,
     groupVersion: group.version,
     sourceUserId: source.sourceUserId,

@@ -110,7 +110,7 @@ function dropRefused(session: PlanSession, pending: PendingRequest, code: string
 }
 
 /** Happens once, whoever learns the answer first, and also for a plan that was paused meanwhile. */
-function settle(
+export function settle(
   session: PlanSession,
   { requestId }: PendingRequest,
   work: (plan: Plan) => void,

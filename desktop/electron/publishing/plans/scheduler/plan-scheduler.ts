@@ -2,10 +2,15 @@ import { isDeepStrictEqual } from 'node:util'
 import type { LiveAccount } from '#bridge/publishing-plans.ts'
 import { oneOf } from '#bridge/shapes.ts'
 import { failureCodeOf } from '../../manager/failure-diagnostics.ts'
-import { chooseArticles, type ChoosingRun } from './article-choice.ts'
+import {
+  ARRANGED_ELSEWHERE,
+  chooseArticles,
+  isOvertaken,
+  type ChoosingRun,
+} from './article-choice.ts'
 import { failureNote } from './plan-refusals.ts'
 import { areLive, isAmong, type PlanTask } from '../plan-replies.ts'
-import { prepareRound, reconcile, sendRound, type PlanRun } from './plan-round.ts'
+import { prepareRound, reconcile, sendRound, settle, type PlanRun } from './plan-round.ts'
 import type { PlanNote, PlanSession } from '../plan-session.ts'
 import { isCanonicalInstant } from '../plan-values.ts'
 import {
@@ -60,6 +65,11 @@ async function arrangeRound(run: ChoosingRun): Promise<PlanNote | undefined> {
   if (obstacle) return obstacle
 
   let { pending } = plan
+  if (pending && (await isOvertaken(run, pending, tasks))) {
+    assertRunning()
+    await settle(session, pending, () => {})
+    return ARRANGED_ELSEWHERE
+  }
   if (!pending) {
     const choice = await chooseArticles(run, tasks)
     if (!('body' in choice)) return choice
