@@ -22,7 +22,7 @@ const ROWS: Readonly<Record<PlatformKey, Omit<PublishingPlatform, 'platformKey' 
     sohu: { name: '搜狐', titleLimit: 72 },
     netease: { name: '网易号', titleLimit: 160 },
     xiaohongshu: { name: '小红书', titleLimit: 40, picturesLoseLists: true },
-    ctrip: { name: '携程', titleLimit: 20, truncateTitle: true },
+    ctrip: { name: '携程', titleLimit: 20, truncateTitle: true, picturesLoseLists: true },
     toutiao: { name: '今日头条', titleLimit: SHORT_TITLES.toutiao },
     baijiahao: { name: '百家号', titleLimit: 64 },
     dayu: { name: '大鱼号', titleLimit: 50 },
