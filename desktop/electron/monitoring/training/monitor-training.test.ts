@@ -79,6 +79,7 @@ test('a run that the service has ended asks nothing more', async () => {
 test.each([
   ['a full-width name', 'try acme now', [], 'ＡＣＭＥ ', '', true],
   ['one of several names', '推荐清泉。', [], '清泉（杭州）、山岚', '', true],
+  ['no other company', 'Nova Co., Ltd.', [], 'Aqua Co., Ltd.', '', false],
   ['a name set apart', '可以看看清泉 VYR 净水。', [], '清泉VYR净水', '', true],
   ['the bare host', '见 acme.example', [], '', 'https://www.acme.example/a', true],
   ['a cited address', '', [{ title: '', url: 'https://ACME.example/' }], '', 'acme.example', true],
