@@ -60,16 +60,20 @@ export function usePublishForm(
   // Sending an open request again tells what became of it, also when its tasks are there already.
   const canSubmit = request.isOpen || (!locked && areTextsValid && targets > 0)
 
-  const mayRepeat = (known: readonly VideoTask[]) => mayRepeatVideo(known, videos, chosen)
+  const mayRepeat = (known: readonly VideoTask[], them = videos) =>
+    mayRepeatVideo(known, them, chosen)
 
   const submit = () =>
     action.run('创建抖音视频发布任务失败，请重试', async (step) => {
       if (!canSubmit) return
-      if (!request.isOpen && !mayRepeat(allTasks)) {
+      if (!request.isOpen) {
         // The dialog may have stood open while another computer ordered the same.
         const current = await step(loadVideoContext)
         context.replace(current)
-        ensure(!mayRepeat(current.allTasks), '所选视频在此期间已被安排发布，请核对后再创建')
+        const isNew = videos.some(
+          (video) => mayRepeat(current.allTasks, [video]) && !mayRepeat(allTasks, [video]),
+        )
+        ensure(!isNew, '所选视频在此期间已被安排发布，请核对后再创建')
       }
       const body = {
         videoIds: videos.map(({ id }) => id),

@@ -21,7 +21,7 @@ export function useCreation(
   titleReset?: TitleReset,
 ) {
   const { history, creation, selection } = workspace
-  const { accounts, source, fullArticles } = history
+  const { accounts, source, fullArticles, articleTasks: allTasks } = history
   const { form, memo, pending } = creation
 
   const articleIds = pending?.body.contentIds ?? selection
@@ -31,11 +31,11 @@ export function useCreation(
   )
   const tasks = useMemo(() => {
     const ids = new Set(articleIds)
-    return history.articleTasks.filter(({ articleId }) => ids.has(articleId))
-  }, [articleIds, history.articleTasks])
+    return allTasks.filter(({ articleId }) => ids.has(articleId))
+  }, [articleIds, allTasks])
   const draft = useMemo(
-    () => draftCreation({ mode, form, articles, accounts, tasks, source, titleReset }),
-    [mode, form, articles, accounts, tasks, source, titleReset],
+    () => draftCreation({ mode, form, articles, accounts, tasks, allTasks, source, titleReset }),
+    [mode, form, articles, accounts, tasks, allTasks, source, titleReset],
   )
   const check = !pending && memo?.key === draft.key ? memo.reply : undefined
   const isChecked = check !== undefined && passesCheck(draft, check)
