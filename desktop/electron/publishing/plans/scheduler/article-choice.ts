@@ -69,14 +69,8 @@ export async function isOvertaken(
   { body }: PendingRequest,
   tasks: PlanTask[],
 ): Promise<boolean> {
-  const logins = loginsOfMembers(plan, await session.accounts(), tasks)
-  return tasks.some(
-    (task) =>
-      body.contentIds.includes(task.articleId) &&
-      task.articleUserId === plan.sourceUserId &&
-      !isAmong(plan.members, task) &&
-      logins.has(loginOf(task)) &&
-      !cameToNothing(task.status),
+  return givenTasks(plan, await session.accounts(), tasks).some(
+    (task) => body.contentIds.includes(task.articleId) && !isAmong(plan.members, task),
   )
 }
 
@@ -88,23 +82,27 @@ function unusedArticles(
   accounts: LiveAccount[],
 ): PlanArticle[] {
   const { config, members, sourceUserId } = plan
-  const logins = loginsOfMembers(plan, accounts, tasks)
-  const given = tasks
-    .filter((task) => task.articleUserId === sourceUserId)
-    .filter(
-      (task) =>
-        isAmong(members, task) || (logins.has(loginOf(task)) && !cameToNothing(task.status)),
-    )
-    .filter((task) => !isLoginCredentialFailure(task))
   const promised = reserved
     .filter((request) => request.sourceUserId === sourceUserId)
     .filter((request) => request.members.some((member) => isAmong(members, member)))
   const used = new Set([
-    ...given.map(({ articleId }) => articleId),
+    ...givenTasks(plan, accounts, tasks).map(({ articleId }) => articleId),
     ...promised.flatMap(({ body }) => body.contentIds),
   ])
   const wanted = config.titleContains.toLowerCase()
   return articles.filter(({ id, title }) => !used.has(id) && title.toLowerCase().includes(wanted))
+}
+
+/** By which the members' accounts have got an article, or are to get it, through whichever login. */
+function givenTasks(plan: Plan, accounts: LiveAccount[], tasks: PlanTask[]): PlanTask[] {
+  const logins = loginsOfMembers(plan, accounts, tasks)
+  return tasks
+    .filter((task) => task.articleUserId === plan.sourceUserId)
+    .filter(
+      (task) =>
+        isAmong(plan.members, task) || (logins.has(loginOf(task)) && !cameToNothing(task.status)),
+    )
+    .filter((task) => !isLoginCredentialFailure(task))
 }
 
 /**
