@@ -49,7 +49,8 @@ test.each<[Role, string]>([
   })
   await open()
   await signIn()
-  await expect.element(link(entry)).toBeVisible()
+  // The page below the navigation may lead there, too, once it has loaded.
+  await expect.element(link(entry).first()).toBeVisible()
 })
 
 test('a wrong password is said where it was typed', async () => {
