@@ -10,7 +10,7 @@ const ACCOUNTS: [platformKey: PlatformKey, accountName: string, publishedMinutes
   ['dayu', '示例净水官方号', 4_300],
   ['sohu', '净水知识库'],
   ['wechat_mp', '示例净水服务号', 2_900],
-  ['zhihu', '示例净水官方', 12],
+  ['zhihu', '示例净水官方', 72],
   ['xiaohongshu', '净水小课堂', 620],
   ['ctrip', '示例净水'],
   ['bilibili', '净水实验室', 10_200],
