@@ -20,6 +20,7 @@ const readAccounts = lenientList({
   platformKey: asPlatform,
   accountName: asText,
   bound: asFlag,
+  boundAt: asText,
   /** The desktop client that it belongs to. */
   clientAccountId: readId,
   clientDisplayName: asText,

@@ -8,6 +8,7 @@ const account = (id: string): VideoAccount => ({
   platformKey: 'douyin',
   accountName: id,
   bound: true,
+  boundAt: '',
   clientAccountId: 'client',
   clientDisplayName: '',
   qualificationState: 'unknown',
