@@ -117,6 +117,8 @@ function watchRequests(send: typeof fetch) {
   return async () => {
     for (let quietFrames = 0; quietFrames < 3; quietFrames = open > 0 ? 0 : quietFrames + 1) {
       await new Promise(requestAnimationFrame)
+      // On a busy machine frames pass while what has come still waits to be drawn.
+      await new Promise((resolve) => requestIdleCallback(resolve, { timeout: 5000 }))
     }
   }
 }
