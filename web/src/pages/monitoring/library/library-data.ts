@@ -50,7 +50,7 @@ export async function loadTaskProgress(taskId: string) {
   }
 }
 
-/** The latest asking of a question, with what it has brought so far. */
+/** The latest asking of a question, with what its last run has brought, and all its answers. */
 export function latestAsking({ jobs, results }: TaskProgress, questionId: string) {
   let job: MonitorJob | undefined
   for (const candidate of jobs) {
@@ -58,5 +58,9 @@ export function latestAsking({ jobs, results }: TaskProgress, questionId: string
     if (!job || candidate.createdAt > job.createdAt) job = candidate
   }
   const runId = job?.runId
-  return { job, rows: runId ? results.filter((row) => row.runId === runId) : [] }
+  return {
+    job,
+    rows: runId ? results.filter((row) => row.runId === runId) : [],
+    answers: job ? results.filter(({ jobId }) => jobId === job.id) : [],
+  }
 }
