@@ -5,9 +5,9 @@ import { caller } from '../../sessions.ts'
 import type { Store } from '../../store.ts'
 import { escapeHtml } from './article-text.ts'
 import { addArticle } from './articles.ts'
-import { imageTextTitle, namedImageTextWork } from './image-text.ts'
+import { imageTextLines, imageTextTitle, namedImageTextWork } from './image-text.ts'
 
-/** Articles that no model writes: those written by hand, and those made of an image-text work. */
+/** Articles that hold the user's own words: written by hand, or made of an image-text work. */
 export function routes(store: Store) {
   const app = new Hono<ServiceEnv>()
   /** The article that each save made, by account and request id. */
@@ -45,12 +45,16 @@ export function routes(store: Store) {
     const images = work.results.flatMap((id) => store.albumImages.get(id) ?? [])
     if (!work.completedAt || images.length === 0) throw new Refusal(409, '作品还没有可用的成品图')
     const title = imageTextTitle(work)
+    const lines = imageTextLines(work)
+    const texts = lines.length > 0 ? lines : [title]
     const pictures = images.map(({ url }) => `<p><img src="${url}" alt="配图"></p>`)
     const { id } = addArticle(store, {
       ...BY_HAND,
+      // A model has made the images, and platforms want to be told.
+      via: 'llm',
       ownerId: work.ownerId,
       title,
-      content: [`<p>${escapeHtml(title)}</p>`, ...pictures].join('\n'),
+      content: [...texts.map((text) => `<p>${escapeHtml(text)}</p>`), ...pictures].join('\n'),
       planName: '图文作品',
       imageUrls: images.map(({ url }) => url),
       imageRefs: images.map(({ id: assetId, url }) => ({ assetId, url })),

@@ -61,6 +61,12 @@ export function imageTextTitle({ request }: PaidRequest): string {
   return readTitle(request)
 }
 
+/** What the images say below their title. */
+export function imageTextLines({ request: { science, grid } }: PaidRequest): string[] {
+  const texts = (isRecord(science) && science.points) || (isRecord(grid) && grid.captions)
+  return Array.isArray(texts) ? texts.filter((text) => isText(text, 1, 200)) : []
+}
+
 function readTitle({ template, topic, science, grid }: Record<string, unknown>): string {
   const texts = template === 'science' ? science : grid
   const { title = topic } = isRecord(texts) ? texts : {}

@@ -253,6 +253,16 @@ test.each<[Method, Method, Method, string, Method]>([
   await expect(callSample(open, [token])).rejects.toThrow('分享链接不存在或已被撤销')
 })
 
+test('an article made of a work has its words, and is declared as a model’s', async () => {
+  await service.signIn('user')
+  const { articleId } = asObject(await callSample('createImageTextDraft'))
+  const { title, content, via } = service.store.articles.get(String(articleId))!
+  expect({ title, via }).toEqual({ title: '滤芯三年账本', via: 'llm' })
+  expect(content).toMatch(
+    /^<p>棉芯半年一换<\/p>\n<p>活性炭一年一换<\/p>\n<p>反渗透膜两年一换<\/p>\n<p><img/u,
+  )
+})
+
 test('works are shared to Douyin once the platform has set its application up', async () => {
   await service.signIn('user')
   expect(await callSample('douyinWorkShares')).toMatchObject({ available: false })
