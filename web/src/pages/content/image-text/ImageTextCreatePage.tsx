@@ -65,7 +65,8 @@ export function ImageTextCreatePage({ studio = false }: FrameProps) {
   const lacksTexts =
     form.template === 'science' &&
     (form.scienceTitle.trim() === '' || form.sciencePoints.every((point) => point.trim() === ''))
-  const ready = isText(form.topic.trim(), 1, IMAGE_TEXT_TOPIC_MAX) && !lacksTexts && !isShort
+  const topic = form.topic.trim()
+  const ready = isText(topic, 1, IMAGE_TEXT_TOPIC_MAX) && !lacksTexts && !isShort
   const isActive = order !== undefined && isImageTextActive(order.status)
   const startLabel = studio ? '生成图文作品' : `开始生成（预扣 ${estimate} 算力）`
   const labels = {
@@ -156,6 +157,7 @@ export function ImageTextCreatePage({ studio = false }: FrameProps) {
               </span>
             )}
             {lacksTexts && <span className="cap muted">科普模板需要填写标题和至少一条要点。</span>}
+            {!lacksTexts && topic === '' && <span className="cap muted">请填写选题。</span>}
             <Button
               kind="primary"
               icon="sparkles"
