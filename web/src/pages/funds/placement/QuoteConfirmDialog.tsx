@@ -91,12 +91,15 @@ export function QuoteConfirmDialog({
       {repriced.length > 0 && (
         <Note tone="warning">所选媒体价格已变化，请以本次报价明细为准并重新核对。</Note>
       )}
-      {funds && !isCovered && (
-        <Note tone="danger" role="alert">
-          可用媒体余额不足，请联系上级补充余额后重新核对。
-        </Note>
-      )}
       <div className="vyr-feedback-actions items-center">
+        {funds && !isCovered && (
+          // Beside the button that it keeps grey, however many media are listed above.
+          <div className="w-full">
+            <Note tone="danger" role="alert">
+              可用媒体余额不足，请联系上级补充余额后重新核对。
+            </Note>
+          </div>
+        )}
         {(error || write.error) && (
           <div className="w-full">
             <InlineMessage text={error || write.error} ok={false} />
