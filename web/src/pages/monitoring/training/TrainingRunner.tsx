@@ -173,7 +173,7 @@ function RunButtons({ training, task, engines, options }: RunButtonsProps) {
     const stop = () =>
       runExclusive('stopRun', async (step) => {
         training.showLive(await step(() => askHost(facet.stopRun(token, live.runId))))
-        records.reload()
+        training.readRunsAgain()
       })
     return (
       <>

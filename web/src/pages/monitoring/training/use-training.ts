@@ -10,6 +10,7 @@ import {
   type TrainingTask,
 } from '../../../contracts/monitoring/training.ts'
 import { listFromReply } from '../../../contracts/readers.ts'
+import { refreshSessionUser } from '../../../features/account/session-refresh.ts'
 import { desktopBridge } from '../../../session/bridge.ts'
 import { getSessionToken } from '../../../session/session-store.ts'
 import { type Action, useAction } from '../../../ui/hooks/use-action.ts'
@@ -31,6 +32,10 @@ export function useTraining() {
   const [live, showLive] = useState<TrainingRunState | null>(null)
   const action = useAction([records])
   const create = useListedCreation(records.reload)
+  const readRunsAgain = () => {
+    records.reload()
+    void refreshSessionUser()
+  }
 
   usePolling(
     async (step) => {
@@ -41,7 +46,7 @@ export function useTraining() {
       if (engines.ok) updateLogins(engines.data)
       if (!status.ok) return
       showLive(status.data)
-      if (live?.busy && !status.data?.busy) records.reload()
+      if (live?.busy && !status.data?.busy) readRunsAgain()
     },
     // A look from before a start or a stop would undo what that has shown, so it is cut off.
     {
@@ -67,6 +72,8 @@ export function useTraining() {
     isRunning: live?.busy === true,
     action,
     create,
+    /** After a run, whose turns were paid one by one. */
+    readRunsAgain,
     runExclusive: (name: string, work: Action) => void action.run('操作未完成', work, name),
     selectTask,
     selectRun,

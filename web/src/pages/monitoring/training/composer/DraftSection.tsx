@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react'
 import { ConsoleApi } from '../../../../api/index.ts'
 import { readTrainingDraft } from '../../../../contracts/monitoring/training.ts'
 import { ensure } from '../../../../contracts/readers.ts'
+import { refreshSessionUser } from '../../../../features/account/session-refresh.ts'
 import { Button } from '../../../../ui/controls/Button.tsx'
 import { Field, TextArea } from '../../../../ui/controls/Field.tsx'
 import { KeptRequestNote } from '../../../../ui/status/KeptRequestNote.tsx'
@@ -47,6 +48,7 @@ export function DraftSection({
       }
       const plan = await request.send(step, wishes, async (sent, requestId) => {
         const reply = await ConsoleApi.draftMonitorTrainingPlan({ ...sent, requestId })
+        void refreshSessionUser()
         // It is paid, so it stays kept until a form has taken it.
         ensure(
           isShown.current,
