@@ -17,14 +17,17 @@ async function train(mode: string, engines: string[], script?: FakeScript, how?:
   return { ...scene, ...host, start, ended, kept: scene.store.trainingRuns.get(runId)! }
 }
 
-test('a script is asked in one conversation, and one failing engine ends only itself', async () => {
-  const script = failing('answer', 'doubao', 'ENGINE_PAGE_TIMEOUT')
+test.each([
+  ['ENGINE_PAGE_TIMEOUT', '引擎出错'],
+  ['ENGINE_VERIFICATION_REQUIRED', expect.stringContaining('「打开窗口」')],
+])('a script is asked in one conversation, and %s ends only its engine', async (code, error) => {
+  const script = failing('answer', 'doubao', code)
   const { ended, windows, kept } = await train('script', ['doubao', 'qwen'], script)
   expect(await ended()).toMatchObject({
     phase: 'partial',
     progress: 100,
     engineResults: [
-      { status: 'failed', error: '引擎出错' },
+      { status: 'failed', error },
       { stopReason: 'script_completed', initialMentioned: false, guidedAchieved: true },
     ],
   })

@@ -11,6 +11,8 @@ const END_MESSAGES = {
   partial: '部分引擎完成多轮引导训练',
   failed: '本轮引导训练未成功完成',
 }
+const VERIFICATION_MESSAGE =
+  '引擎需要人工验证，请在客户端点该引擎的「打开窗口」，提一个问题并完成验证，再重新开始训练'
 
 /** After these no other engine would fare better. */
 const endsRun = oneOf(['SESSION_CHANGED', 'MONITOR_TRAINING_RUN_ENDED'])
@@ -53,7 +55,11 @@ async function trainEngine(
     if (run.isStoppedBy(error) || endsRun(codeOf(error))) throw error
     result.status = 'failed'
     result.stopReason ??= 'failed'
-    result.error = messageOf(error, '引擎引导执行失败')
+    // The window that asked for it closes below, so the failure's own hint would lead nowhere.
+    result.error =
+      codeOf(error) === 'ENGINE_VERIFICATION_REQUIRED'
+        ? VERIFICATION_MESSAGE
+        : messageOf(error, '引擎引导执行失败')
     tell(services.onDiagnostic, {
       code: codeOf(error, 'TRAINING_ENGINE_FAILED'),
       stage: 'monitor-training',
