@@ -17,6 +17,7 @@ import {
   openPage,
   origin,
   page,
+  releaseHeld,
   visited,
 } from './pages.ts'
 import { until } from './until.ts'
@@ -161,6 +162,26 @@ describe('closing', () => {
     window.webContents.once('will-prevent-unload', (event) => event.preventDefault())
     window.close()
     await closed
+  })
+
+  test('reaches the next page, too, if the last one goes before it has answered', async (t) => {
+    const window = await openPage(t)
+    // Once it is to be left, the page hangs until it gets an answer.
+    await window.webContents.executeJavaScript(`void (onbeforeunload = () => {
+      onbeforeunload = null
+      setTimeout(() => {
+        const request = new XMLHttpRequest()
+        request.open('GET', '/held', false)
+        request.send()
+      })
+    })`)
+    void window.loadURL(`${origin}/next`)
+    await until(() => visited.includes('/next') && visited.includes('/held'))
+    // When a later page is there, the browser has the next one as well.
+    await openPage(t)
+    window.close()
+    releaseHeld()
+    await until(() => window.isDestroyed())
   })
 
   test('by destroying asks nobody, and what is left refuses every call', async (t) => {

@@ -389,6 +389,10 @@ export class BrowserWindowStandIn extends EventEmitter implements WindowInterfac
     })
     contents.on('unresponsive', () => this.emit('unresponsive', createEvent()))
     contents.on('responsive', () => this.emit('responsive', createEvent()))
+    contents.on('did-navigate', () => {
+      // The document that was asked whether it may close has gone, and its answer with it.
+      if (this.closing) contents.close({ waitForBeforeUnload: true })
+    })
     contents.on('will-prevent-unload', (event: Electron.Event) => {
       // The host's own listeners come after this one.
       setImmediate(() => {
