@@ -291,6 +291,7 @@ test('in a run each step needs a permission of its own, the answer about adverti
   expect(passing('preview', 'no-ads', 'confirm', 'no-ads')).toEqual(['preview', 'no-ads'])
   permit()
   expect(passing('confirm', 'no-ads', 'confirm')).toEqual(['confirm'])
+  expect(element('[role=alert]').textContent).toContain('已经点击过发布')
   permit()
   expect(passing('no-ads', 'confirm')).toEqual(['no-ads'])
 })
