@@ -33,9 +33,14 @@ export function useCreation(
     const ids = new Set(articleIds)
     return allTasks.filter(({ articleId }) => ids.has(articleId))
   }, [articleIds, allTasks])
+  // There may be tens of thousands of tasks, and each key that is pressed makes a new draft.
+  const namedTasks = useMemo(() => {
+    const byName = allTasks.map((task) => [`${task.accountId} ${task.accountName}`, task] as const)
+    return [...new Map(byName).values()]
+  }, [allTasks])
   const draft = useMemo(
-    () => draftCreation({ mode, form, articles, accounts, tasks, allTasks, source, titleReset }),
-    [mode, form, articles, accounts, tasks, allTasks, source, titleReset],
+    () => draftCreation({ mode, form, articles, accounts, tasks, namedTasks, source, titleReset }),
+    [mode, form, articles, accounts, tasks, namedTasks, source, titleReset],
   )
   const check = !pending && memo?.key === draft.key ? memo.reply : undefined
   const isChecked = check !== undefined && passesCheck(draft, check)
