@@ -75,3 +75,24 @@ test.each<[string, Fault, { reply: number | 'lost'; happened: boolean }]>([
   expect((await categoryNames()).includes('活动海报')).toBe(happened)
   expect((await send()).status).toBe(201)
 })
+
+test('a question that is cancelled while a client asks it ends there, too, and stays cancelled', async () => {
+  const order = { questionIds: ['question-3'], engines: ['qwen'] }
+  await call(service, 'POST', '/api/monitor/monitor-1/execute', { token, body: order })
+  const job = [...service.store.monitorJobs.values()].at(-1)!
+  const client = await signIn(service, 'client')
+  const ask = (path: string, body: object) =>
+    call(service, 'POST', `/api/desktop/${path}`, {
+      token: client.token,
+      headers: { 'x-vyr-desktop-device-id': 'attempt-1' },
+      body: { monitorApiKey: '', ...body },
+    })
+  const claim = { requestId: 'request-1', engines: ['qwen'] }
+  const { body: run } = await ask(`monitor-tasks/${job.id}/selected-runs`, claim)
+
+  await call(service, 'POST', `/api/monitor/monitor-1/jobs/${job.id}/cancel`, { token, body: {} })
+  const { leaseToken } = run
+  const renewal = await ask(`monitor-runs/${String(run.id)}/progress`, { leaseToken, progress: 50 })
+  expect(renewal).toMatchObject({ status: 409, body: { code: 'MONITOR_RUN_ENDED' } })
+  expect(job.status).toBe('cancelled')
+})

@@ -56,6 +56,10 @@ export function routes(store: Store) {
     const job = found(store.monitorJobs.get(c.req.param('jobId')), ({ taskId }) => taskId === id)
     if (job.status === 'done' || job.status === 'failed')
       throw new Refusal(409, '任务已结束，无法取消')
+    // Whoever is asking it learns that with the next sign of life.
+    for (const run of store.monitorRuns.values()) {
+      if (run.jobId === job.id && run.status === 'running') run.status = 'cancelled'
+    }
     return c.json(Object.assign(job, { status: 'cancelled', updatedAt: store.now().toISOString() }))
   })
 
