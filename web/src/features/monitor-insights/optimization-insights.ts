@@ -54,14 +54,16 @@ export function buildOptimizationInsights(
     if (!job || (keywordId !== '' && job.keywordId !== keywordId)) return []
     const expected = job.engines.filter((key) => engine === 'all' || key === engine)
     if (expected.length === 0) return []
-    const evidenceOf = (asked: MonitorJob, engines = expected) =>
-      findEvidence(asked, rowsByJob.get(asked.id) ?? [], engines, now)
+    const evidenceOf = (asked: MonitorJob, engines = expected, until = now) =>
+      findEvidence(asked, rowsByJob.get(asked.id) ?? [], engines, until)
 
     const evidence = evidenceOf(job)
     const successful = evidence.filter(isSuccessful)
     const missingBrand = successful.filter(({ mentioned }) => mentioned === false)
     const stale = successful.some((row) => now - Date.parse(row.observedAt) > STALE_AFTER_MS)
     const previous = older.find(({ createdAt }) => newerFirst(job.createdAt, createdAt) < 0)
+    // An engine that is signed in later answers old jobs, too: that says nothing about before.
+    const asOf = Date.parse(job.createdAt) - CLOCK_SLACK_MS
     const competitors = missingBrand.flatMap((row) =>
       row.competitors.filter((name) => name.trim() !== '' && row.answer.includes(name)),
     )
@@ -77,7 +79,11 @@ export function buildOptimizationInsights(
       stale,
       comparison:
         previous && areComparable(job, previous)
-          ? compare(successful, evidenceOf(previous).filter(isSuccessful), previous.id)
+          ? compare(
+              successful,
+              evidenceOf(previous, expected, asOf).filter(isSuccessful),
+              previous.id,
+            )
           : undefined,
       competitors: [...new Set(competitors)],
       citationCount: new Set(successful.flatMap((row) => row.citations.map(({ url }) => url))).size,
