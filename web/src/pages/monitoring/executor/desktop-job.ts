@@ -23,8 +23,14 @@ const readMembers = lenient({
 
 /** The host passes the service's jobs on unchecked. */
 export function readDesktopJob(value: unknown) {
-  const { questionSource } = asObject(value)
-  return { ...readMembers(value), isEvaluation: questionSource === 'brand-evaluation' }
+  const { questionSource, pendingEngines } = asObject(value)
+  const job = readMembers(value)
+  return {
+    ...job,
+    /** Those that have neither answered nor failed. */
+    pendingEngines: engineList(pendingEngines ?? job.engines),
+    isEvaluation: questionSource === 'brand-evaluation',
+  }
 }
 export type DesktopJob = ReturnType<typeof readDesktopJob>
 

@@ -35,10 +35,9 @@ export function engineSelection(
     const failed = job.failedEngines.includes(engine)
     const available =
       isUsable(login) && (canRepeat || (!completed && !expired)) && job.status !== 'cancelled'
-    const wanted = manual ? manual.includes(engine) : !completed && login?.status === 'ready'
-    const selected = locked
-      ? (run.selectedEngines ?? job.engines).includes(engine)
-      : available && wanted
+    const suggested = available && !completed && login?.status === 'ready'
+    const chosen = manual ? available && manual.includes(engine) : suggested
+    const selected = locked ? (run.selectedEngines ?? job.engines).includes(engine) : chosen
 
     let reason =
       locked && selected ? runReason(run, engine) : loginReason(login, { completed, failed })
@@ -48,6 +47,7 @@ export function engineSelection(
       available,
       completed,
       failed,
+      suggested,
       selected,
       reason: [reason, ...loginNotes(login)].join('；'),
     }

@@ -29,7 +29,7 @@ export function useExecutor() {
   const configured = source.data?.configured === true
   const poll = useExecutorPoll({ facet, token, configured })
   /** By job. */
-  const [manualEngines, setManualEngines] = useState<Record<string, EngineKey[]>>({})
+  const [manualEngines, setManualEngines] = useState<Record<string, EngineKey[] | undefined>>({})
   const action = useAction([source, { reload: poll.reload }])
 
   const generation = useRef(poll.generation)
@@ -73,8 +73,10 @@ export function useExecutor() {
     /** The name of the action that runs. */
     action: action.running,
     act,
-    chooseEngines: (jobId: string, engines: EngineKey[]) =>
+    chooseEngines: (jobId: string, engines: EngineKey[] | undefined) =>
       setManualEngines({ ...manualEngines, [jobId]: engines }),
+    /** A choice holds for one start: kept, it would have its engines asked and paid for again. */
+    forgetEngines: () => setManualEngines({}),
     changeSource: (settings: MonitorSettings) => {
       source.replace(settings)
       setManualEngines({})

@@ -35,6 +35,7 @@ export function RunButtons({
     executor.act(name, async (step) => {
       if (question && !(await step(() => confirm(question)))) return
       executor.showRun(await step(() => askHost(call())))
+      if (name === 'start') executor.forgetEngines()
       executor.reload()
     })
 
