@@ -81,6 +81,7 @@ export function MonitorLibraryView() {
         />
       )}
       <InlineMessage {...library.message} />
+      {library.dialog}
     </div>
   )
 }

@@ -28,13 +28,13 @@ interface QuestionRowProps {
 
 /** A question with how its latest asking stands. Its answers open over the whole width below it. */
 export function QuestionRow({ id, question, library, expanded, onToggle }: QuestionRowProps) {
-  const { job, rows, answers } = latestAsking(library.progress, id)
+  const { job, rows } = latestAsking(library.progress, id)
   const [label, tone] = job
     ? (LIBRARY_JOB_STATUS_LABELS[job.status] ?? [job.status, 'warning'])
     : ['待桌面端执行']
   const isOpen = job?.status === 'queued' || job?.status === 'running'
   // Engines that nobody had chosen are waited for, or asked later: what the others answered is there.
-  const isReadable = !isOpen || answers.length > 0
+  const isReadable = !isOpen || rows.length > 0
   return (
     <>
       <div className="flex items-center gap-2 border-b border-line py-2.5 pr-3 pl-5">
@@ -59,7 +59,7 @@ export function QuestionRow({ id, question, library, expanded, onToggle }: Quest
             kind="danger"
             soft
             disabled={library.cancelling}
-            onClick={() => library.cancel(job)}
+            onClick={() => library.cancel(job, rows.length > 0)}
           >
             取消执行
           </Button>
@@ -73,8 +73,8 @@ export function QuestionRow({ id, question, library, expanded, onToggle }: Quest
       {expanded && isReadable && (
         <section className="vyr-card-body col-span-full grid grid-cols-1 gap-3 border-b border-line">
           <h3 className="font-semibold wrap-anywhere">{question}</h3>
-          {answers.length === 0 && <p className="muted">暂无回答</p>}
-          {answers.map((row) => (
+          {rows.length === 0 && <p className="muted">暂无回答</p>}
+          {rows.map((row) => (
             <Answer key={row.id} row={row} />
           ))}
         </section>

@@ -7,6 +7,7 @@ import {
   type MonitorJob,
 } from '../../../contracts/monitoring/monitor-records.ts'
 import { asObject, readId } from '../../../contracts/readers.ts'
+import { groupBy } from '../../../domain/group-by.ts'
 import { contactProfile } from '../shared/evidence/answer-attribution.ts'
 
 export type Overview = Awaited<ReturnType<typeof loadOverview>>
@@ -50,17 +51,20 @@ export async function loadTaskProgress(taskId: string) {
   }
 }
 
-/** The latest asking of a question, with what its last run has brought, and all its answers. */
+/** The latest asking of a question, with what each engine answered last, or how it failed. */
 export function latestAsking({ jobs, results }: TaskProgress, questionId: string) {
   let job: MonitorJob | undefined
   for (const candidate of jobs) {
     if (candidate.questionId !== questionId) continue
     if (!job || candidate.createdAt > job.createdAt) job = candidate
   }
-  const runId = job?.runId
-  return {
-    job,
-    rows: runId ? results.filter((row) => row.runId === runId) : [],
-    answers: job ? results.filter(({ jobId }) => jobId === job.id) : [],
-  }
+  const newestFirst = results
+    .filter(({ jobId }) => jobId === job?.id)
+    .toSorted((a, b) => b.createdAt.localeCompare(a.createdAt))
+  // Engines may be asked in a run each, some of them once more.
+  const byEngine = groupBy(newestFirst, ({ engine }) => engine)
+  const rows = [...byEngine.values()].flatMap(
+    (own) => own.find(({ error }) => error === '') ?? own[0] ?? [],
+  )
+  return { job, rows }
 }

@@ -9,6 +9,7 @@ import { ensure, listFromReply, listOf, pick, text } from '../../../contracts/re
 import { MONITOR_ENGINES } from '../../../domain/monitor-engines.ts'
 import { refreshSessionUser } from '../../../features/account/session-refresh.ts'
 import type { Step } from '../../../session/session-scope.ts'
+import { useConfirm } from '../../../ui/dialogs/ConfirmDialog.tsx'
 import { useAction } from '../../../ui/hooks/use-action.ts'
 import { useCreation } from '../../../ui/hooks/use-creation.ts'
 import { useKeptRequest } from '../../../ui/hooks/use-kept-request.ts'
@@ -19,6 +20,10 @@ import { loadOverview, loadTaskProgress, type Overview } from './library-data.ts
 export type MonitorLibrary = ReturnType<typeof useMonitorLibrary>
 
 const NO_PROGRESS = { jobs: [], results: [] }
+const LOSE_ADVICE = {
+  message: '已取得的回答会保留，但取消后不能再用于优化建议和前后对比。确定取消？',
+  danger: true,
+}
 const ORDER = { taskId: text(1), questionIds: listOf(text(1)) }
 
 /** The library's data, the ticked questions, and what is done with them. */
@@ -37,6 +42,7 @@ export function useMonitorLibrary() {
   const action = useAction([overview, progress])
   const cancelling = useAction([progress])
   const create = useCreation()
+  const { confirm, dialog } = useConfirm()
 
   const createTask = async ({ brandName, brandDomain }: Overview, step: Step) => {
     const brand = { brandName, ...(brandDomain && { brandDomain }) }
@@ -76,8 +82,9 @@ export function useMonitorLibrary() {
       'submit',
     )
 
-  const cancel = (job: MonitorJob) =>
+  const cancel = (job: MonitorJob, hasAnswers: boolean) =>
     void cancelling.run('取消失败', async (step) => {
+      if (hasAnswers && !(await step(() => confirm(LOSE_ADVICE)))) return
       await step(() => ConsoleApi.cancelMonitorJob(job.taskId, job.id))
       progress.reload()
     })
@@ -119,6 +126,7 @@ export function useMonitorLibrary() {
     message: { ...speaker.message, onDismiss: speaker.dismiss },
     submit,
     cancel,
+    dialog,
   }
 }
 
