@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { watchForAnswers } from '../../kit/page/click-answer.ts'
 import { element, showMarkup } from '../../kit/page/testing.ts'
-import { resultLink, resultTarget } from './douyin-public.ts'
+import { checkPublicPage, resultLink, resultTarget } from './douyin-public.ts'
 
 const NOTE = 'https://www.douyin.com/note/740000000000'
 const link = (id: number) => `<a href="${NOTE}${id}?from=creator">查看作品</a>`
@@ -20,4 +20,10 @@ test.each([
   element('main').innerHTML = markup
   const input = { mediaKind: 'image' } as const
   expect([resultLink(input), resultTarget(input).ready]).toEqual([{ url }, url !== ''])
+})
+
+test('a note from before may lack the numbers of its steps', () => {
+  showMarkup('<h1>标题</h1><div>关水，3 升冲洗</div>')
+  const work = { mediaKind: 'image', title: '标题', caption: '', text: '1.关水2.3升冲洗' } as const
+  expect(checkPublicPage(work, `${NOTE}1`).matches).toBe(true)
 })

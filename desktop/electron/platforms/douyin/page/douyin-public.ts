@@ -1,5 +1,6 @@
 import { innermost } from '../../../page/elements.ts'
 import { canonicalText } from '../../../page/page-text.ts'
+import { isButForNumbers } from '../../../publishing/content/publishing-text.ts'
 import type { PublicCheck, TextMatch } from '../../kit/common-commands.ts'
 import { isAnswer } from '../../kit/page/click-answer.ts'
 import { answeringLink, soleAddress } from '../../kit/page/linked-article.ts'
@@ -54,7 +55,7 @@ function grade(pageText: string, { text, mediaKind = 'image' }: PublicWork): Tex
   if (canonicalText(pageText) === canonicalText(text)) return 'exact'
   const [shown, expected] = [readable(pageText), readable(text)]
   const isEmbedded = expected.length >= MIN_EMBEDDED_LENGTH[mediaKind] && shown.includes(expected)
-  if (shown === expected || isEmbedded) return 'formatted'
+  if (isEmbedded || isButForNumbers(shown, text, readable)) return 'formatted'
   if (expected.length < MIN_SIMILAR_LENGTH || shown.length < expected.length * 0.8) return ''
   const width = Math.min(24, Math.floor(expected.length / 10))
   return holdsExcerpts(shown, expected, width) ? 'similar' : ''

@@ -59,6 +59,11 @@ test.each([
   expect(matchDouyinWorkListBodies([list(...works)], EXPECTED).state).toBe(state)
 })
 
+test('a description from before may lack the numbers of its steps', () => {
+  const expected = { ...EXPECTED, caption: '1. 描\n2. 述' }
+  expect(matchDouyinWorkListBodies([list({})], expected).state).toBe('published-record')
+})
+
 test('once the platform has named the work, its published twin does not count', () => {
   const bodies = [list(PRIVATE, { aweme_id: OTHER_ID })]
   expect(matchDouyinWorkListBodies(bodies, { ...EXPECTED, awemeId: ID })).toMatchObject({

@@ -1,6 +1,9 @@
 import { isRecord } from '#bridge/shapes.ts'
 import { findJson } from '../../../core/foreign-data.ts'
-import { normalizePublishingText } from '../../../publishing/content/publishing-text.ts'
+import {
+  isButForNumbers,
+  normalizePublishingText,
+} from '../../../publishing/content/publishing-text.ts'
 import { workAddress } from '../douyin-addresses.ts'
 import type { MediaKind, WorkFields } from '../douyin-commands.ts'
 import {
@@ -108,10 +111,11 @@ function hasText(work: WorkRecord, expected: WorkFields): boolean {
     const beginsWithTitle = ['。', '#'].some((sign) => description.startsWith(title + sign))
     return workTitle === title || description === title || beginsWithTitle
   }
+  const isOneOf = (texts: string[]) => texts.some((text) => isButForNumbers(description, text))
   const joined = [`${title}。${caption}`, title + caption]
-  if (!workTitle) return joined.includes(description)
+  if (!workTitle) return isOneOf(joined)
   const hasCaption =
-    ['', caption, ...joined].includes(description) || comparable(work.caption) === caption
+    description === '' || isOneOf([caption, ...joined]) || comparable(work.caption) === caption
   return workTitle === title && hasCaption
 }
 
