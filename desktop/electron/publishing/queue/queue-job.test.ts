@@ -19,6 +19,11 @@ test.each([
   ['nor does a post in between', ['ZH_FILL_FAILED', '', 'ZH_FILL_FAILED'], 0],
   ['nor windows that the user closes', ['ZH_WINDOW_CLOSED', 'ZH_WINDOW_CLOSED'], 0],
   ['nor articles that it does not take', ['ZH_TITLE_INVALID', 'ZH_TITLE_INVALID'], 0],
+  [
+    'nor articles without the pictures that it wants',
+    ['CTRIP_MATERIALS_INVALID', 'CTRIP_MATERIALS_INVALID'],
+    0,
+  ],
   ['nor posts under review', ['ZH_REVIEW_PENDING', 'ZH_REVIEW_PENDING'], 0],
   ['nor failures that are not the platform’s', ['JOURNAL_TOO_LARGE', 'JOURNAL_TOO_LARGE'], 0],
 ])('an account that fails: %s', async (_behaviour, codes, pausedAccountCount) => {
