@@ -22,6 +22,17 @@ export function findLiveTask(
   return task && isLivePublishTask(task) ? task : undefined
 }
 
+/** Whether the account's last try has stopped. Only its user knows whether it was then finished by hand. */
+export function hasStopped(
+  tasks: readonly VideoTask[],
+  videos: readonly { id: string }[],
+  account: VideoAccount,
+): boolean {
+  return videos.some(
+    ({ id }) => CurrentTaskFinder(tasks, articleIdOf(id), account)?.status === 'failed',
+  )
+}
+
 /** How many of the videos can still go to the account. */
 export function countTargets(
   tasks: readonly VideoTask[],

@@ -15,7 +15,13 @@ import type { Resource } from '../../../ui/hooks/use-resource.ts'
 import { momentOf } from '../../publishing-queue/MomentFields.tsx'
 import { loadVideoContext, type VideoPublishContext, type VideoTask } from '../publish-context.ts'
 import { useAssistantStart } from '../use-assistant-start.ts'
-import { articleIdOf, countTargets, isDouyinTitle, mayRepeatVideo } from '../video-tasks.ts'
+import {
+  articleIdOf,
+  countTargets,
+  hasStopped,
+  isDouyinTitle,
+  mayRepeatVideo,
+} from '../video-tasks.ts'
 
 interface PublishValues {
   /** In the order in which they were ticked. Missing until the accounts are known. */
@@ -48,7 +54,8 @@ export function usePublishForm(
     const articleIds = videos.map(({ id }) => articleIdOf(id))
     const toTick =
       selectable.length === 1 ? withoutLikelyRepeats(selectable, articleIds, allTasks) : []
-    setValues({ ...values, accountIds: toTick.map(({ id }) => id) })
+    const fresh = toTick.filter((account) => !hasStopped(tasks, videos, account))
+    setValues({ ...values, accountIds: fresh.map(({ id }) => id) })
   }
   const { accountIds = [], title, description, posterImageId, declareAI, mode } = values
   const chosen = accounts.filter(({ id }) => accountIds.includes(id))
@@ -106,6 +113,7 @@ export function usePublishForm(
     skipped: pairs - targets,
     hasNamesakes: withoutLikelyRepeats(chosen, [], allTasks).length < chosen.length,
     mayRepeat: mayRepeat(allTasks),
+    hasStopped: chosen.some((account) => hasStopped(tasks, videos, account)),
     startsAssistant: assistant.available,
     canSubmit,
     /** Nobody knows what became of the request: the form stays as it was sent. */
