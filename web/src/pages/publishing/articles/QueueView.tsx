@@ -22,7 +22,7 @@ export function QueueView({ workspace, commands }: { workspace: Workspace; comma
         icon="send"
         data-testid={`schedule-${position}`}
         disabled={cannotCreate}
-        onClick={() => commands.openCreation('scheduled')}
+        onClick={() => commands.publishSelection('scheduled')}
       >
         排期发布
       </Button>
@@ -32,7 +32,7 @@ export function QueueView({ workspace, commands }: { workspace: Workspace; comma
         icon="zap"
         data-testid={`publish-${position}`}
         disabled={cannotCreate}
-        onClick={() => commands.openCreation('queue')}
+        onClick={() => commands.publishSelection('queue')}
       >
         立即发布
       </Button>

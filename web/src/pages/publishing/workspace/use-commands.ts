@@ -2,7 +2,10 @@ import { useEffect, useRef } from 'react'
 import { ConsoleApi } from '../../../api/index.ts'
 import type { PublishTaskRecord } from '../../../contracts/publishing/publishing-task.ts'
 import { ensure } from '../../../contracts/readers.ts'
-import { isTaskAccountBound } from '../../../features/platform-accounts/account-tasks.ts'
+import {
+  isTaskAccountBound,
+  withoutLikelyRepeats,
+} from '../../../features/platform-accounts/account-tasks.ts'
 import { isFuture } from '../../../features/publishing-queue/MomentFields.tsx'
 import { usePublishingQueue } from '../../../features/publishing-queue/publishing-queue.tsx'
 import type { Step } from '../../../session/session-scope.ts'
@@ -52,6 +55,14 @@ export function useCommands(workspace: Workspace) {
   return {
     open,
     openCreation,
+
+    publishSelection: (mode: CreationMode) => {
+      // Who is still ticked from the last time may have one of these articles through another login.
+      const ticked = listing.accounts.filter(({ id }) => creation.form.accountIds.includes(id))
+      const free = withoutLikelyRepeats(ticked, workspace.selection, listing.allArticleTasks)
+      if (!creation.pending) creation.change({ accountIds: free.map(({ id }) => id) })
+      openCreation(mode)
+    },
 
     publishArticle: (articleId: string, accountIds: string[]) => {
       select([articleId])
