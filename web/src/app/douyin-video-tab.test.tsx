@@ -125,7 +125,6 @@ test.each([
     const free = page.getByRole('dialog').getByRole('checkbox', { name: accountName }).last()
     await expect.element(free).toBeEnabled()
     expect((free.element() as HTMLInputElement).checked).toBe(isTicked)
-    if (!isTicked) await free.click()
     await see('新绑定标识不能证明是另一账号')
   },
 )
@@ -149,7 +148,6 @@ test('an account whose last try has stopped is left to be ticked, and the dialog
   const own = page.getByRole('checkbox', { name: '净水' })
   await expect.element(own).toBeEnabled()
   expect((own.element() as HTMLInputElement).checked).toBe(false)
-  await own.click()
   await see('如已在平台手动发布，再次提交会重复发表')
 })
 

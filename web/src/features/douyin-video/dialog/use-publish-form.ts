@@ -67,8 +67,10 @@ export function usePublishForm(
   // Sending an open request again tells what became of it, also when its tasks are there already.
   const canSubmit = request.isOpen || (!locked && areTextsValid && targets > 0)
 
+  // The only one left may have been left unticked, and the user is to see why.
+  const inQuestion = selectable.length === 1 ? selectable : chosen
   const mayRepeat = (known: readonly VideoTask[], them = videos) =>
-    mayRepeatVideo(known, them, chosen)
+    mayRepeatVideo(known, them, inQuestion)
 
   const submit = () =>
     action.run('创建抖音视频发布任务失败，请重试', async (step) => {
@@ -113,7 +115,7 @@ export function usePublishForm(
     skipped: pairs - targets,
     hasNamesakes: withoutLikelyRepeats(chosen, [], allTasks).length < chosen.length,
     mayRepeat: mayRepeat(allTasks),
-    hasStopped: chosen.some((account) => hasStopped(tasks, videos, account)),
+    hasStopped: inQuestion.some((account) => hasStopped(tasks, videos, account)),
     startsAssistant: assistant.available,
     canSubmit,
     /** Nobody knows what became of the request: the form stays as it was sent. */
