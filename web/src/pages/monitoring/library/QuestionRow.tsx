@@ -59,7 +59,12 @@ export function QuestionRow({ id, question, library, expanded, onToggle }: Quest
             kind="danger"
             soft
             disabled={library.cancelling}
-            onClick={() => library.cancel(job, rows.length > 0)}
+            onClick={() =>
+              library.cancel(
+                job,
+                rows.some(({ error }) => error === ''),
+              )
+            }
           >
             取消执行
           </Button>

@@ -35,7 +35,7 @@ export function RunButtons({
     executor.act(name, async (step) => {
       if (question && !(await step(() => confirm(question)))) return
       executor.showRun(await step(() => askHost(call())))
-      if (name === 'start') executor.forgetEngines()
+      if (name === 'start') executor.chooseEngines(job.id, undefined)
       executor.reload()
     })
 
