@@ -59,7 +59,10 @@ export function useCommands(workspace: Workspace) {
     publishSelection: (mode: CreationMode) => {
       // Who is still ticked from the last time may have one of these articles through another login.
       const ticked = listing.accounts.filter(({ id }) => creation.form.accountIds.includes(id))
-      const free = withoutLikelyRepeats(ticked, workspace.selection, listing.allArticleTasks)
+      const free = ticked.filter(
+        (account) =>
+          withoutLikelyRepeats([account], workspace.selection, listing.allArticleTasks).length > 0,
+      )
       if (!creation.pending) creation.change({ accountIds: free.map(({ id }) => id) })
       openCreation(mode)
     },
