@@ -8,18 +8,19 @@ export function normalizePublishingText(value: unknown): string {
     .replaceAll(/[\s\u200B-\u200D]+/gu, '')
 }
 
-const STEP_NUMBERS = /(?<!\d)((?:\d+\.)+)/u
+/** A table may hold more numbers in a row than any step, and would take too long in one piece. */
+const STEP_SIGNS = /((?<!\d)(?:\d+\.){1,6}|•)/u
 
 /**
- * Whether a text is the expected one, maybe without the numbers of steps: those are text or a list's own, depending
- * on the platform and on the version that has published. `formOf` gives `expected` the form that `shown` has.
+ * Whether a text is the expected one, maybe without the numbers and signs of steps: those are text or a list's own,
+ * depending on the platform and on the version that has published. `formOf` gives `expected` the form of `shown`.
  */
 export function isButForNumbers(
   shown: string,
   expected: string,
   formOf = (text: string) => text,
 ): boolean {
-  const pieces = ['', ...expected.split(STEP_NUMBERS)]
+  const pieces = ['', ...expected.split(STEP_SIGNS)]
   let end = 0
   for (let index = 0; index < pieces.length; index += 2) {
     const [numbers = '', words = ''] = pieces.slice(index, index + 2)

@@ -59,8 +59,8 @@ test.each([
   expect(matchDouyinWorkListBodies([list(...works)], EXPECTED).state).toBe(state)
 })
 
-test('a description from before may lack the numbers of its steps', () => {
-  const expected = { ...EXPECTED, caption: '1. 描\n2. 述' }
+test('a description from before may lack the numbers and signs of its steps', () => {
+  const expected = { ...EXPECTED, caption: '1. 描\n\n• 述' }
   expect(matchDouyinWorkListBodies([list({})], expected).state).toBe('published-record')
 })
 
