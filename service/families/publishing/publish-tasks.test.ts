@@ -24,6 +24,7 @@ const taskThat = (matches: (task: PublishTask) => boolean) =>
 const seen = ({ attempt, updatedAt }: PublishTask) => ({
   expectedAttempt: attempt,
   expectedUpdatedAt: updatedAt,
+  requestId: crypto.randomUUID(),
 })
 
 test.each(['?recordIndex=1', '?recordIndex=1&articleSummary=1'])(

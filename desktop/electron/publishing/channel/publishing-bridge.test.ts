@@ -20,6 +20,7 @@ function fakeQueue() {
     stop: async () => (state = { ...state, enabled: false }),
     runSingleTask: (context, _taskId, execute) => execute(context),
     health: () => state,
+    forgiveAccounts() {},
     detach: vi.fn<HostedQueue['detach']>(),
     dispose() {},
   } satisfies HostedQueue
