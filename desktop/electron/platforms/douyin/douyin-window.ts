@@ -93,6 +93,7 @@ export async function createDouyinPublishingWindow(
     ...DOUYIN_PAGES,
     name: kindLabel(mediaKind),
     editorUrl: mediaKind === 'video' ? DOUYIN_VIDEO_EDITOR : DOUYIN_EDITOR,
+    inspectInput: { mediaKind },
     gates: ({ hostname }) => HOSTS.includes(hostname),
   })
   const observer = new DouyinCreatorObserver(editor.window.webContents)
