@@ -198,6 +198,14 @@ test.each(['sign-out', 'update'])(
   },
 )
 
+test('an update that begins while a check is being admitted leaves none behind', async () => {
+  const { accept, check, request } = await client(['zhihu'])
+  const admitted = accept()
+  await check.stopForUpdate()
+  expect(await admitted).toBe(false)
+  expect(request).not.toHaveBeenCalled()
+})
+
 test('a login that was renewed during its check is not marked as ended', async () => {
   const { accept, reported, request, save, statuses } = await client(['zhihu'])
   request.mockImplementation(async () => {

@@ -32,6 +32,8 @@ interface Job {
 export class PlatformLoginCheck {
   private readonly options: PlatformLoginCheckOptions
   private readonly jobs = new Map<string, Job>()
+  /** How often an update has stopped all checks. */
+  private stops = 0
   private disposed = false
 
   constructor(options: PlatformLoginCheckOptions) {
@@ -41,7 +43,9 @@ export class PlatformLoginCheck {
   /** Whether the check has been admitted. A user has one at a time. */
   async accept(context: ControlCommandContext, hooks: LoginCheckHooks): Promise<boolean> {
     const { ownerId, token, signal } = context
-    const refuses = () => this.disposed || signal.aborted || this.jobs.has(ownerId)
+    const { stops } = this
+    const refuses = () =>
+      this.disposed || signal.aborted || this.stops !== stops || this.jobs.has(ownerId)
     if (refuses()) return false
     try {
       const user = await askService(this.options, { path: '/auth/me', token }, LOGIN_CHECK_FAILURES)
@@ -50,7 +54,8 @@ export class PlatformLoginCheck {
     } catch {
       return false
     }
-    // The same user may be signed in to another window, whose command was quicker.
+    // The same user may be signed in to another window, whose command was quicker, or an update has begun: it
+    // has stopped only the checks that it knew, and would wait for this one in vain.
     if (refuses()) return false
     const ending = new AbortController()
     const done = this.perform(context, hooks, ending.signal).finally(() => {
@@ -68,6 +73,7 @@ export class PlatformLoginCheck {
 
   /** Completes when every check has reported how far it came. */
   async stopForUpdate(): Promise<void> {
+    this.stops += 1
     const jobs = [...this.jobs.values()]
     for (const { ending } of jobs) ending.abort()
     await Promise.all(jobs.map(({ done }) => done))
