@@ -26,9 +26,16 @@ function useWallets(): Wallets {
   return wallets
 }
 
-export function useWalletAsset(asset: WalletAsset): WalletState & { reload: () => void } {
+/** `reloadIfAged` leaves a balance alone that was read a moment ago. */
+export function useWalletAsset(
+  asset: WalletAsset,
+): WalletState & Record<'reload' | 'reloadIfAged', () => void> {
   const { reader, snapshot } = useWallets()
-  return { ...snapshot[asset], reload: () => void reader.refresh([asset], true) }
+  return {
+    ...snapshot[asset],
+    reload: () => void reader.refresh([asset], true),
+    reloadIfAged: () => void reader.refresh([asset]),
+  }
 }
 
 export function hasWallets(role: Role | undefined): boolean {

@@ -1,3 +1,4 @@
+import { useEffect, useEffectEvent } from 'react'
 import { CreditLedgerList } from '../../features/funds/ledger/CreditLedger.tsx'
 import { formatLedgerNumber } from '../../features/funds/ledger/ledger-texts.ts'
 import { useLedger } from '../../features/funds/ledger/use-ledger.ts'
@@ -11,6 +12,12 @@ export function CreditsPage() {
   const wallet = useWalletAsset('credit')
   const ledger = useLedger('credit')
   const held = wallet.data?.heldBalance ?? 0
+
+  // Work under way costs credits, and each of its entries tells the balance that it has left.
+  const keepUp = useEffectEvent(wallet.reloadIfAged)
+  useEffect(() => {
+    if (ledger.data) keepUp()
+  }, [ledger.data])
 
   const reload = () => {
     wallet.reload()
