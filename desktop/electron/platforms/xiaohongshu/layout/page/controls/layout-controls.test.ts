@@ -105,6 +105,15 @@ test('the editor may be mounted anew once, and only after the template was grant
   expect(ask('controls-state').reason).toBe('layout-root-changed')
 })
 
+test('a selected template counts also where its list is only hidden', () => {
+  const { page, ask } = atCover()
+  page.add(
+    '.setting-panel',
+    `<div style="visibility:hidden" class="template-card selected"><div class="template-title">优雅几何</div></div>`,
+  )
+  expect(ask('controls-state')).toMatchObject({ ready: true, coverPanelVisible: true })
+})
+
 test('only a switch that is on is offered, and a veil over it breaks nothing', () => {
   const { page, ask } = atCover({ authorIsOn: true })
   expect(ask('summary-off-target')).toMatchObject({ ready: false, reason: 'already-set' })

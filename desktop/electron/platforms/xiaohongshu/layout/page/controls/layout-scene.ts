@@ -1,4 +1,5 @@
 import { all, only } from '../../../../../page/elements.ts'
+import { allWordsOf } from '../../../../kit/page/page-basics.ts'
 import { allShown, shown } from '../../../shared/page/shown.ts'
 import { must, refuse } from '../../../shared/refused.ts'
 import type { CoverFlags } from '../../layout-contract.ts'
@@ -147,8 +148,10 @@ export class LayoutScene {
 
     const cover = hasInlineTitle ? undefined : only(covers)
     const selected = all(panel, SELECTED_TEMPLATE)
-    const plainIsSelected = reads(only(selected), PLAIN_TEMPLATE)
-    // The open cover tab hides the list that says which template is selected.
+    const title = only(selected)
+    // The open cover tab may hide the list that says which template is selected,
+    const plainIsSelected = reads(title, PLAIN_TEMPLATE) || allWordsOf(title) === PLAIN_TEMPLATE
+    // or take it away.
     const wasPlain = coverIsOpen && this.templateCompatibleConfirmed && selected.length === 0
     const isDecorated = cover !== undefined && isDecoratedCover(cover)
     const hasForeignImage =
