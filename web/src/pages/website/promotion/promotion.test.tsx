@@ -70,6 +70,19 @@ test('an unanswered push is the only one that may be sent, and goes out as it wa
   expect(others).toEqual([first, first])
 })
 
+test('a check that the service cannot do says so, and stays the one to be sent again', async () => {
+  const service = await brandSignedIn()
+  await open(TAB)
+  const looks = () => service.requests.filter(({ url }) => url.includes('/requests/')).length
+  service.faults.add('POST /api/website/promotion/check', { kind: 'refused', status: 501 })
+  await button('检测公开文件').click()
+  await expect.poll(looks).toBe(1)
+  await expect.element(button('检测公开文件')).toBeEnabled()
+  await see('公开文件检测暂不可用，请稍后重试')
+  await button('推送 IndexNow').click()
+  await see('请先刷新并恢复上次推广操作结果')
+})
+
 test('a lost save keeps the form and its key, never stores the token, and is found later', async () => {
   const service = await brandSignedIn()
   service.faults.add(SAVE, { kind: 'reply-lost' }, 2)

@@ -41,6 +41,7 @@ interface Reading {
 }
 
 const POLL_MS = 1500
+const UNCONFIRMED = '上次操作尚未确认，再次点击原操作将使用同一请求恢复。'
 const UNAVAILABLE_TEXTS: Record<PromotionActionKey, string> = {
   generate: '推广文件生成暂不可用，请稍后重试',
   check: '公开文件检测暂不可用，请稍后重试',
@@ -90,13 +91,13 @@ export function usePromotion(tick: number, disabled: boolean) {
     await settleWrite(step)
     const record = readStoredPromotionAction()
     if (!record) return { status, following: false }
-    // Whatever is found now says more than that no answer came.
-    if (action.message.open) action.dismiss()
     const { result } = await step(() => lookUp(record.id))
     if (!result) {
-      tellOpen('上次操作尚未确认，再次点击原操作将使用同一请求恢复。')
+      tellOpen(UNCONFIRMED)
       return { status, following: false }
     }
+    // What is found says more than why no receipt came. Until then the service's reason stays.
+    if (action.message.open) action.dismiss()
     showReceipt(result)
     if (result.status === 'running') return { status, following: true }
     // In this order the polls go on if the status can't be read.
@@ -186,7 +187,7 @@ export function usePromotion(tick: number, disabled: boolean) {
       }
       resource.reload()
     }
-    void action.run('操作失败', run, key)
+    void action.run(key === 'generate' ? '操作失败' : UNCONFIRMED, run, key)
   }
 
   const copy = async (text: string, done = '已复制') => {
