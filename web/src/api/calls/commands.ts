@@ -8,6 +8,7 @@ import {
   type CommandFields,
   type CommandTemplateSave,
 } from '../../contracts/content/command-template.ts'
+import { asObject } from '../../contracts/readers.ts'
 import { call, path, type Version, write } from '../call.ts'
 
 /** Whose prompt template: the account's own, or the one for all that have none. */
@@ -45,7 +46,11 @@ export const commands = {
       body: { prompt_template: promptTemplate, expectedVersion },
     }),
   resetPromptTemplate: (scope: PromptScope = 'account', expectedVersion: Version) =>
-    write('DELETE', path`/command/prompt-template?scope=${scope}`, {
-      body: { expectedVersion },
-    }),
+    write(
+      'DELETE',
+      path`/command/prompt-template?scope=${scope}`,
+      { body: { expectedVersion } },
+      // Answers with the template that is now in force, so a 404 is no success.
+      asObject,
+    ),
 }

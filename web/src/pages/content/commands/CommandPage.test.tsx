@@ -122,6 +122,14 @@ test('the meta prompt keeps a refused edit, and is saved and reset by its versio
   await button('保存元提示词').click()
   await expect.element(page.getByText('当前内容来源：本账号配置')).toBeVisible()
   await expect.element(box).toHaveValue(' 先给结论 ')
+  service.faults.add('DELETE /api/command/prompt-template', {
+    kind: 'refused',
+    status: 404,
+    error: '没有找到配置',
+  })
+  await button('使用平台默认').click()
+  await expect.element(page.getByText('没有找到配置，可重新读取最新配置后再保存。')).toBeVisible()
+  await expect.element(box).toHaveValue(' 先给结论 ')
   await button('使用平台默认').click()
   await expect.element(page.getByText('当前内容来源：内置默认')).toBeVisible()
 })
