@@ -5,7 +5,7 @@ import { ApiError } from '../api/request.ts'
 import type { UserRecord } from '../contracts/accounts/user-record.ts'
 import { clearSession, setSession } from '../session/session-store.ts'
 import { installRendererDiagnostics } from './install.ts'
-import { rendererErrors } from './renderer-errors.ts'
+import { diagnosticsGeneration, rendererErrors } from './renderer-errors.ts'
 
 const client: UserRecord = { id: 'c1', username: 'clara', role: 'client', platformAccountLimit: 1 }
 const agent: UserRecord = { id: 'a1', username: 'ann', role: 'agent' }
@@ -114,11 +114,16 @@ test('the host learns that something failed, and nothing of its text', () => {
   ])
 })
 
-test('errors of one user are gone when another tab signs in as somebody else', () => {
+test('errors of one login are gone when another tab signs in, and not when it stores a balance', () => {
   setSession('first', client)
   console.error(new Error('hers'))
   window.dispatchEvent(new StorageEvent('storage', { key: 'vyr_theme' }))
+  const generation = diagnosticsGeneration()
+  localStorage.setItem('vyr_user', JSON.stringify({ ...client, creditBalance: 5 }))
+  window.dispatchEvent(new StorageEvent('storage', { key: 'vyr_user' }))
   expect(rendererErrors.snapshot().latestErrorSummary).toBe('Error: hers')
+  expect(diagnosticsGeneration()).toBe(generation)
+  localStorage.setItem('vyr_token', 'second')
   window.dispatchEvent(new StorageEvent('storage', { key: 'vyr_token' }))
   expect(rendererErrors.snapshot().latestErrorSummary).toBe('')
 })

@@ -1,3 +1,4 @@
+import { sessionIdentity } from '../session/session-scope.ts'
 import { onSessionChange } from '../session/session-store.ts'
 import { diagnosticPath } from './diagnostic-path.ts'
 import { isExpectedFailure } from './expected-failure.ts'
@@ -27,10 +28,14 @@ function resetRendererDiagnostics(): void {
 }
 
 function followSession(): void {
+  let identity = sessionIdentity()
   void attachDiagnostics()
   window.addEventListener('online', () => void attachDiagnostics())
   onSessionChange((why) => {
-    if (why !== 'updated') resetRendererDiagnostics()
+    const former = identity
+    identity = sessionIdentity()
+    // Another tab also stores the balances that it has read for the same login.
+    if (why === 'reset' || (why === 'storage' && identity !== former)) resetRendererDiagnostics()
     if (why !== 'reset') void attachDiagnostics()
   })
 }
