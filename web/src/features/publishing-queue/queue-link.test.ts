@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { BridgeReply } from '#bridge/channel.ts'
 import type { Role } from '../../contracts/accounts/user-record.ts'
-import { getSessionToken, setSession } from '../../session/session-store.ts'
+import { clearSession, getSessionToken, setSession } from '../../session/session-store.ts'
 import { EMPTY_QUEUE, QueueLink, type QueueView } from './queue-link.ts'
 
 type Settle = (reply: BridgeReply<unknown>) => void
@@ -112,6 +112,17 @@ test('another login, also in another tab, clears the view and detaches the forme
   localStorage.setItem('vyr_token', 'token-of-c2')
   window.dispatchEvent(new StorageEvent('storage'))
   expect([view().state, publishing.detach.mock.calls.length]).toEqual([null, 1])
+})
+
+test('an answer that comes after its workspace has gone leaves the next login alone', async () => {
+  signIn('client')
+  const { publishing, answer } = follow()
+  clearSession()
+  stop()
+  signIn('client', 'c2')
+  publishing.detach.mockClear()
+  await answer('queueStatus', stopped)
+  expect(publishing.detach).not.toHaveBeenCalled()
 })
 
 test('nobody but a client has a queue', async () => {

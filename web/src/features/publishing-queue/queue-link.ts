@@ -97,7 +97,8 @@ export class QueueLink {
     const call = {}
     this.newest = call
     const outcome = await ask(publishing, name, token, options)
-    this.checkLogin()
+    // Once its workspace has gone, the link would take the next login for a change and end its work.
+    if (this.newest === call) this.checkLogin()
     if (this.newest !== call) return
     this.newest = undefined
     // While nobody is at the computer, no page asks the service anything that could find it out.
