@@ -48,7 +48,8 @@ const open = (
   storage: PendingFundsOptions['storage'] = sessionStorage,
 ) => new PendingFundsOperation({ owner: currentOwner(), storage, send, onChange: () => {} })
 
-const refused = (status: number, code?: string) => new ApiError(status, '余额不足', { code })
+const refused = (status: number, code?: string, terminal?: boolean) =>
+  new ApiError(status, '余额不足', { code, terminal })
 
 test('an agent gives away its own credit, which the attempt says once and for all', () => {
   expect(attempt).toEqual({
@@ -100,6 +101,7 @@ test('an operation is stored before it is sent, and its receipt survives a reloa
 test.each<[string, unknown, string, string]>([
   ['a refusal', refused(409), 'rejected', '余额不足'],
   ['a refusal of the repetition', refused(409, 'IDEMPOTENCY_CONFLICT'), 'uncertain', '余额不足'],
+  ['a final one', refused(409, 'IDEMPOTENCY_CONFLICT', true), 'uncertain', '余额不足'],
   ['an ended session', refused(401), 'uncertain', '余额不足'],
   ['a failing service', refused(503), 'uncertain', '服务暂时不可用。'],
   ['no answer', new TypeError('Failed to fetch'), 'uncertain', '网络连接中断，尚未收到操作结果。'],

@@ -181,7 +181,11 @@ export class WriteJournal<Attempt extends { readonly actorId: string }, Receipt>
 
   protected isRefusal(failure: unknown): failure is ApiError {
     return (
-      failure instanceof ApiError && isDefiniteRefusal(failure) && REFUSALS.includes(failure.status)
+      failure instanceof ApiError &&
+      isDefiniteRefusal(failure) &&
+      REFUSALS.includes(failure.status) &&
+      // The service knows the id, however final it calls this answer.
+      failure.details.code !== 'IDEMPOTENCY_CONFLICT'
     )
   }
 
