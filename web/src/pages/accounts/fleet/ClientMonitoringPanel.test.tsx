@@ -89,6 +89,15 @@ test('a reply that lacks nearly everything still shows its computers', async () 
   await expect.element(card('旧电脑')).toHaveTextContent('此记录未上报下载字节')
 })
 
+test('an update that waits for a check of logins says so', async () => {
+  const service = await signedIn('platform')
+  const update = { status: 'waiting', blockedReason: 'platform-login-check' }
+  const devices = [{ id: 'd', name: '前台电脑', runtime: { update } }]
+  service.faults.add(READ, { kind: 'garbled', text: JSON.stringify({ devices }) }, Infinity)
+  await openFleet()
+  await expect.element(card('前台电脑')).toHaveTextContent('等待空闲（平台账号登录检测进行中）')
+})
+
 test('a switch of the assistance changes its own part of the policy and keeps the rest', async () => {
   const { store } = await signedIn('platform')
   await openFleet()

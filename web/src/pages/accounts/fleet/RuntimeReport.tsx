@@ -1,3 +1,4 @@
+import type { UpdateBlockReason } from '#bridge/update-channel.ts'
 import type {
   ClientMonitoringReply,
   DeviceRuntime,
@@ -25,7 +26,8 @@ const UPDATE_PROGRESS_LABELS: Labels = {
   interrupted: '更新被中断，尚未确认完成',
 }
 
-const UPDATE_BLOCKED_REASON_LABELS: Labels = {
+const UPDATE_BLOCKED_REASON_LABELS: Readonly<Record<UpdateBlockReason, string>> = {
+  'platform-login-check': '平台账号登录检测进行中',
   publishing: '发布任务进行中',
   monitoring: '监测任务进行中',
   'platform-window': '平台窗口尚未关闭',
