@@ -17,6 +17,7 @@ import { LoadFailure } from '../../../ui/status/LoadFailure.tsx'
 import { Note } from '../../../ui/status/Note.tsx'
 import { groupByDirection } from '../questions/question-directions.ts'
 import { QuestionBatchBar } from '../questions/QuestionBatchBar.tsx'
+import type { QuestionEdit } from '../questions/QuestionForm.tsx'
 import { useQuestionWrites } from '../questions/use-question-writes.ts'
 import { useKeywords, useQuestions } from '../use-word-lists.ts'
 import { AddQuestionsForm } from './AddQuestionsForm.tsx'
@@ -27,7 +28,7 @@ import { QuestionGroup } from './QuestionGroup.tsx'
 export function KeywordDetailPage() {
   const { id = '' } = useParams()
   const [adding, setAdding] = useState(false)
-  const [editing, setEditing] = useState<string>()
+  const [editing, setEditing] = useState<QuestionEdit>()
   const [picked, setSelected] = useState<string[]>([])
   const [filter, setFilter] = useState(NO_FILTER)
 

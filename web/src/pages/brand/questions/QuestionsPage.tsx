@@ -22,6 +22,7 @@ import { useAffixes, useKeywords, useQuestions } from '../use-word-lists.ts'
 import { filterQuestions, type SortOrder } from './question-list.ts'
 import { QuestionAddPanel } from './QuestionAddPanel.tsx'
 import { QuestionBatchBar } from './QuestionBatchBar.tsx'
+import type { QuestionEdit } from './QuestionForm.tsx'
 import { QuestionTable } from './QuestionTable.tsx'
 import { useQuestionWrites } from './use-question-writes.ts'
 
@@ -47,7 +48,7 @@ export function QuestionsPage() {
   const [search, setSearch] = useState('')
   const [order, setOrder] = useState<SortOrder>()
   const [adding, setAdding] = useState(false)
-  const [editing, setEditing] = useState<string>()
+  const [editing, setEditing] = useState<QuestionEdit>()
   const [picked, setSelected] = useState<string[]>([])
   const selected = stillListed(picked, questions.data)
 

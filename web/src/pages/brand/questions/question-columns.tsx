@@ -5,7 +5,7 @@ import { CheckBox } from '../../../ui/controls/CheckBox.tsx'
 import type { Column } from '../../../ui/lists/DataTable.tsx'
 import { groupSelectionState, toggleGroupSelection } from '../../../ui/lists/group-selection.ts'
 import { GoalButton } from './GoalButton.tsx'
-import { QuestionForm } from './QuestionForm.tsx'
+import { QuestionForm, type QuestionEdit } from './QuestionForm.tsx'
 import type { QuestionWrites } from './use-question-writes.ts'
 
 /** What a table of questions needs to select and change its rows. */
@@ -16,8 +16,8 @@ export interface QuestionRowsProps {
   /** A change is on its way: no other can begin. */
   busy: boolean
   /** The question whose text is being edited. */
-  editing: string | undefined
-  onEdit: (questionId: string | undefined) => void
+  editing: QuestionEdit | undefined
+  onEdit: (edit: QuestionEdit | undefined) => void
   writes: QuestionWrites
 }
 
@@ -29,10 +29,10 @@ export function questionColumns(
   selectAllLabel: string,
   badges?: (question: QuestionRecord) => ReactNode,
 ): Record<'choice' | 'text' | 'goal' | 'actions', QuestionColumn> {
-  const { selected, onSelect, busy, onEdit, writes } = rows
+  const { selected, onSelect, busy, editing, onEdit, writes } = rows
   const ids = rows.questions.map(({ id }) => id)
   const state = groupSelectionState(selected, ids)
-  const isEdited = ({ id }: QuestionRecord) => id === rows.editing
+  const isEdited = ({ id }: QuestionRecord) => id === editing?.opened.id
 
   return {
     choice: {
@@ -60,13 +60,8 @@ export function questionColumns(
       title: '提问词',
       long: true,
       render: (question) =>
-        isEdited(question) ? (
-          <QuestionForm
-            question={question}
-            writes={writes}
-            busy={busy}
-            onClose={() => onEdit(undefined)}
-          />
+        editing && isEdited(question) ? (
+          <QuestionForm edit={editing} writes={writes} busy={busy} onEdit={onEdit} />
         ) : (
           <>
             {question.question}{' '}
@@ -100,7 +95,7 @@ export function questionColumns(
               icon="pencil"
               label="编辑提问词"
               disabled={busy}
-              onClick={() => onEdit(question.id)}
+              onClick={() => onEdit({ opened: question, typed: question.question })}
             />
             <IconButton
               icon="trash-2"
