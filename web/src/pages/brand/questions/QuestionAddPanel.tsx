@@ -37,7 +37,7 @@ interface QuestionAddPanelProps {
   suffixes: readonly WordEntry[] | undefined
   /** Ticked at the start. */
   keywordId: string
-  /** All that the page shows of the library. */
+  /** What the page shows of that which an addition changes. */
   lists: readonly Touched[]
   onClose: () => void
   /** Questions went in: all of them, or only those before a failure. */

@@ -34,6 +34,20 @@ test('a search during an edit takes neither its text nor the keys that follow', 
   await expect.element(page.getByLabelText('搜索提问词')).toHaveFocus()
 })
 
+test('typed questions need no warehouse of prefixes that can be read', async () => {
+  const service = await signedIn()
+  await open(<QuestionsPage />, '/page?keywordId=filter')
+  await button('添加提问词').click()
+  await page.getByPlaceholder('每行填写一个提问词').fill('多久换？')
+  service.faults.add('GET /api/brand-keywords/prefixes', { kind: 'refused', status: 503 })
+  await button('刷新').click()
+  await see('服务暂时不可用')
+  await button('确认添加').click()
+  await see('已添加 1 条提问词')
+  const texts = [...service.store.questions.values()].map(({ question }) => question)
+  expect(texts).toContain('多久换？')
+})
+
 test('an add that fails halfway says so, and sending it again adds only the rest', async () => {
   const service = await signedIn()
   const suffixes = [...service.store.affixes.values()].filter(

@@ -109,7 +109,7 @@ export function QuestionsPage() {
           prefixes={prefixes.data}
           suffixes={suffixes.data}
           keywordId={keywordId}
-          lists={lists}
+          lists={[questions, keywords]}
           onClose={() => setAdding(false)}
           onSaved={(text, complete) => {
             added.notify(text, complete)
