@@ -238,17 +238,10 @@ export class Execution {
 /** The platform's window of a task that waits for a person's publish click. */
 export async function windowWithOpenGuard(client: Client): Promise<ClientWindow> {
   // The journal is ahead of the page by one command, which nothing outside the page tells of.
-  await waitFor('the page guard to open', () =>
-    client.evaluate(async ({ BrowserWindow }) => {
-      const windows = BrowserWindow.getAllWindows().filter((window) => window.isVisible())
-      const pages = windows.map(({ webContents }) => webContents)
-      const page = pages.find((contents) => contents.getURL().startsWith('https:'))
-      const code = `document.__vyrPublishingManualMode || Object.keys(globalThis).some(
-          (name) => name.startsWith('__vyr') && globalThis[name]?.expected?.allowConfirm) ||
-        Object.keys(document).some((name) => /^__vyr.+Read$/.test(name) && document[name]().allowConfirm)`
-      return (await page?.executeJavaScriptInIsolatedWorld(1001, [{ code }])) === true
-    }),
-  )
+  const code = `document.__vyrPublishingManualMode || Object.keys(globalThis).some(
+      (name) => name.startsWith('__vyr') && globalThis[name]?.expected?.allowConfirm) ||
+    Object.keys(document).some((name) => /^__vyr.+Read$/.test(name) && document[name]().allowConfirm)`
+  await waitFor('the page guard to open', () => guardSays(client, code))
   return shownPlatformWindow(client)
 }
 
@@ -269,13 +262,25 @@ export async function untilStagedGuard(
   const code = `Object.keys(document).filter((name) => /^__vyr.+Read$/.test(name))
     .map((name) => document[name]())
     .some(({ allowedStep, matches }) => allowedStep === '${wanted.allowedStep}' && matches === ${wanted.matches})`
-  const readsSo = () =>
-    client.evaluate(async ({ BrowserWindow }, script) => {
-      const pages = BrowserWindow.getAllWindows().map(({ webContents }) => webContents)
-      const page = pages.find((contents) => contents.getURL().startsWith('https:'))
-      return (await page?.executeJavaScriptInIsolatedWorld(1001, [{ code: script }])) === true
-    }, code)
-  await waitFor(`the page guard to read ${JSON.stringify(wanted)}`, readsSo, EXECUTION_LIMIT_MS)
+  const subject = `the page guard to read ${JSON.stringify(wanted)}`
+  await waitFor(subject, () => guardSays(client, code), EXECUTION_LIMIT_MS)
+}
+
+/** Whether this holds in the shown platform's page. A document that is left during the question never answers. */
+function guardSays(client: Client, code: string): Promise<boolean> {
+  return client.evaluate(async ({ BrowserWindow }, script) => {
+    const windows = BrowserWindow.getAllWindows().filter((window) => window.isVisible())
+    const pages = windows.map(({ webContents }) => webContents)
+    const page = pages.find((contents) => contents.getURL().startsWith('https:'))
+    if (!page) return false
+    let leave = () => {}
+    const isLeft = new Promise<void>((resolve) => (leave = resolve))
+    page.once('did-start-navigation', leave)
+    const answer = page.executeJavaScriptInIsolatedWorld(1001, [{ code: script }])
+    const holds = await Promise.race([answer, isLeft])
+    page.off('did-start-navigation', leave)
+    return holds === true
+  }, code)
 }
 
 /** Takes a task to its receipt, and fails with how it has ended otherwise. */

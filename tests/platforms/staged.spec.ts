@@ -81,8 +81,12 @@ test('a Bilibili post that was reached before a crash is verified after the rest
   const writes = content.writingRequests.length
 
   const second = await startSignedIn()
-  expect(await second.ask('publishing', 'recoverReceipt', task.id)).toMatchObject({ phase: 'done' })
-  expect(task.row.status).toBe('published')
+  // It may have begun to look by itself, and then refuses to do so twice.
+  const recover = async () => {
+    await second.ask('publishing', 'recoverReceipt', task.id).catch(() => {})
+    return task.row.status
+  }
+  await expect.poll(recover, { timeout: 150_000 }).toBe('published')
   expect(content.posts).toMatchObject([{ url: task.row.publishedUrl }])
   expect(content.writingRequests).toHaveLength(writes)
 })
