@@ -28,14 +28,15 @@ export function coverAreas(): HTMLElement[] {
   return named.length > 0 ? named : guessCoverAreas(fields, open)
 }
 
-/** The platform publishes no article without a cover. */
-export function readCover({ coverKey }: CoverRequest): CoverState {
+/** The platform publishes no article without a cover. Whoever publishes by hand may choose three pictures. */
+export function readCover({ coverKey, automatic }: CoverRequest): CoverState {
   const areas = coverAreas()
-  const { current, ...state } = readCoverAreas(areas, BAIJIAHAO_DRAFT.imageKey, coverKey)
+  const { current, uploaded, ...state } = readCoverAreas(areas, BAIJIAHAO_DRAFT.imageKey, coverKey)
+  const isChosen = current || (automatic === false && uploaded)
   return {
     ...state,
     fromBody: only(areas)?.matches(NEWS_COVER) === true,
     required: true,
-    ready: current && !COVER_DEMANDED.test(canonicalText(document.body.innerText)),
+    ready: isChosen && !COVER_DEMANDED.test(canonicalText(document.body.innerText)),
   }
 }

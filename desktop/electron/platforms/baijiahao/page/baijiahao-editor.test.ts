@@ -72,6 +72,19 @@ test.each([
 })
 
 test.each([
+  ['will do for whoever publishes by hand', false, true],
+  ['is not what an unattended run has set', true, false],
+])('a cover of three pictures %s', (_what, automatic, coverReady) => {
+  const pictures = [1, 2, 3].map(
+    (name) => `<img width="9" height="9" data-loaded="https://a.cn/${name}">`,
+  )
+  showEditor('文', `<div id="bjhNewsCover">${pictures.join('')}</div>`)
+  const article = { title: '旧', text: '文', images: [] }
+  const permission = { nonce: 'run', allowConfirm: true, declareAI: false, automatic }
+  expect(BAIJIAHAO_GUARD.judge({ ...article, ...permission }).coverReady).toBe(coverReady)
+})
+
+test.each([
   ['新功能', 1],
   ['新功能：请先实名', 0],
   ['新功能<input>', 0],

@@ -29,7 +29,7 @@ export function coverAreas(): HTMLElement[] {
 /** A cover is needed only where the page or the run asks for one. */
 export function readCover({ coverKey, requireCover }: CoverRequest): CoverState {
   const areas = coverAreas()
-  const { current, ...state } = readCoverAreas(areas, pathKey, coverKey)
+  const { current, uploaded: _uploaded, ...state } = readCoverAreas(areas, pathKey, coverKey)
   const required = areas.some(
     (area) => DEMANDS.test(wordsOf(area)) || area.querySelector('[required],[aria-required=true]'),
   )

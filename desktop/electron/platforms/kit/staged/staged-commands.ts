@@ -168,6 +168,7 @@ export interface ImageAnswer extends PickerAnswer {
 
 export interface CoverRequest {
   write?: boolean
+  automatic?: boolean
   coverKey?: string
   requireCover?: boolean
 }

@@ -39,7 +39,10 @@ export function guessCoverAreas(fields: Element[], pickers: Element[]): HTMLElem
   return outermost(areas)
 }
 
-/** `current` is true for exactly one uploaded picture, which is the expected one if any is. */
+/**
+ * `current` is true for exactly one uploaded picture, which is the expected one if any is; `uploaded` also for
+ * several.
+ */
 export function readCoverAreas(
   areas: Element[],
   keyOf: (image: HTMLImageElement) => string,
@@ -50,8 +53,9 @@ export function readCoverAreas(
     .filter((image) => !/logo|avatar|icon/iu.test(image.getAttribute('src') ?? ''))
     .map((image) => (isLoaded(image) ? keyOf(image) : ''))
   const keys = [...new Set(shown.filter(Boolean))]
-  const current = keys.length === 1 && shown.every(Boolean) && (!coverKey || keys[0] === coverKey)
-  return { known: areas.length === 1, ambiguous: areas.length > 1, keys, current }
+  const uploaded = shown.length > 0 && shown.every(Boolean)
+  const current = uploaded && keys.length === 1 && (!coverKey || keys[0] === coverKey)
+  return { known: areas.length === 1, ambiguous: areas.length > 1, keys, current, uploaded }
 }
 
 /** The address of an image that has come from a server, rather than from this computer. */
