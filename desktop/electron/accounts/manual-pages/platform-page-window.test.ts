@@ -104,9 +104,11 @@ test('unsaved content is left only when the user says so, or closes the window',
       return { response, checkboxChecked: false }
     })
   answer(0)
+  // Editors save whenever they may, and rewrite their history entry as they do.
+  const save = `history.replaceState(null, '')`
   const write = () =>
     shown.executeJavaScript(
-      `window.text = 'unsaved'; void (onbeforeunload = (event) => event.preventDefault())`,
+      `window.text = 'unsaved'; void (onbeforeunload = (event) => (event.preventDefault(), ${save}))`,
       true,
     )
   await write()
