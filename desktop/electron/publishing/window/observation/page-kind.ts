@@ -55,7 +55,7 @@ const CREATOR_HOMES: Partial<Record<PlatformKey, PageTest>> = {
   douyin: at(platforms.DOUYIN.creatorHost, /^\/(?:creator-micro\/home\/?)?$/u),
 }
 
-const VERIFICATION_PATH = /\/account\/(?:unhuman|verify)(?:\/|$)/u
+const VERIFICATION_PATH = /\/(?:account\/(?:unhuman|verify)|captcha)(?:\/|$)/u
 const isQrLogin = at(QR_LOGIN_HOST, /^\/connect\/(?:qrconnect|oauth2\/authorize)(?:\/|$)/u)
 
 /** What an address is to a platform, in a word that tells nothing of account or article. */
