@@ -52,6 +52,22 @@ test.each([
   expect(same.status).toBe('published')
 })
 
+test('an account goes on whenever it is bound anew, however often its login was lost', async () => {
+  const { scene, adapters, tick } = await setUp()
+  const { zhihu } = adapters
+  const publish = zhihu.script
+  const tasks = [await scene.addTask(), await scene.addTask(), await scene.addTask()]
+  zhihu.script = async () => publishFail('ZH_LOGIN_REQUIRED', '请重新登录')
+  for (let loss = 0; loss < 2; loss += 1) {
+    await tick()
+    await tick()
+    await scene.authorize()
+  }
+  zhihu.script = publish
+  await tick()
+  expect(tasks.map(({ status }) => status)).toEqual(['failed', 'failed', 'published'])
+})
+
 test('an account that may publish no more today says so, and rests until Beijing’s next day', async () => {
   const { scene, adapters, tick, status } = await setUp()
   const { zhihu } = adapters

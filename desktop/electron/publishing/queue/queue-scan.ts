@@ -60,10 +60,11 @@ export async function assessTasks(state: QueueOwnerState, reply: unknown): Promi
   const { adapters, now } = state.services
   const tasks = parseTasks(reply, state.context.ownerId)
   const isSupported = ({ platformKey }: TaskRow) => Object.hasOwn(adapters, platformKey)
-  const accounts = await loadAccounts(
-    state,
-    tasks.some((row) => isSupported(row) && row.status === 'queued'),
-  )
+  const hasQueued = tasks.some((row) => isSupported(row) && row.status === 'queued')
+  const accounts = await loadAccounts(state, hasQueued)
+  if (hasQueued && !accounts.error) {
+    state.setbacks.keepAccounts(new Set([...accounts.bound.values()].map(accountChannel)))
+  }
   const scannedAt = now()
   const rows = tasks.map((row): ScannedRow => {
     const channel = accountChannel(row)

@@ -92,6 +92,13 @@ export class QueueSetbacks {
     this.channelFailures.delete(accountChannel(row))
   }
 
+  /** Whoever binds one of the others anew gives it a new start. */
+  keepAccounts(active: ReadonlySet<string>): void {
+    for (const channel of this.channelFailures.keys()) {
+      if (!active.has(channel)) this.channelFailures.delete(channel)
+    }
+  }
+
   forgetAccounts(): void {
     this.channelFailures.clear()
   }
