@@ -240,8 +240,9 @@ test.each<[string, string, Page, Reading['post']]>([
   expect(publish(before, after)).toEqual({ ...NOTHING, post })
 })
 
-test('a long list is read in a moment', { timeout: 6000 }, () => {
-  const rows = '<li><b>滤芯</b><i>已发布</i></li>'.repeat(3000)
+// So long that a reading whose time grows with its square takes minutes, and ours seconds on a busy machine.
+test('a long list is read in a moment', { timeout: 30_000 }, () => {
+  const rows = '<li><b>滤芯</b><i>已发布</i></li>'.repeat(12_000)
   expect(publish('', change('main', `${rows}<p>正在审核 ${link(2)}</p>`))).toMatchObject({
     post: 2,
   })
