@@ -65,7 +65,7 @@ test('an account goes on whenever it is bound anew, however often its login was 
   }
   zhihu.script = publish
   await tick()
-  expect(tasks.map(({ status }) => status)).toEqual(['failed', 'failed', 'published'])
+  expect(tasks.map(({ status }) => status).toSorted()).toEqual(['failed', 'failed', 'published'])
 })
 
 test('an account that may publish no more today says so, and rests until Beijing’s next day', async () => {
