@@ -1,11 +1,6 @@
 import { oneOf } from '#bridge/shapes.ts'
-import {
-  interruptedPhase,
-  owedFailure,
-  type FailureDelivery,
-  type PublishingJournalRecord,
-} from '../journal/journal-record.ts'
-import { loginContext, type PublishingContext } from '../publishing-context.ts'
+import { interruptedPhase, owedFailure, type FailureDelivery } from '../journal/journal-record.ts'
+import { loginContext } from '../publishing-context.ts'
 import { shouldExpirePlatformAccount } from '../publishing-platforms.ts'
 import { failureCodeOf } from './failure-diagnostics.ts'
 import type { HeldTask } from './held-task.ts'
@@ -28,7 +23,7 @@ export async function reportFailure(
   const row = await sendReport(held, delivery.reason).catch(() => undefined)
   if (!isEnded(row?.status)) return
   await keep(held, { ...delivery, state: 'delivered' })
-  await expireLoginRequiredAccount(loginContext(held.context), held.record)
+  await expireLoginRequiredAccount(held)
 }
 
 /** Reports an attempt that can't go on, and saves it as stopped or, past the boundary, as uncertain. */
@@ -37,14 +32,20 @@ export async function endAttempt(held: HeldTask): Promise<void> {
   await held.save({ phase: interruptedPhase(held.record.phase) })
 }
 
-/** Lets the service know when an attempt has failed for want of a login. Never throws. */
-async function expireLoginRequiredAccount(
-  context: PublishingContext,
-  { claim, failure }: PublishingJournalRecord,
-): Promise<void> {
+/** Lets the service know when an attempt has failed for want of a login, also if it hears so late. Never throws. */
+export async function expireLoginRequiredAccount({
+  core,
+  context,
+  record,
+}: HeldTask): Promise<void> {
+  const { claim, failure, credentialSavedAt } = record
   if (!claim || !shouldExpirePlatformAccount(claim.task.platformKey, failure?.code)) return
+  const login = loginContext(context)
+  const latest = await core.credential(login, claim.task).catch(() => undefined)
+  // Its user has signed in since.
+  if (latest && latest.savedAt !== credentialSavedAt) return
   const path = `/platform-accounts/${encodeURIComponent(claim.task.platformAccountId)}/expire`
-  await context.request(path, { method: 'POST', body: {} }).catch(() => {})
+  await login.request(path, { method: 'POST', body: {} }).catch(() => {})
 }
 
 /** A full disk doesn't keep the report back, and the caller's next save tries again. */

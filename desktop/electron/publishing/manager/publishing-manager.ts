@@ -6,6 +6,7 @@ import type { PublishingContext } from '../publishing-context.ts'
 import { prepareTask } from './claim/prepare-task.ts'
 import { approveTask, type Approval } from './execution/approve-task.ts'
 import type { PublishingExecutionSlot } from './execution-slot.ts'
+import { expireLoginRequiredAccount } from './failure-report.ts'
 import { HeldTask } from './held-task.ts'
 import type {
   BackgroundVerifier,
@@ -223,6 +224,11 @@ export class PublishingManager {
     const held = new HeldTask(this.core, context, record)
     await syncReceipt(held)
     return held.record
+  }
+
+  /** Marks the account at the service, if the record's attempt has failed for want of its login. */
+  expireAccount(context: PublishingContext, record: PublishingJournalRecord): Promise<void> {
+    return expireLoginRequiredAccount(new HeldTask(this.core, context, record))
   }
 
   // Logins, updates and the end

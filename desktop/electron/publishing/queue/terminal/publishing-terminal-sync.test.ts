@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { LEASE_MS } from '../../../../../service/families/publishing/publish-leases.ts'
 import type { PublishTask } from '../../../../../service/families/publishing/publish-tasks.ts'
-import { publishingScene } from '../../testing.ts'
+import { publishingScene, type PublishingScene } from '../../testing.ts'
 import { terminalSyncVerifier } from './publishing-terminal-sync.ts'
 import { AUTOMATIC, startQueueHost } from '../testing.ts'
 
@@ -97,6 +97,24 @@ test('an older service gets the report again without code and stage', async () =
   await sync()
   expect(task).toMatchObject({ status: 'failed', error: '本机执行已中断' })
   expect(await record('task')).toMatchObject({ failure })
+})
+
+test.each([
+  ['expires its account', 'expired', async () => {}],
+  [
+    'leaves a login alone that is newer',
+    'active',
+    (scene: PublishingScene) => scene.authorize('zhihu'),
+  ],
+])('the late report of a lost login %s', async (_what, status, signIn) => {
+  const { scene, task, manager, context, sync, record } = await afterCrashAt('fill')
+  const failure = { code: 'ZH_LOGIN_REQUIRED', stage: 'login' } as const
+  await manager.save(context, { ...(await record('task'))!, failure }, 'stopped')
+  scene.advance(1000)
+  await signIn(scene)
+  await sync()
+  expect(task.status).toBe('failed')
+  expect(scene.service.store.platformAccounts.get(task.platformAccountId)?.status).toBe(status)
 })
 
 test('passes that fail are spaced out until one succeeds', async () => {

@@ -21,7 +21,7 @@ import {
 import type { PublishingContext } from '../../publishing-context.ts'
 
 export interface OutcomeDelivery {
-  manager: Pick<PublishingManager, 'save' | 'call' | 'syncReceipt'>
+  manager: Pick<PublishingManager, 'save' | 'call' | 'syncReceipt' | 'expireAccount'>
   journal: Pick<PublishingJournal, 'read'>
   context: PublishingContext
   row: TaskRow
@@ -126,6 +126,7 @@ async function deliverFailure(
   }
   const failureDelivery: FailureDelivery = { ...owed, state: 'delivered' }
   await manager.save(context, { ...record, failureDelivery }, record.phase)
+  await manager.expireAccount(context, record)
 }
 
 function hasMovedOn(row: TaskRow): boolean {
