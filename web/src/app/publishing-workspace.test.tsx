@@ -686,6 +686,23 @@ test('a note that was never submitted is opened, but not looked for among the po
   expect(watch).not.toHaveBeenCalled()
 })
 
+test.each([
+  ['queued', false],
+  ['failed', true],
+] as const)(
+  'beside a newer task of its article on the account that is %s, an old one may start over: %s',
+  async (status, mayRestart) => {
+    const task = Object.assign(taskOn('xiaohongshu', 'running'), { status: 'failed' as const })
+    await openRecord(task)
+    const newer = { ...task, id: crypto.randomUUID(), status, archivedAt: PAST }
+    service.store.publishTasks.set(newer.id, newer)
+    await page.getByText('其他操作').click()
+    await button('从头重新处理').click()
+    await see(mayRestart ? '需要重新填写' : '此记录不再重新发布')
+    expect(page.getByText(/需要重新填写|此记录不再重新发布/u).elements()).toHaveLength(1)
+  },
+)
+
 test("only the article leaves the filters with an article's records", async () => {
   await open(`/publishing/records?article=${taskOn('zhihu', 'published').articleId}`)
   const platform = page.getByLabelText('平台', { exact: true })

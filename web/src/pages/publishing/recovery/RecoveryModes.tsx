@@ -19,7 +19,7 @@ export function FirstSteps({
   onOpen,
   onResult,
   onRestart,
-}: ModeProps & Record<'onOpen' | 'onResult' | 'onRestart', () => void>) {
+}: ModeProps & Record<'onOpen' | 'onResult', () => void> & { onRestart?: () => void }) {
   const isSubmitted = isSubmittedStatus(task)
   const openLabel = isSubmitted ? '打开原窗口 / 核对结果' : '打开原窗口 / 草稿'
   return (
@@ -57,15 +57,17 @@ export function FirstSteps({
             登记平台结果
           </button>
         </p>
-        <button
-          type="button"
-          className="vyr-publish-link"
-          data-recovery-restart
-          disabled={steps.busy}
-          onClick={onRestart}
-        >
-          {isSubmitted ? '已核对未发表，需要重新处理' : '没有可继续的草稿，需要重新填写'}
-        </button>
+        {onRestart && (
+          <button
+            type="button"
+            className="vyr-publish-link"
+            data-recovery-restart
+            disabled={steps.busy}
+            onClick={onRestart}
+          >
+            {isSubmitted ? '已核对未发表，需要重新处理' : '没有可继续的草稿，需要重新填写'}
+          </button>
+        )}
       </div>
     </>
   )
