@@ -127,8 +127,12 @@ test('a notification that comes back on after the reads blocks the click, and is
   element('form').addEventListener('click', (event) => event.preventDefault())
   const now = vi.spyOn(Date, 'now').mockReturnValue(0)
   expect([settle(), settle()]).toMatchObject([{ changed: true }, { changing: true }])
+  const notice = () => (passes('publish-options') ? '' : element('aside').textContent)
+  expect(notice()).toContain('正在关闭群发通知')
   now.mockReturnValue(5001)
   expect(settle().error?.code).toBe('NOTIFICATION_NOT_DISABLED')
+  // Nobody but a person switches it off now.
+  expect(notice()).toContain('请关闭“群发通知”')
 })
 
 test.each([

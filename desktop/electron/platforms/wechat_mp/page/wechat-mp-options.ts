@@ -52,6 +52,12 @@ export function isVerifiedOff(dialog: Element, nonce: string): boolean {
   return allOffReads(dialog, nonce) >= READS_NEEDED
 }
 
+/** Whether a person has to switch it off: the run did once, and doesn't do so again. */
+export function isBackOn(nonce: string): boolean {
+  const changed = publicationMarks().__vyrWechatMpNotificationChanged
+  return changed?.nonce === nonce && Date.now() - changed.at > SWITCH_SETTLE_MS
+}
+
 export function notifies({ notificationPolicy }: { notificationPolicy?: string }): boolean {
   return (notificationPolicy ?? WECHAT_MP_NOTIFICATION_POLICY) !== WECHAT_MP_NOTIFICATION_POLICY
 }
@@ -66,10 +72,8 @@ function allOffReads(dialog: Element, nonce: string): number {
 function switchOff({ input, toggle }: Switch, { nonce, write }: OptionsRequest): OptionsState {
   const marks = publicationMarks()
   delete marks.__vyrWechatMpNotificationVerified
-  const changed = marks.__vyrWechatMpNotificationChanged
-  if (changed?.nonce === nonce) {
-    const isSettling = Date.now() - changed.at <= SWITCH_SETTLE_MS
-    return isSettling ? { ...NOT_READY, changing: true } : { ...NOT_READY, error: STILL_ON }
+  if (marks.__vyrWechatMpNotificationChanged?.nonce === nonce) {
+    return isBackOn(nonce) ? { ...NOT_READY, error: STILL_ON } : { ...NOT_READY, changing: true }
   }
   if (!write) return { ...NOT_READY, broadcast: true }
   if (isDisabled(input)) return { ...NOT_READY, error: STILL_ON }
