@@ -5,7 +5,10 @@ import { builtinPageScripts } from '../../publishing/scripts/page-scripts.ts'
 import { scriptedRun } from '../kit/testing.ts'
 import { ToutiaoPublishingAdapter } from './toutiao-adapter.ts'
 import { publicToutiaoUrl } from './toutiao-addresses.ts'
+import { matchesExpectedCover } from './toutiao-cover-proof.ts'
 import { prepareEmptyToutiaoDraft } from './toutiao-draft-steps.ts'
+import { setCover } from './toutiao-form-steps.ts'
+import type { ToutiaoRun } from './toutiao-run.ts'
 
 const ID = '1234567890'
 const POST = `https://www.toutiao.com/article/${ID}`
@@ -183,4 +186,23 @@ test.concurrent('a person’s permission waits for a page that loads, and goes w
 test.concurrent('a post that its own address denies is no receipt', async () => {
   const { execute } = publication(['confirm'], { public: { unavailable: true, url: POST } })
   await expect(execute()).rejects.toMatchObject({ code: 'TT_PUBLIC_RESULT_UNAVAILABLE' })
+})
+
+test.each([
+  ['an unattended run insists on the cover that it has set', true],
+  ['whoever publishes by hand may choose another', false],
+])('%s', async (_who, automatic) => {
+  const cover = { ready: true, mode: '单图', keys: ['picture'] } as const
+  const run = {
+    options: { automatic },
+    content: { images: ['picture'] },
+    spec: { imageKeys: ['picture'], allowNoCover: false },
+    waits: {},
+    stage() {},
+    browser: { command: async () => cover },
+    wait: (_limit: unknown, _failure: unknown, look: () => unknown) => look(),
+  } as unknown as ToutiaoRun
+  await setCover(run)
+  const another = { ...cover, keys: ['another'] }
+  expect(matchesExpectedCover(another, run.spec)).toBe(!automatic)
 })

@@ -39,6 +39,7 @@ export interface RevenueOptions {
 export type CoverMode = '单图' | '三图' | '无封面'
 
 export interface ToutiaoSpec extends ArticleSpec, RevenueOptions {
+  /** For an article without images, and for whoever publishes by hand: any cover will do, and none. */
   allowNoCover: boolean
   /** Both are pinned once the cover is set, for an article with images. */
   coverKeys?: readonly string[]

@@ -18,8 +18,9 @@ export function showsFirstImages(cover: ShownCover, imageKeys: readonly string[]
 
 export function matchesExpectedCover(
   cover: ShownCover,
-  { images, coverKeys, coverMode }: Pick<ToutiaoSpec, 'images' | 'coverKeys' | 'coverMode'>,
+  expected: Pick<ToutiaoSpec, 'allowNoCover' | 'coverKeys' | 'coverMode'>,
 ): boolean {
-  if (images.length === 0) return cover.ready === true
+  const { allowNoCover, coverKeys, coverMode } = expected
+  if (allowNoCover) return cover.ready === true
   return isPictureCover(cover) && cover.mode === coverMode && sameList(cover.keys, coverKeys)
 }

@@ -16,7 +16,9 @@ export async function setCover(run: ToutiaoRun): Promise<void> {
   if (run.content.images.length === 0) return
   if (!isPictureCover(cover)) run.fail(FAILURES.coverNotPinned)
   const coverKeys = Object.freeze([...(cover.keys ?? [])])
-  run.spec = { ...run.spec, coverKeys, coverMode: cover.mode }
+  // Whoever publishes by hand may choose another, and even the same one is cropped to a new image.
+  const allowNoCover = !run.options.automatic
+  run.spec = { ...run.spec, coverKeys, coverMode: cover.mode, allowNoCover }
 }
 
 /** The declaration is read back later, with everything else that a publication waits for. */

@@ -64,6 +64,7 @@ function installGuard(flags: {
   allowPreview?: boolean
   singleUse?: true
   isSpent?: true
+  allowNoCover?: boolean
 }) {
   const listen = vi.spyOn(document, 'addEventListener')
   const answer = installToutiaoGuard({ ...EXPECTED, ...flags })
@@ -273,6 +274,22 @@ test('the preview passes without an intent, and a publish control only with a pe
   element('.article-cover-images-wrap img').remove()
   expect(clickBoth()).toEqual([2, 1, { nonce: 'n' }])
   expect(element('[role=alert]').textContent).toContain('请保持已核对的封面')
+  installGuard({ allowConfirm: true, allowNoCover: true })
+  expect(clickBoth()).toEqual([2, 1, { nonce: 'n' }])
+  expect(element('[role=alert]').textContent).toContain('封面还缺图片')
+})
+
+test.each([
+  ['another cover', coverArea(picture(CROP))],
+  ['no cover', coverArea('').replace('单图', '无封面')],
+])('%s passes only for whoever publishes by hand', (_what, cover) => {
+  showEditor(ARTICLE, `${cover}<span>作品声明</span><a aria-label="发布"></a>`)
+  const clicks = clicksOn('a')
+  for (const allowNoCover of [false, true]) {
+    installGuard({ allowConfirm: true, allowNoCover })
+    element('a').click()
+    expect(clicks.count).toBe(Number(allowNoCover))
+  }
 })
 
 test('in a run each step needs a permission of its own, the answer about advertising too', () => {
