@@ -20,7 +20,7 @@ const NO_ERROR = { error: '', errorCode: '', errorEngine: '' } as const
 
 export interface MonitorQueueOptions {
   manager: MonitorManager
-  engines: Pick<EngineLogins, 'cached'>
+  engines: Pick<EngineLogins, 'cached' | 'store'>
   store: MonitorStore
 }
 

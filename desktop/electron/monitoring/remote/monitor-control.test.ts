@@ -187,6 +187,23 @@ test('a batch that a crash kept from being built is not completed by the one bef
   expect(asked()).toEqual(engines)
 })
 
+test.each(['removed', 'damaged'])(
+  'a batch leaves the questions to an engine whose login is %s for later, and says why',
+  async (state) => {
+    const { addJob, startHost, store, disk, ownerId, token, asked } = await monitoringScene()
+    const jobIds = [addJob().id, addJob().id]
+    const host = startHost()
+    if (state === 'removed') await host.monitor.clear(token, 'qwen')
+    else await writeFile(disk.file(ownerId, 'engine', 'qwen'), 'damaged')
+    expect(await order(host, 'start-monitoring-queue', { jobIds, engines })).toMatchObject({
+      status: 'completed',
+      code: 'ENGINE_LOGIN_REQUIRED',
+    })
+    expect(asked()).toEqual(['deepseek', 'deepseek'])
+    expect([...store.monitorResults.values()].map(({ engine }) => engine)).toEqual(asked())
+  },
+)
+
 test('a recovery only reads: what was not asked stays unasked', async () => {
   const { addJob, startHost, record, asked } = await monitoringScene()
   const job = addJob()

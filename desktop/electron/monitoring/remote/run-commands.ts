@@ -83,7 +83,8 @@ export async function startQueue(call: CommandCall, input: QueueInput): Promise<
   const before = await queue.status(context)
   const run = async (order?: BatchOrder): Promise<Outcome> => {
     const { phase } = await queue.run(context, order)
-    if (phase === 'done') return COMPLETED
+    // Of engines whose login has ended it leaves the questions unasked, and must say so.
+    if (phase === 'done') return { ...COMPLETED, code: (await queue.batch(context))?.errorCode }
     return { status: context.recoveryPaused() ? 'paused' : 'interrupted' }
   }
   const goesOn = before.phase === 'paused' && (await isOrderedBatch(call, input))
