@@ -296,6 +296,39 @@ test('an article whose new task has lost its login, too, gets another', async ()
   ])
 })
 
+const LOST_LOGIN = { status: 'failed', error: '失效（ZH_LOGIN_REQUIRED）' } as const
+const LET_GO = {
+  status: 'cancelled',
+  manualResult: {
+    result: 'not-published',
+    confirmedAt: '2026-03-03',
+    confirmedBy: OWNER,
+    disposition: { version: 1, releasedAt: '2026-03-03', deletedAt: '' },
+  },
+} as const
+
+test.each<[string, Partial<PublishTask>, Partial<PublishTask>, string]>([
+  ['was let go of, and whose next task has lost its login, is', LET_GO, LOST_LOGIN, 'a0'],
+  [
+    'has lost its login, and whose next task its user has let go of, is not',
+    LOST_LOGIN,
+    LET_GO,
+    'a1',
+  ],
+  // For such a one the service would make no task, round after round.
+  ['was replaced by one that has lost its login is not', { status: 'cancelled' }, LOST_LOGIN, 'a1'],
+])('an article whose task %s chosen again', async (_what, first, second, next) => {
+  const { scene, run, tasks } = await planScene()
+  await scene.addTask({ articleId: 'a0', createdAt: '2026-03-01', ...first })
+  await scene.addTask({ articleId: 'a0', createdAt: '2026-03-02', ...second })
+  await run()
+  expect(
+    tasks()
+      .slice(2)
+      .map(({ articleId }) => articleId),
+  ).toEqual([next])
+})
+
 test('who tries the old task again while the plan orders its article anew gets one post', async () => {
   const { scene, faults, act, run, tasks } = await planScene()
   await run()
