@@ -63,6 +63,8 @@ class PlatformPageMenu implements PlatformPageActions {
   private leaveAgain: (() => unknown) | undefined
   /** The user has heard of the objection and wants to leave all the same. */
   private mayLeave = false
+  /** Where in the history the way back has begun. */
+  private leftIndex = 0
   private asksAboutExam = false
 
   constructor(options: PlatformPageMenuOptions) {
@@ -71,8 +73,13 @@ class PlatformPageMenu implements PlatformPageActions {
     const page = window.webContents
     page.on('did-finish-load', () => this.arrive())
     page.on('did-navigate-in-page', () => {
-      // The way back may lead no further. On any other an editor has only rewritten its address.
-      if (this.leaveAgain === this.back) this.arrive()
+      // The way back may lead no further. An editor that only rewrites its address keeps its place in the history.
+      if (
+        this.leaveAgain === this.back &&
+        page.navigationHistory.getActiveIndex() < this.leftIndex
+      ) {
+        this.arrive()
+      }
     })
     page.on('will-prevent-unload', (event) => {
       // Whatever the page itself began stays under its own protection.
@@ -91,6 +98,7 @@ class PlatformPageMenu implements PlatformPageActions {
   readonly back = (): void => {
     const { navigationHistory } = this.options.window.webContents
     if (!navigationHistory.canGoBack()) return
+    this.leftIndex = navigationHistory.getActiveIndex()
     this.leave(this.back)
     navigationHistory.goBack()
   }

@@ -130,9 +130,13 @@ test('unsaved content is left only when the user says so, or closes the window',
   expect(tell).toHaveBeenCalledTimes(2)
 
   await write()
+  answer(0)
+  choose('vyr-back')
+  await vi.waitFor(() => expect(tell).toHaveBeenCalledTimes(3))
+  expect(shown.getURL()).toBe('https://mp.csdn.net/')
   choose('vyr-close')
   await vi.waitFor(() => expect(window.isDestroyed()).toBe(true))
-  expect(tell).toHaveBeenCalledTimes(2)
+  expect(tell).toHaveBeenCalledTimes(3)
 })
 
 test('a page whose address names a part of it is refreshed as well', async () => {
