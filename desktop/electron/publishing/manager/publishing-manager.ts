@@ -20,6 +20,7 @@ import { recoverReceipt } from './receipts/receipt-recovery.ts'
 import { beginRecheck } from './receipts/recheck-admission.ts'
 import {
   closeTask,
+  closeWindow,
   endAccount,
   focusTask,
   isWithin,
@@ -95,6 +96,11 @@ export class PublishingManager {
   async close(context: PublishingContext, taskId: string): Promise<Snapshot | null> {
     const held = await closeTask(this.core, context, taskId)
     return held ? taskSnapshot(held) : null
+  }
+
+  /** For a task whose article another one takes over: the drafts of both could be sent. */
+  closeWindow(context: PublishingContext, taskId: string): Promise<void> {
+    return closeWindow(this.core, context.ownerId, taskId)
   }
 
   async recoverReceipt(context: PublishingContext, taskId: string): Promise<Snapshot> {

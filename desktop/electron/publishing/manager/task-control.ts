@@ -97,11 +97,20 @@ export async function endAccount(
     const operation = core.operationOf({ ownerId }, taskId)
     core.forget(operation)
     if (operation) await settleStopped(core, operation)
-    const key = taskKey({ ownerId }, taskId)
-    await core.handoffs.get(key)?.retire?.()
-    core.dropHandoff(key)
+    await closeWindow(core, ownerId, taskId)
   }
   await Promise.all(taskIds.map(end))
+}
+
+/** Closes the window that a task has left to the user. */
+export async function closeWindow(
+  core: ManagerCore,
+  ownerId: string,
+  taskId: string,
+): Promise<void> {
+  const key = taskKey({ ownerId }, taskId)
+  await core.handoffs.get(key)?.retire?.()
+  core.dropHandoff(key)
 }
 
 /** Saves and reports what a forgotten operation has left unfinished. */

@@ -10,7 +10,7 @@ export interface PlanServices {
   store: PublishingPlanStore
   manager: Pick<
     PublishingManager,
-    'updateBlocked' | 'localAccounts' | 'accountBusy' | 'status' | 'isSought'
+    'updateBlocked' | 'localAccounts' | 'accountBusy' | 'status' | 'isSought' | 'closeWindow'
   >
   now: () => number
 }
