@@ -61,8 +61,10 @@ export async function assessTasks(state: QueueOwnerState, reply: unknown): Promi
   const tasks = parseTasks(reply, state.context.ownerId)
   const isSupported = ({ platformKey }: TaskRow) => Object.hasOwn(adapters, platformKey)
   const hasQueued = tasks.some((row) => isSupported(row) && row.status === 'queued')
-  const accounts = await loadAccounts(state, hasQueued)
-  if (hasQueued && !accounts.error) {
+  // A lost login shows only until its account is bound anew, and by then it may have no task that waits.
+  const needsBindings = hasQueued || state.setbacks.pausedAccountCount > 0
+  const accounts = await loadAccounts(state, needsBindings)
+  if (needsBindings && !accounts.error) {
     state.setbacks.keepAccounts(new Set([...accounts.bound.values()].map(accountChannel)))
   }
   const scannedAt = now()
@@ -105,11 +107,11 @@ function count(rows: ScannedRow[], { error }: Accounts) {
 }
 
 /** A list that can't be read counts as empty: nothing new begins, and recoveries go on. */
-async function loadAccounts(state: QueueOwnerState, hasQueued: boolean): Promise<Accounts> {
+async function loadAccounts(state: QueueOwnerState, needsBindings: boolean): Promise<Accounts> {
   const { context, services } = state
   const accounts: Accounts = { bound: new Map(), local: new Set(), error: '' }
   try {
-    if (hasQueued) accounts.bound = parseBindings(await context.request('/platform-accounts'))
+    if (needsBindings) accounts.bound = parseBindings(await context.request('/platform-accounts'))
   } catch (error) {
     accounts.error = errorText(error)
   }
