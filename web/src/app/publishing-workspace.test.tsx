@@ -703,6 +703,23 @@ test.each([
   },
 )
 
+test.each([
+  ['failed', '继续处理', 0],
+  ['uncertain', '核对已有投稿', 1],
+] as const)(
+  'beside a newer task of its article an old one that is %s opens nothing by itself, and never starts over',
+  async (status, label, looks) => {
+    const task = Object.assign(taskOn('xiaohongshu', 'running'), { status })
+    await openRecord(task)
+    const newer = { ...task, id: crypto.randomUUID(), status: 'queued' as const, archivedAt: PAST }
+    service.store.publishTasks.set(newer.id, newer)
+    await button(label).click()
+    await see('此记录不再重新发布')
+    expect(page.getByRole('button', { name: '打开原窗口' }).elements()).toHaveLength(looks)
+    expect(page.getByText(/需要重新|已打开原账号的/u).elements()).toEqual([])
+  },
+)
+
 test("only the article leaves the filters with an article's records", async () => {
   await open(`/publishing/records?article=${taskOn('zhihu', 'published').articleId}`)
   const platform = page.getByLabelText('平台', { exact: true })
