@@ -126,6 +126,15 @@ test.each([
   expect(fill).not.toHaveBeenCalled()
 })
 
+test('a dialog that comes up behind the editor is told of, and not the step that it stopped', async () => {
+  const inspect = vi
+    .fn<() => object>(() => ({ ready: false, blocker: 'real-name-required' }))
+    .mockReturnValueOnce({ ready: true, empty: true })
+  const { request, options } = scriptedRun('sohu', { ...FINISHED_DRAFT, inspect, guard: {} })
+  const done = new SohuPublishingAdapter(options).execute(request)
+  await expect(done).rejects.toMatchObject({ code: 'SH_REALNAME_REQUIRED' })
+})
+
 test.each([
   ['a field', { fields: { ready: false }, ai: { verified: true } }],
   ['the declaration', { ai: { verified: false } }],

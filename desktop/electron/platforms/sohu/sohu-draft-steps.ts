@@ -12,14 +12,18 @@ import {
 } from '../kit/draft-steps.ts'
 import { wantedDeclaration } from './sohu-commands.ts'
 import { sohuFieldValues } from './sohu-content.ts'
-import { openSohuEditor } from './sohu-opening.ts'
+import { openSohuEditor, unlessBlocked } from './sohu-opening.ts'
 import type { SohuRun } from './sohu-run.ts'
 import { BLOCKER_FAILURES, FAILURES, FILL_TEXTS } from './sohu-texts.ts'
 
 /** From loading the editor to a finished draft behind a closed guard. */
 export async function prepareSohuDraft(run: SohuRun): Promise<void> {
-  const { title, html } = run.content
   requireEmptyDraft(run, await openSohuEditor(run))
+  await unlessBlocked(run, () => finishDraft(run))
+}
+
+async function finishDraft(run: SohuRun): Promise<void> {
+  const { title, html } = run.content
   await closeGuard(run, 'firstGuard')
   await run.runSteps({
     'write-draft': () =>

@@ -35,6 +35,21 @@ export async function openSohuEditor(run: SohuRun): Promise<SohuInspection> {
   }
 }
 
+/**
+ * What keeps the account from publishing may show only once the editor has stood for a while. The page then
+ * refuses whatever is asked of it, and that alone would be told.
+ */
+export async function unlessBlocked(run: SohuRun, work: () => Promise<void>): Promise<void> {
+  try {
+    await work()
+  } catch (error) {
+    const { draftOnly } = run.spec
+    const seen = await run.browser.command('inspect', { draftOnly }).catch(() => undefined)
+    if (seen?.blocker) stopAt(run, seen.blocker)
+    throw error
+  }
+}
+
 function stopAt(run: SohuRun, blocker: Blocker): void {
   if (blocker === 'real-name-required') run.stage('account-action')
   // A pack's page function may name one that this client doesn't know.
