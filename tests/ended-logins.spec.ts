@@ -63,6 +63,11 @@ test('three platforms end their logins over night, and every article is out once
     await signInOnPlatform(client, platformKey, '净水日记')
     await acknowledge(client, '重新绑定成功')
   }
+  // What is left of the night's windows would ask for the same sign-in again.
+  for (const { id } of ordered) {
+    const shown = client.ask('publishing', 'focus', id)
+    await expect(shown).rejects.toThrow('PUBLISH_WINDOW_UNAVAILABLE')
+  }
   const outcomes = () => others.map(({ row }) => row.status)
   await expect.poll(outcomes, PATIENCE).toEqual(KEYS.map(() => 'published'))
 

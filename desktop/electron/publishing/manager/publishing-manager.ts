@@ -23,6 +23,7 @@ import {
   closeWindow,
   endAccount,
   focusTask,
+  isNeedlessSignIn,
   isWithin,
   readTask,
   settleStopped,
@@ -89,6 +90,7 @@ export class PublishingManager {
   }
 
   async focus(context: PublishingContext, taskId: string): Promise<Snapshot | null> {
+    if (await isNeedlessSignIn(this.core, context, taskId)) await this.closeWindow(context, taskId)
     focusTask(this.core, context, taskId)
     return this.status(context, taskId)
   }
@@ -98,7 +100,7 @@ export class PublishingManager {
     return held ? taskSnapshot(held) : null
   }
 
-  /** For a task whose article another one takes over: the drafts of both could be sent. */
+  /** For a window that has outlived its use. Its draft could be sent beside that of a newer task. */
   closeWindow(context: PublishingContext, taskId: string): Promise<void> {
     return closeWindow(this.core, context.ownerId, taskId)
   }

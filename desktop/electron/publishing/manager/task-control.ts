@@ -33,6 +33,19 @@ export function focusTask(core: ManagerCore, context: PublishingContext, taskId:
   publishFail('PUBLISH_WINDOW_UNAVAILABLE', '平台窗口已关闭，可从平台后台继续处理')
 }
 
+/** Whether a window was left at a sign-in whose user has signed in elsewhere since. It would only ask them again. */
+export async function isNeedlessSignIn(
+  core: ManagerCore,
+  context: PublishingContext,
+  taskId: string,
+): Promise<boolean> {
+  const key = taskKey(context, taskId)
+  if (core.active.has(key) || !core.handoffs.get(key)?.isAtSignIn?.()) return false
+  const held = await HeldTask.read(core, context, taskId)
+  const login = await held?.credential().catch(() => undefined)
+  return login !== undefined && login.savedAt !== held?.record.credentialSavedAt
+}
+
 /** Reads a record without waiting for a running execution, which holds its chain. */
 export async function readTask(
   core: ManagerCore,

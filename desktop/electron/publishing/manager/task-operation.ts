@@ -67,6 +67,7 @@ export interface WindowHandoff {
   /** Tells the user in the window that the post has been proved. */
   complete?: (receipt: Receipt) => unknown
   retire?: () => unknown
+  isAtSignIn?: () => boolean
   /** Present while the window is watched for a post that the user sends by hand. */
   observation?: { stop(): void }
 }

@@ -530,6 +530,33 @@ test('it closes the windows that were left to the user, of that account alone', 
   expect(retire).toHaveBeenCalledOnce()
 })
 
+test('a window left at a sign-in is shown until its user has signed in elsewhere', async () => {
+  const { adapter, approve, manager, context, task, vault, advance } = await inReview()
+  const retire = vi.fn(() => true)
+  let pageKind = 'login'
+  adapter.script = async ({ pageScripts, onWindowReady }) => {
+    pageScripts.runtimeContext?.registerRetainedWindow?.(retire, new AbortController().signal)
+    onWindowReady(
+      () => true,
+      () => ({ pageKind }),
+    )
+    throw publishError('ZH_LOGIN_REQUIRED', '平台登录已失效')
+  }
+  await approve().catch(() => {})
+  await manager.focus(context, task.id)
+
+  advance(1000)
+  await vault.save(OWNER, (await vault.read(OWNER, task.accountId))!)
+  // Somebody has signed in there as well, and may be writing.
+  pageKind = 'editor'
+  await manager.focus(context, task.id)
+  expect(retire).not.toHaveBeenCalled()
+  pageKind = 'login'
+  const shown = manager.focus(context, task.id)
+  await expect(shown).rejects.toEqual(refusal('PUBLISH_WINDOW_UNAVAILABLE'))
+  expect(retire).toHaveBeenCalledOnce()
+})
+
 test('a run is let go of once its last window has closed, and not before', async () => {
   const { adapter, approve, manager, context, task } = await inReview()
   const [editor, probe] = [new AbortController(), new AbortController()]

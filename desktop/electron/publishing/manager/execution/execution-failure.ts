@@ -75,6 +75,7 @@ function letGoOfWindow(handoff: WindowHandoff): void {
   handoff.focus &&= isNoLongerThere
   handoff.complete = undefined
   handoff.retire = undefined
+  handoff.isAtSignIn = undefined
 }
 
 function isNoLongerThere(): boolean {
