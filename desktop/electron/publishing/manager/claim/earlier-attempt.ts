@@ -129,10 +129,12 @@ function isBeingWatched({ core, key, record }: HeldTask, opening: Opening): bool
   return false
 }
 
+/** What its user has queued anew is another matter, unlike a task that has only lost its lease. */
 function refuseEndedRetry({ record }: HeldTask, opening: Opening): false {
   const { retryAttempt, retryEnded, stopRequested, phase } = record
   const hasEnded = retryEnded || (stopRequested && phase === 'stopped')
-  if (retryAttempt !== undefined && hasEnded && !isRetryable(opening)) {
+  const isWanted = opening.row.status === 'queued' && !isInterruptedRequeue(opening.row)
+  if (retryAttempt !== undefined && hasEnded && !isWanted && !isRetryable(opening)) {
     publishFail('PUBLISH_LEASE_ENDED', '本次本机重试已结束，请刷新记录后明确发起新重试')
   }
   return false

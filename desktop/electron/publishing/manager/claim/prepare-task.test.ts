@@ -219,6 +219,16 @@ test('closing a retry whose answer was lost gives back the lease that it had got
   await expect(prepare()).rejects.toThrow('本次本机重试已结束')
 })
 
+test('a retry that was closed is over until its user has queued the task anew', async () => {
+  const { prepare, retry, close, task } = await dueTask(FAILED)
+  await retry()
+  await close()
+  Object.assign(task, { status: 'queued', error: '执行已中断，等待重新领取' })
+  await expect(prepare()).rejects.toThrow('本次本机重试已结束')
+  task.error = ''
+  expect(await prepare()).toMatchObject({ phase: 'review' })
+})
+
 test('a retry that the service has overtaken ends when it is closed', async () => {
   const { retry, close, service, task, record } = await dueTask(FAILED)
   service.faults.add(RETRY, { kind: 'request-lost' })
