@@ -40,10 +40,12 @@ export async function isNeedlessSignIn(
   taskId: string,
 ): Promise<boolean> {
   const key = taskKey(context, taskId)
-  if (core.active.has(key) || !core.handoffs.get(key)?.isAtSignIn?.()) return false
-  const held = await HeldTask.read(core, context, taskId)
-  const login = await held?.credential().catch(() => undefined)
-  return login !== undefined && login.savedAt !== held?.record.credentialSavedAt
+  const handoff = core.handoffs.get(key)
+  if (core.active.has(key) || !handoff?.login || !handoff.isAtSignIn?.()) return false
+  // The record may be that of a retry, which has no login before the service has granted it.
+  const { task, savedAt } = handoff.login
+  const login = await core.credential(context, task).catch(() => undefined)
+  return login !== undefined && login.savedAt !== savedAt
 }
 
 /** Reads a record without waiting for a running execution, which holds its chain. */
@@ -98,6 +100,8 @@ export async function endAccount(
   accountId: string,
 ): Promise<void> {
   const isOfAccount = async (taskId: string): Promise<boolean> => {
+    const window = core.handoffs.get(taskKey({ ownerId }, taskId))
+    if (window?.login?.task.accountId === accountId) return true
     const record = await core.options.journal.read(ownerId, taskId).catch(() => null)
     return record?.claim?.task.accountId === accountId
   }

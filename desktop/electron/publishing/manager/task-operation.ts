@@ -2,6 +2,7 @@ import type { PublishingStage } from '#bridge/publishing-snapshot.ts'
 import type { ActivityWatchdog } from '../../core/activity-watchdog.ts'
 import { every } from '../../core/timers.ts'
 import type { Receipt } from '../adapter-contract.ts'
+import type { Claim } from '../journal/journal-record.ts'
 import type { PublishingContext } from '../publishing-context.ts'
 import { publishError, type FailureDetails } from '../publishing-error.ts'
 
@@ -68,6 +69,8 @@ export interface WindowHandoff {
   complete?: (receipt: Receipt) => unknown
   retire?: () => unknown
   isAtSignIn?: () => boolean
+  /** The account, and the generation of its login, that the window was opened with. */
+  login?: { task: Claim['task']; savedAt: string | undefined }
   /** Present while the window is watched for a post that the user sends by hand. */
   observation?: { stop(): void }
 }

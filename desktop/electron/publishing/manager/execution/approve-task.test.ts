@@ -517,13 +517,18 @@ test('the end of an account stops the runs of that account alone', async () => {
 })
 
 test('it closes the windows that were left to the user, of that account alone', async () => {
-  const { adapter, approve, manager, task } = await inReview()
+  const { adapter, approve, manager, context, service, task } = await inReview()
   const retire = vi.fn(() => true)
   adapter.script = async ({ pageScripts }) => {
     pageScripts.runtimeContext?.registerRetainedWindow?.(retire, new AbortController().signal)
     throw new Error('the editor has changed')
   }
   await approve().catch(() => {})
+  // The record of a retry that was never granted names no account.
+  service.faults.add('POST /api/desktop/publish-queue/:id/retry-and-claim', {
+    kind: 'request-lost',
+  })
+  await manager.retry(context, task.id).catch(() => {})
   await manager.endAccount(OWNER, 'another')
   expect(retire).not.toHaveBeenCalled()
   await manager.endAccount(OWNER, task.accountId)
@@ -543,6 +548,8 @@ test('a window left at a sign-in is shown until its user has signed in elsewhere
     throw publishError('ZH_LOGIN_REQUIRED', '平台登录已失效')
   }
   await approve().catch(() => {})
+  // The service has signed the account out, and refuses.
+  await expect(manager.retry(context, task.id)).rejects.toThrow()
   await manager.focus(context, task.id)
 
   advance(1000)

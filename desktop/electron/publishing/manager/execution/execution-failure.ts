@@ -54,13 +54,14 @@ function leavesWindow(error: unknown): boolean {
 }
 
 function handOver(
-  { core, context, key, claim }: HeldTask,
+  { core, context, key, claim, record }: HeldTask,
   { window, closings }: AdapterCall,
 ): void {
   core.dropHandoff(key)
   const [oldest] = core.handoffs.keys()
   if (oldest !== undefined && core.handoffs.size >= MAX_HANDOFFS) core.dropHandoff(oldest)
-  const handoff = { context, attempt: claim.attempt, ...window }
+  const login = { task: claim.task, savedAt: record.credentialSavedAt }
+  const handoff = { context, attempt: claim.attempt, login, ...window }
   core.handoffs.set(key, handoff)
 
   const letGoIfClosed = () => {
