@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { publishFail } from '../../publishing/publishing-error.ts'
 import { impatientScripts, scriptedRun } from '../kit/testing.ts'
 import { SohuPublishingAdapter } from './sohu-adapter.ts'
 import { SOHU_LIST } from './sohu-addresses.ts'
@@ -126,13 +127,21 @@ test.each([
   expect(fill).not.toHaveBeenCalled()
 })
 
-test('a dialog that comes up behind the editor is told of, and not the step that it stopped', async () => {
+test.each([
+  [
+    'a dialog that comes up behind the editor',
+    { blocker: 'real-name-required' },
+    'REALNAME_REQUIRED',
+  ],
+  ['the step that failed, where no dialog is to blame,', {}, 'REVIEW_UNAVAILABLE'],
+  ['the step that failed, where the page tells no more,', undefined, 'REVIEW_UNAVAILABLE'],
+])('%s is told of', async (_what, seen, code) => {
   const inspect = vi
-    .fn<() => object>(() => ({ ready: false, blocker: 'real-name-required' }))
+    .fn<() => object>(() => seen ?? publishFail('SH_COMMAND_TIMEOUT', ''))
     .mockReturnValueOnce({ ready: true, empty: true })
   const { request, options } = scriptedRun('sohu', { ...FINISHED_DRAFT, inspect, guard: {} })
   const done = new SohuPublishingAdapter(options).execute(request)
-  await expect(done).rejects.toMatchObject({ code: 'SH_REALNAME_REQUIRED' })
+  await expect(done).rejects.toMatchObject({ code: `SH_${code}` })
 })
 
 test.each([

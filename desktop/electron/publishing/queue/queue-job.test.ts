@@ -141,6 +141,17 @@ test.each([
   },
 )
 
+test('two failures in a row are that also when no task waited in between', async () => {
+  const { scene, adapters, tick, status } = await setUp()
+  adapters.zhihu.script = async () => publishFail('ZH_FILL_FAILED', '知乎未完成')
+  for (let task = 0; task < 2; task += 1) {
+    await scene.addTask()
+    await tick()
+    await tick()
+  }
+  expect((await status()).pausedAccountCount).toBe(1)
+})
+
 test('an account that has failed rests also after the list of accounts could not be read', async () => {
   const { scene, adapters, tick, status } = await setUp()
   adapters.zhihu.script = async () => publishFail('ZH_FILL_FAILED', '知乎未完成')
