@@ -128,6 +128,14 @@ export class ManagerCore {
     return (this.keptReviews.get(taskKey({ ownerId }, taskId)) ?? 0) > this.now()
   }
 
+  /** Closes the window that a task has left to the user. */
+  async closeHandoff(key: string): Promise<void> {
+    const handoff = this.handoffs.get(key)
+    handoff?.observation?.stop()
+    await handoff?.retire?.()
+    if (this.handoffs.get(key) === handoff) this.dropHandoff(key)
+  }
+
   /** Forgets a retained window, which itself stays open. */
   dropHandoff(key: string): void {
     this.handoffs.get(key)?.observation?.stop()

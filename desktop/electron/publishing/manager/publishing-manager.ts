@@ -20,7 +20,6 @@ import { recoverReceipt } from './receipts/receipt-recovery.ts'
 import { beginRecheck } from './receipts/recheck-admission.ts'
 import {
   closeTask,
-  closeWindow,
   endAccount,
   focusTask,
   isNeedlessSignIn,
@@ -29,6 +28,7 @@ import {
   settleStopped,
 } from './task-control.ts'
 import { failPreflight } from './task-credentials.ts'
+import { taskKey } from './task-operation.ts'
 import type { TaskRow } from './task-row.ts'
 import { taskSnapshot } from './task-snapshot.ts'
 
@@ -102,7 +102,7 @@ export class PublishingManager {
 
   /** For a window that has outlived its use. Its draft could be sent beside that of a newer task. */
   closeWindow(context: PublishingContext, taskId: string): Promise<void> {
-    return closeWindow(this.core, context.ownerId, taskId)
+    return this.core.closeHandoff(taskKey(context, taskId))
   }
 
   async recoverReceipt(context: PublishingContext, taskId: string): Promise<Snapshot> {

@@ -114,20 +114,9 @@ export async function endAccount(
     const operation = core.operationOf({ ownerId }, taskId)
     core.forget(operation)
     if (operation) await settleStopped(core, operation)
-    await closeWindow(core, ownerId, taskId)
+    await core.closeHandoff(taskKey({ ownerId }, taskId))
   }
   await Promise.all(taskIds.map(end))
-}
-
-/** Closes the window that a task has left to the user. */
-export async function closeWindow(
-  core: ManagerCore,
-  ownerId: string,
-  taskId: string,
-): Promise<void> {
-  const key = taskKey({ ownerId }, taskId)
-  await core.handoffs.get(key)?.retire?.()
-  core.dropHandoff(key)
 }
 
 /** Saves and reports what a forgotten operation has left unfinished. */

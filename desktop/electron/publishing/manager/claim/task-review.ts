@@ -48,11 +48,8 @@ export function keepReviewLease(core: ManagerCore, operation: TaskOperation): vo
 
 /** The draft of an earlier attempt must not stay open beside the new one: both could be sent. */
 async function retireEarlierWindow({ core, key, claim }: HeldTask): Promise<void> {
-  const handoff = core.handoffs.get(key)
-  if (handoff?.attempt === undefined || handoff.attempt >= claim.attempt) return
-  handoff.observation?.stop()
-  await handoff.retire?.()
-  if (core.handoffs.get(key) === handoff) core.dropHandoff(key)
+  const attempt = core.handoffs.get(key)?.attempt
+  if (attempt !== undefined && attempt < claim.attempt) await core.closeHandoff(key)
 }
 
 async function saveReview(held: HeldTask): Promise<void> {
