@@ -17,6 +17,7 @@ const TRANSIENT_CODES = new Set([
   'ACCOUNT_BUSY',
   'PLATFORM_ACCOUNT_UNAVAILABLE',
   'REVIEW_IN_USE',
+  'JOURNAL_WRITE_FAILED',
 ])
 if (Object.keys(DEVICE_REFUSAL_TEXT).some((code) => TRANSIENT_CODES.has(code))) {
   throw new Error('a computer that the service has refused must not ask again and again')
