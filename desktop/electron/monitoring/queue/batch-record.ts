@@ -17,6 +17,8 @@ export interface BatchJob {
 export interface JobEnd {
   status: 'done' | 'failed' | 'cancelled' | 'skipped'
   reason?: 'expired'
+  /** Chosen engines that were signed out when its turn came. They wait for the next batch. */
+  leftOut?: EngineKey[]
 }
 
 /** The jobs that waited when the batch was started. Once saved it is never cut or reordered. */
