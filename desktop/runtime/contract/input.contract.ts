@@ -183,7 +183,7 @@ test('the host hears of input as it is sent, and a click needs its place', async
   webContents.sendInputEvent({ type: 'mouseUp', x: 1, y: 1, button: 'left' })
   webContents.sendInputEvent({ type: 'keyDown', keyCode: 'Return', modifiers: ['isautorepeat'] })
   assert.deepEqual(heard, [
-    ['mouseUp', []],
+    ['mouseUp', undefined],
     ['rawKeyDown', ['isautorepeat']],
   ])
   assert.throws(() => webContents.sendInputEvent({ type: 'mouseDown' } as MouseInputEvent))
