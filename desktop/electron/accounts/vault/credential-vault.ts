@@ -460,9 +460,12 @@ function assertSameIdentity(
   throw vaultFailure(unproven && !legacyProof ? 'legacyIdentityUnproven' : 'identityChanged')
 }
 
-/** Of accounts with the same nickname, the later ones were bound with a number behind it. */
+/** Of accounts with the same nickname, the later ones were bound with a number behind it, from 2 on. */
 function goesBy(accountName: string, nickname: string): boolean {
-  return accountName.startsWith(nickname) && /^\d*$/u.test(accountName.slice(nickname.length))
+  return (
+    accountName.startsWith(nickname) &&
+    /^(?:[2-9]|[1-9]\d)?$/u.test(accountName.slice(nickname.length))
+  )
 }
 
 function summarize(record: CredentialRecord, nowMs: number): CredentialSummary {
