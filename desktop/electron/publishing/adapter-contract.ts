@@ -156,7 +156,11 @@ export interface ExecutionContext {
     capture: (signal: AbortSignal) => Promise<FailureDetails>,
   ) => (() => void) | undefined
   /** `retire` closes the window if it has been handed over, and says whether it did. */
-  registerRetainedWindow: (retire: () => boolean | Promise<boolean>, closed: AbortSignal) => void
+  registerRetainedWindow: (
+    retire: () => boolean | Promise<boolean>,
+    closed: AbortSignal,
+    address: () => string,
+  ) => void
   registerDeadline: (deadline: ActiveDeadline) => void
   /** Awaited before every page command and all native input: the host has one slot for what isn't a look. */
   beforeCommand: (use: { isLook: boolean }) => void | Promise<void>

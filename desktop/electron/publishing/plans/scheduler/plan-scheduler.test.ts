@@ -295,7 +295,8 @@ test.each([
     const losingLogin =
       (code: string): typeof zhihu.script =>
       async ({ pageScripts }) => {
-        pageScripts.runtimeContext?.registerRetainedWindow?.(retire, new AbortController().signal)
+        const { signal } = new AbortController()
+        pageScripts.runtimeContext?.registerRetainedWindow?.(retire, signal, () => '')
         return publishFail(code, '请重新登录')
       }
     zhihu.script = losingLogin('ZH_LOGIN_REQUIRED')

@@ -109,9 +109,10 @@ function registerWithTask(
     return { ...diagnostics.report(), pageBundle }
   })
   if (unregister) controlled.window.once('closed', () => unregister())
-  context?.registerRetainedWindow?.(async () => {
+  const retire = async () => {
     if (!controlled.isRetained) return false
     await wipe()
     return true
-  }, controlled.closed)
+  }
+  context?.registerRetainedWindow?.(retire, controlled.closed, () => controlled.address)
 }
