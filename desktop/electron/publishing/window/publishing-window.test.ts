@@ -2,6 +2,7 @@ import { BrowserWindow, session, type Session } from 'electron'
 import { expect, test, vi } from 'vitest'
 import { startSites } from '../../../../sites/server.ts'
 import { prepareWindows } from '../../accounts/window-testing.ts'
+import type { ExecutionContext } from '../adapter-contract.ts'
 import { publishError } from '../publishing-error.ts'
 import { finishPublishingWindow, settlePublishingError } from './publishing-ending.ts'
 import {
@@ -132,14 +133,15 @@ test('the diagnostic tells what the page went through, also after the user close
 test('the task can capture the page while it is open, and close it once it is handed over', async () => {
   const unregister = vi.fn()
   const registerScene = vi.fn((_capture: (signal: AbortSignal) => Promise<object>) => unregister)
-  const registerRetainedWindow = vi.fn<(retire: () => unknown) => void>()
+  const registerRetainedWindow = vi.fn<ExecutionContext['registerRetainedWindow']>()
   const pageScripts = packScripts('zhihu', {}, { registerScene, registerRetainedWindow })
   const browser = await openAt(EDITOR, { pageScripts })
   expect(await registerScene.mock.lastCall![0](new AbortController().signal)).toMatchObject({
     pageKind: 'editor',
     pageBundle: { data: expect.any(Array) },
   })
-  const [retire] = registerRetainedWindow.mock.lastCall!
+  const [retire, , address] = registerRetainedWindow.mock.lastCall!
+  expect(address()).toBe(EDITOR)
   expect([await retire(), browser.window.isDestroyed()]).toEqual([false, false])
   await browser.retain('失败')
   expect([await retire(), browser.window.isDestroyed()]).toEqual([true, true])
