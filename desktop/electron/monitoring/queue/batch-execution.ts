@@ -47,9 +47,10 @@ interface Execution {
 /** Runs the jobs that are left, one after another. A failure leaves the batch to be paused. */
 export async function executeBatch(execution: Execution): Promise<void> {
   const { state, batch, context } = execution
+  let { jobs } = context
   for (const job of await inOrder(execution)) {
     context.assertCurrent()
-    const jobs = await state.refresh()
+    jobs = await state.refresh()
     const end = await executeJob({ ...execution, context: { ...context, jobs } }, job)
     context.assertCurrent()
     batch.finished.push({ id: job.id, ...end })
@@ -57,9 +58,9 @@ export async function executeBatch(execution: Execution): Promise<void> {
   }
   const signedOut = await signedOutEngines(execution)
   context.assertCurrent()
-  const leftOut = new Set(batch.finished.flatMap((job) => job.leftOut ?? []))
-  const errorCode = signedOut.length > 0 || leftOut.size > 0 ? 'ENGINE_LOGIN_REQUIRED' : ''
-  const message = doneMessage(batch, signedOut, [...leftOut])
+  const leftOut = enginesLeftOut(batch, { ...context, jobs })
+  const errorCode = signedOut.length > 0 || leftOut.length > 0 ? 'ENGINE_LOGIN_REQUIRED' : ''
+  const message = doneMessage(batch, signedOut, leftOut)
   await state.persist({ phase: 'done', error: '', errorCode, message })
 }
 
@@ -86,13 +87,13 @@ async function executeJob(execution: Execution, { id, engines }: BatchJob): Prom
   }
   const hasSelection = batch.selectionVersion === 1
   const signedOut = await signedOutEngines(execution)
-  const pending = hasSelection ? pendingAmong(remote, engines) : []
   const chosen =
     hasSelection && !isRecovering
-      ? pending.filter((engine) => !signedOut.includes(engine))
+      ? pendingAmong(remote, engines).filter((engine) => !signedOut.includes(engine))
       : undefined
   // A run that goes on asks only those that it was begun with.
   const asked = chosen ?? local?.selectedEngines ?? engines
+  const pending = pendingAmong(remote, batch.selectedEngines ?? [])
   const leftOut = pending.filter((engine) => !asked.includes(engine))
   if (chosen?.length === 0) return { ...SKIPPED, leftOut }
   await state.persist({ activeJobId: id, message: RUNNING_MESSAGE })
@@ -119,6 +120,15 @@ async function signedOutEngines({ engines, context, batch }: Execution): Promise
     if (!login || hasEnded) signedOut.push(engine)
   }
   return signedOut
+}
+
+/** Each once. While the batch was stopped, the user may have asked one singly. */
+function enginesLeftOut({ finished }: BatchRecord, context: MonitorContext): EngineKey[] {
+  const waiting = finished.flatMap(({ id, leftOut = [] }) => {
+    const job = findJob(context, id)
+    return job ? pendingAmong(job, leftOut) : []
+  })
+  return [...new Set(waiting)]
 }
 
 async function runJob(
