@@ -17,7 +17,7 @@ export interface BatchJob {
 export interface JobEnd {
   status: 'done' | 'failed' | 'cancelled' | 'skipped'
   reason?: 'expired'
-  /** Chosen engines that were signed out when its turn came. They wait for the next batch. */
+  /** Chosen engines that were not asked, mostly as they were signed out. They wait for the next batch. */
   leftOut?: EngineKey[]
 }
 

@@ -165,7 +165,7 @@ test('an engine whose login has ended gets the other questions once it is back',
 })
 
 test.each([
-  ['hears in the end what it had left out', false, '通义千问此前未登录'],
+  ['hears in the end what it had left out', false, '通义千问有提问词未执行'],
   ['and asks that singly, hears that nothing is left', true, '已执行完成'],
 ])('whoever signs in while a batch is stopped %s', async (_case, asksSingly, message) => {
   const { addJob, startHost, token, asked } = await monitoringScene()
