@@ -37,6 +37,18 @@ async function inReview(
 
 type Review = Awaited<ReturnType<typeof inReview>>
 
+/** As an adapter does that has a window to leave to the user. */
+function openWindow(
+  { pageScripts }: Execution,
+  {
+    retire = (): boolean => true,
+    address = (): string => '',
+    closed = new AbortController().signal,
+  } = {},
+): void {
+  pageScripts.runtimeContext?.registerRetainedWindow?.(retire, closed, address)
+}
+
 function failPastBoundary(code: string, marks: FailureMarks = {}) {
   return async ({ beforeSubmit }: Execution) => {
     await beforeSubmit()
@@ -506,12 +518,8 @@ test('a receipt stays until the service names its very address', async () => {
 test("a window belongs to its login, and an earlier attempt's is closed before the next", async () => {
   const { adapter, approve, manager, context, login, task } = await inReview()
   const retire = vi.fn(() => true)
-  adapter.script = async ({ pageScripts }) => {
-    pageScripts.runtimeContext?.registerRetainedWindow?.(
-      retire,
-      new AbortController().signal,
-      () => '',
-    )
+  adapter.script = async (execution) => {
+    openWindow(execution, { retire })
     await manager.focus(login(), task.id)
     throw new Error('another login was shown the window')
   }
@@ -543,12 +551,8 @@ test('the end of an account stops the runs of that account alone', async () => {
 test('it closes the windows that were left to the user, of that account alone', async () => {
   const { adapter, approve, manager, context, service, task } = await inReview()
   const retire = vi.fn(() => true)
-  adapter.script = async ({ pageScripts }) => {
-    pageScripts.runtimeContext?.registerRetainedWindow?.(
-      retire,
-      new AbortController().signal,
-      () => '',
-    )
+  adapter.script = async (execution) => {
+    openWindow(execution, { retire })
     throw new Error('the editor has changed')
   }
   await approve().catch(() => {})
@@ -578,10 +582,9 @@ test.each([
     const { adapter, approve, manager, context, task, vault, advance } = await inReview()
     const retire = vi.fn(() => true)
     let address = signIn
-    adapter.script = async ({ pageScripts, onWindowReady }) => {
-      const { signal } = new AbortController()
-      pageScripts.runtimeContext?.registerRetainedWindow?.(retire, signal, () => address)
-      onWindowReady(() => true)
+    adapter.script = async (execution) => {
+      openWindow(execution, { retire, address: () => address })
+      execution.onWindowReady(() => true)
       throw publishError('ZH_LOGIN_REQUIRED', '平台登录已失效')
     }
     await approve().catch(() => {})
@@ -607,14 +610,9 @@ test.each([
   ['an editor that asks for a sign-in', EDITOR, 'ZH_LOGIN_REQUIRED'],
 ])('a window left at %s stays, whoever signs in elsewhere', async (_, address, code) => {
   const { adapter, approve, manager, context, task, vault, advance } = await inReview()
-  adapter.script = async ({ pageScripts, onWindowReady }) => {
-    const { signal } = new AbortController()
-    pageScripts.runtimeContext?.registerRetainedWindow?.(
-      () => true,
-      signal,
-      () => address,
-    )
-    onWindowReady(() => true)
+  adapter.script = async (execution) => {
+    openWindow(execution, { address: () => address })
+    execution.onWindowReady(() => true)
     throw publishError(code, '未完成')
   }
   await approve().catch(() => {})
@@ -627,15 +625,9 @@ test('a run is let go of once its last window has closed, and not before', async
   const { adapter, approve, manager, context, task } = await inReview()
   const [editor, probe] = [new AbortController(), new AbortController()]
   const focus = vi.fn(() => true)
-  adapter.script = async ({ pageScripts, onWindowReady }) => {
-    for (const { signal } of [editor, probe]) {
-      pageScripts.runtimeContext?.registerRetainedWindow?.(
-        () => false,
-        signal,
-        () => '',
-      )
-    }
-    onWindowReady?.(focus)
+  adapter.script = async (execution) => {
+    for (const { signal } of [editor, probe]) openWindow(execution, { closed: signal })
+    execution.onWindowReady?.(focus)
     throw new Error('the editor has changed')
   }
   await approve().catch(() => {})
