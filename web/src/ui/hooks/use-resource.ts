@@ -48,11 +48,12 @@ const FRESH = { pending: false, outdated: false, error: '' }
 
 /**
  * Loads what `key` stands for: the key names every value that `load` depends on. With another key or
- * user the data is gone at once, and a late reply is dropped.
+ * user the data is gone at once, and a late reply is dropped. `load` is given the last reply, so that it
+ * can read just what may be new.
  */
 export function useResource<T>(
   key: string,
-  load: (signal: AbortSignal) => Promise<T>,
+  load: (signal: AbortSignal, last: T | undefined) => Promise<T>,
   { failure, enabled = true, poll }: ResourceOptions<T> = {},
 ): Resource<T> {
   const session = useSessionSignal()
@@ -71,7 +72,8 @@ export function useResource<T>(
 
   const read = useEffectEvent(async (signal: AbortSignal) => {
     // A first answer that never comes would keep the polls from beginning.
-    const start = () => (poll ? withDeadline(LOOK_LIMIT_MS, () => load(signal)) : load(signal))
+    const look = () => load(signal, data)
+    const start = () => (poll ? withDeadline(LOOK_LIMIT_MS, look) : look())
     try {
       accept(await stepsUntil(signal)(start))
     } catch (cause) {
@@ -88,7 +90,7 @@ export function useResource<T>(
   }, [turn, pending, enabled, session])
 
   const moving = data === undefined || (poll?.while?.(data) ?? true)
-  usePolling(async (step, signal) => accept(await step(() => load(signal))), {
+  usePolling(async (step, signal) => accept(await step(() => load(signal, data))), {
     everyMs: poll?.everyMs ?? 0,
     visibleOnly: poll?.visibleOnly,
     enabled: poll !== undefined && !pending && moving,
