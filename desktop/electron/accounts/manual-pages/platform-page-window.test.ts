@@ -133,6 +133,7 @@ test('unsaved content is left only when the user says so, or closes the window',
   answer(0)
   choose('vyr-back')
   await vi.waitFor(() => expect(tell).toHaveBeenCalledTimes(3))
+  await isAtRest()
   expect(shown.getURL()).toBe('https://mp.csdn.net/')
   choose('vyr-close')
   await vi.waitFor(() => expect(window.isDestroyed()).toBe(true))
