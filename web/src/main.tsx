@@ -1,3 +1,4 @@
+import './older-browsers.ts'
 // Before every component's own styles: it declares the order of the layers.
 import './styles/index.css'
 import { createRoot } from 'react-dom/client'
