@@ -63,13 +63,13 @@ export function questionColumns(
         editing && isEdited(question) ? (
           <QuestionForm edit={editing} writes={writes} busy={busy} onEdit={onEdit} />
         ) : (
-          <>
+          <div>
             {question.question}{' '}
             <span className="cap muted whitespace-nowrap">
               {badges?.(question)}
               {question.source === 'manual' ? '手动' : 'AI生成'}
             </span>
-          </>
+          </div>
         ),
     },
     goal: {

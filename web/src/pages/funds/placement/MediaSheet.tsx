@@ -92,12 +92,12 @@ export function MediaSheet({ category, media, cart, inert, onCartChange }: Media
 function mediumName(medium: MediaResource) {
   const name = <b>{medium.name}</b>
   return (
-    <>
+    <div>
       <TierChip medium={medium} />
       <MediaLink address={medium.caseLink} fallback={name}>
         {name}
       </MediaLink>
       <small>{reachText(medium)}</small>
-    </>
+    </div>
   )
 }
