@@ -8,4 +8,7 @@ export function closeWhenLeft({ currentTarget, relatedTarget }: FocusEvent<HTMLE
   // Without a next control the window itself was left, or something plain in the panel was clicked.
   if (!relatedTarget || currentTarget.contains(relatedTarget)) return
   currentTarget.querySelector<HTMLElement>(':popover-open')?.hidePopover()
+  // In older browsers that gives the focus back to the button.
+  const isTakenBack = currentTarget.contains(document.activeElement)
+  if (isTakenBack && relatedTarget instanceof HTMLElement) relatedTarget.focus()
 }
