@@ -32,7 +32,7 @@ export function LedgerRow({ entry, texts, neutralIcon = 'arrow-left-right' }: Le
           {changes.length > 0 && <span className="muted cap num">{changes.join(' · ')}</span>}
         </p>
       </div>
-      <div className="num grid flex-none text-right">
+      <div className="num ml-auto grid flex-none text-right">
         <b style={{ color }}>{quantity}</b>
         <span className="muted cap">{held ? `${balance} · ${held}` : balance}</span>
       </div>

@@ -55,7 +55,7 @@ export function AffixList({ kind, words, locked, onDelete }: AffixListProps) {
           text={words.error ? '词库加载失败，请刷新重试' : noWords}
         />
       )}
-      <ul className="vyr-rows grid grid-cols-2 *:last:odd:col-span-2 *:last:odd:pr-[calc(50%+16px)]">
+      <ul className="vyr-rows grid sm:grid-cols-2 sm:*:last:odd:col-span-2 sm:*:last:odd:pr-[calc(50%+16px)]">
         {list.items.map((entry) => (
           <li key={entry.id} data-affix-word={entry.word}>
             <span className="min-w-0 wrap-anywhere">{entry.word}</span>

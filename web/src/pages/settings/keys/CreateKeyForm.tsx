@@ -30,7 +30,7 @@ export function CreateKeyForm({ kind, defaultName, handle }: CreateKeyFormProps)
   const { name = defaultName, expiry = '' } = draft
 
   return (
-    <div className="grid max-w-190 grid-cols-[minmax(0,1fr)_auto_auto] items-start gap-3">
+    <div className="grid max-w-190 sm:grid-cols-[minmax(0,1fr)_auto_auto] items-start gap-3">
       <Field label={label} hint={hint}>
         <Input
           maxLength={200}

@@ -26,12 +26,19 @@ export function VisitTrend({ days }: { days: WebsiteAnalytics['trend'] }) {
           mark: 'block',
         }))}
       />
-      <div role="group" aria-label="按日访问走势" className="flex items-end gap-1">
+      <div
+        role="group"
+        aria-label="按日访问走势"
+        className="flex items-end gap-1 max-sm:overflow-x-auto"
+      >
         {days.map((day) => {
           const title = `${day.date} 总访问 ${day.total}`
           const height = Math.max(BAR_MIN_PX, Math.round((day.total / scale) * BAR_MAX_PX))
           return (
-            <div key={day.date} className="grid max-w-10 min-w-0 flex-1 justify-items-center gap-2">
+            <div
+              key={day.date}
+              className="grid max-w-10 min-w-0 flex-1 max-sm:min-w-3.5 justify-items-center gap-2"
+            >
               <div
                 role="img"
                 title={title}

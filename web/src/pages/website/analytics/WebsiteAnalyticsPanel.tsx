@@ -77,13 +77,13 @@ function Breakdown({ analytics }: { analytics: WebsiteAnalytics }) {
       <Ranking
         title="AI引擎爬虫"
         empty="暂无可识别AI爬虫访问"
-        className="col-span-6"
+        className="sm:col-span-6"
         rows={analytics.aiEngines.map(({ ai_engine, visits }) => ({ name: ai_engine, visits }))}
       />
       <Ranking
         title="页面访问"
         empty="暂无页面数据"
-        className="col-span-6"
+        className="sm:col-span-6"
         rows={analytics.pages.map((row) => ({
           name: visitPageLabel(row.page_type),
           visits: row.visits,

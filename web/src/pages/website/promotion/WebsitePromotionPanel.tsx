@@ -106,7 +106,7 @@ function Figures({ status }: { status: PromotionStatus }) {
           </p>
         </Note>
       )}
-      <dl className="vyr-facts is-across grid-cols-[repeat(4,auto)_minmax(0,auto)]">
+      <dl className="vyr-facts is-across sm:grid-cols-[repeat(4,auto)_minmax(0,auto)]">
         <Fact label="自有域名">
           <b className={domainRequired ? 'text-warning' : undefined}>{domain || '未配置'}</b>
         </Fact>
