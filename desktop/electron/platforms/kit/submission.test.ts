@@ -14,7 +14,7 @@ function runIn(browser: object, options: object): AdapterRun<RunShape> {
     options: { task, pageScripts, onStage: () => {}, ...options } as unknown as ExecuteOptions,
     timing: { timeoutMs: 1000, pollMs: 1 },
     texts: {} as RunTexts,
-    deadline: { signal: new AbortController().signal, now: () => performance.now() },
+    deadline: { signal: new AbortController().signal, now: () => Date.now() },
     browser,
   } as unknown as RunStart<RunShape>)
 }
@@ -32,7 +32,13 @@ async function advanceTwice(given: { takesInput?: boolean[]; clicked?: boolean[]
       return name === 'guard' ? { installed: true } : READY
     },
     prepareNativeInput: async () => takesInput.shift() ?? true,
-    clickCommand: async () => ({ clicked: log.push('click') > 0 && (clicked.shift() ?? true) }),
+    async clickCommand() {
+      log.push('click')
+      const isClicked = clicked.shift() ?? true
+      // The page was busy.
+      if (!isClicked) vi.advanceTimersByTime(8000)
+      return { clicked: isClicked }
+    },
   }
   const run = runIn(browser, {
     automatic: true,

@@ -5,7 +5,8 @@ import { DocumentGuard, type DocumentGuardOptions } from './document-guard.ts'
 import { confirmIntent } from './result-steps.ts'
 
 const MAX_STEPS = 3
-const CLICK_LIMIT_MS = 5000
+/** Longer than a busy page may take for one answer. */
+const CLICK_LIMIT_MS = 25_000
 
 export interface SubmissionOptions extends DocumentGuardOptions {
   /** The guard uses a permission up by its own rule, and isn't told that the click is automatic. */
