@@ -1,11 +1,14 @@
 import type { MonitorJob, MonitorScheduleRecord } from '#bridge/monitor-snapshots.ts'
 import { isRecord } from '#bridge/shapes.ts'
+import type { Recall } from '../core/response-body.ts'
 import { engineFail } from '../engines/engine-failure.ts'
 
 export interface ServiceRequestOptions {
   method?: 'GET' | 'POST'
   body?: unknown
   deviceId?: string
+  /** What it answers stands for the reply: see `RepeatedRequest`. */
+  recall?: Recall
 }
 
 /** Answers the service's JSON or fails with a code. A failure never means that nothing arrived. */
