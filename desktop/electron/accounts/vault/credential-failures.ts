@@ -44,6 +44,11 @@ const FAILURES = {
 
 export const vaultFailure = failuresFrom(FAILURES)
 
+/** Whether a login is damaged, so that only its removal helps. */
+export function isUnreadable(error: unknown): boolean {
+  return error instanceof UserFacingError && error.code === 'VAULT_UNREADABLE'
+}
+
 /**
  * A newer browser may report cookies that this client can't keep. The detail names the broken rule, so
  * that users can tell us.
