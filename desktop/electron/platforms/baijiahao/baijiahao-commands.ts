@@ -1,4 +1,5 @@
-import { type CommandTable } from '../../publishing/window/command-traits.ts'
+/** What the host and the code in Baijiahao's pages agree on. */
+import type { CommandTable } from '../../publishing/window/command-traits.ts'
 import {
   PICKER_TRAITS,
   REVIEW_TRAITS,
@@ -6,7 +7,6 @@ import {
   type ReviewCommands,
 } from '../kit/staged/staged-commands.ts'
 
-/** What the host and the code in Baijiahao's pages agree on. */
 /** Marks the element whose file input may get the armed image. */
 export const UPLOAD_ROOT = 'data-vyr-baijiahao-upload-root'
 

@@ -99,7 +99,6 @@ export interface GalleryState {
 }
 
 export interface NoteCheck extends ContentCheck {
-  textMatches?: boolean
   /** The one selected place; empty when there is none. */
   location: string
   diagnostics?: Record<string, boolean | number | undefined>

@@ -46,8 +46,6 @@ export type StagedGuardInput<Spec = StagedSpec> = GuardInput<Spec> & {
   requireCover?: boolean
   /** The one step that the permission is for. A person's is for all of them. */
   allowedStep?: string
-  /** The permission went with an earlier document, and nobody knows what that has sent. */
-  isSpent?: boolean
 }
 
 export interface StagedIntent extends Intent {

@@ -2,8 +2,8 @@
 import type { NoInput, PageClickTarget } from '../../../publishing/window/command-contract.ts'
 import type {
   CommonCommands,
-  ContentCheck,
   DeclarationState,
+  DraftCheck,
   EditorInspection,
   Expected,
   GuardInput,
@@ -136,12 +136,6 @@ export interface AttemptAnswer extends DeclarationState {
 }
 
 export type AttemptTarget = (PageClickTarget | Refusal) & { stage?: string }
-
-export interface DraftCheck extends ContentCheck {
-  textMatches?: boolean
-  imageKeys?: string[]
-  imageCount?: number
-}
 
 export interface SourceCommands extends Pick<CommonCommands<SourceSpec>, 'intent' | 'public'> {
   inspect: {

@@ -5,7 +5,7 @@ import { all, only } from '../../../page/elements.ts'
 import { markersIn } from '../../../core/markers.ts'
 import { canonicalText } from '../../../page/page-text.ts'
 import { isVisible } from '../../../page/visibility.ts'
-import type { ContentSpec } from '../../kit/common-commands.ts'
+import type { ContentSpec, DraftCheck } from '../../kit/common-commands.ts'
 import { sameList } from '../../kit/lists.ts'
 import { formatsHold } from '../../kit/page/formats.ts'
 import {
@@ -16,7 +16,6 @@ import {
   pinnedImages,
   type ShownImage,
 } from '../../kit/page/images.ts'
-import type { DraftCheck } from '../zhihu-commands.ts'
 import { findEditor } from './zhihu-fields.ts'
 import { draftKey, imageKeysOf, imagesOf } from './zhihu-images.ts'
 
