@@ -120,6 +120,8 @@ export function useAction(touches: readonly Touched[]) {
     /** The message, if it is that of a failure. */
     error: message.ok ? '' : message.text,
     dismiss: () => setMessage(NO_MESSAGE),
+    /** Shows how something else has ended, such as a dialog's own action, until an action has news. */
+    say: setMessage,
   }
 }
 

@@ -107,8 +107,6 @@ export function useVideoLibrary() {
     purge,
     stage: (file: File) =>
       action.look('视频文件格式或大小不符合要求', (step) => upload.stage(step, file), 'probe'),
-    /** Shows the success of a dialog that has closed. */
-    announce: (text: string) => action.run('', async () => text),
   }
 }
 

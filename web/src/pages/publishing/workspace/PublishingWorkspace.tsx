@@ -41,9 +41,9 @@ export function PublishingWorkspace({ category }: { category: Category }) {
       />
       <WorkspaceNotices workspace={workspace} commands={commands} />
       <PublishAssistantPanel />
-      {actions.notice && (
+      {workspace.notice && (
         <Note tone="success" role="status">
-          {actions.notice}
+          {workspace.notice}
         </Note>
       )}
       {category === 'queue' && <MediaTabs workspace={workspace} commands={commands} />}

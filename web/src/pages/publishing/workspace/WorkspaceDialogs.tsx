@@ -33,7 +33,7 @@ export function WorkspaceDialogs({ workspace }: { workspace: Workspace }) {
     closeAndRefresh()
   }
   const endWithNotice = (text = '已保存平台结果，文章状态已更新。') => {
-    actions.setNotice(text)
+    workspace.setNotice(text)
     closeAndRefresh()
   }
 
