@@ -1,4 +1,4 @@
-import { useState, type FormEvent } from 'react'
+import { useState } from 'react'
 import { ApiError } from '../../../api/request.ts'
 import { ensure } from '../../../contracts/readers.ts'
 import { swapped } from '../../../domain/swapped.ts'
@@ -39,8 +39,7 @@ export function useEdited<T>({ stored, read, contentOf, save, panel }: EditedOpt
     if (version(await read()) !== seen) throw new ApiError(409, OVERTAKEN)
     await save(value)
   }
-  const submit = (event: FormEvent) => {
-    event.preventDefault()
+  const submit = () => {
     if (busy || stored.unavailable || edit.isOvertaken) return
     void onSaved(async (step) => {
       setSaving(true)
