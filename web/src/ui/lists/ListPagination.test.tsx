@@ -61,9 +61,9 @@ describe('useLocalPaging', () => {
     expect(result.current.page).toBe(1)
 
     await act(() => result.current.setPage(2))
-    await act(() => result.current.setPageSize(20))
+    await act(() => result.current.pager.onPageSizeChange(20))
     expect(result.current).toMatchObject({ page: 1, pageSize: 20 })
-    await act(() => result.current.setPageSize(33))
+    await act(() => result.current.pager.onPageSizeChange(33))
     expect(result.current.pageSize).toBe(10)
   })
 })
