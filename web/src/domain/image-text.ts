@@ -51,7 +51,6 @@ export const IMAGE_TEXT_FAILURE_LABELS = {
   download_failed: '图片下载失败',
   compose_failed: '合成失败',
 } as const
-export type ImageTextFailure = keyof typeof IMAGE_TEXT_FAILURE_LABELS
 
 /** Longest texts in characters; a science card has a title and points, a grid has captions. */
 export const IMAGE_TEXT_TOPIC_MAX = 2000
