@@ -34,12 +34,17 @@ test('an open run keeps its engines, whoever wants others', async () => {
 })
 
 test('a command starts no job whose run this computer has no record of', async () => {
-  const { addJob, startHost, store } = await monitoringScene()
+  const { addJob, startHost, service, store } = await monitoringScene()
   const job = addJob(['qwen'], { runId: 'elsewhere' })
   store.monitorRuns.set('elsewhere', { status: 'returned' } as never)
   const host = startHost()
   await host.command('start-monitoring', { jobId: job.id, engines: job.engines })
-  expect(await host.commands()).toMatchObject([{ code: 'MONITOR_RECOVERY_REQUIRED' }])
+  const refusal = { kind: 'refused', status: 409, code: 'MONITOR_JOB_BUSY' } as const
+  service.faults.add('POST /api/desktop/monitor-tasks/:id/runs', refusal)
+  expect(await host.run(job.id)).toMatchObject({ phase: 'failed' })
+  await host.command('start-monitoring', { jobId: job.id, engines: job.engines })
+  const code = 'MONITOR_RECOVERY_REQUIRED'
+  expect(await host.commands()).toMatchObject([{ code }, { code }])
 })
 
 test.each([

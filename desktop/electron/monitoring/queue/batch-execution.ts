@@ -1,4 +1,4 @@
-import type { MonitorRunPhase } from '#bridge/monitor-snapshots.ts'
+import type { MonitorRunPhase, MonitorRunSnapshot } from '#bridge/monitor-snapshots.ts'
 import type { EngineKey } from '#bridge/platforms.ts'
 import { oneOf } from '#bridge/shapes.ts'
 import { ENGINE_TARGETS } from '../../engines/catalogue/engine-catalogue.ts'
@@ -7,6 +7,7 @@ import type { EngineLogins } from '../../engines/logins/engine-login-types.ts'
 import { codeOf } from '../failures.ts'
 import { assertNext, findJob, type MonitorContext } from '../monitor-context.ts'
 import type { MonitorManager } from '../runs/monitor-manager.ts'
+import { isTaken } from '../runs/run-lease.ts'
 import { isOpen, recoversByItself } from '../runs/run-record.ts'
 import { unlessDamaged } from '../runs/run-records.ts'
 import { pendingAmong } from './batch-building.ts'
@@ -83,7 +84,7 @@ async function executeJob(execution: Execution, { id, engines }: BatchJob): Prom
   if (local === undefined) return SKIPPED
   const isRecovering = isOpen(local)
   if (!remote || local?.phase === 'expired' || (!isRecovering && remote.status !== 'queued')) {
-    return (local && ENDS[local.phase]) ?? SKIPPED
+    return endOf(local) ?? SKIPPED
   }
   const hasSelection = batch.selectionVersion === 1
   const signedOut = await signedOutEngines(execution)
@@ -137,7 +138,7 @@ async function runJob(
   engines: EngineKey[] | undefined,
 ): Promise<JobEnd> {
   const run = await manager.run(context, jobId, engines && { engines })
-  const end = run && ENDS[run.phase]
+  const end = endOf(run)
   if (end) return end
   if (run?.phase === 'pending-return' || run?.phase === 'interrupted') {
     const record = await manager.records.read(context, jobId)
@@ -150,6 +151,12 @@ async function runJob(
     run?.code === 'MONITOR_DEVICE_MISMATCH' ? run.code : 'MONITOR_QUEUE_INTERRUPTED',
     run?.message || '任务未完成，请继续队列以恢复',
   )
+}
+
+/** None for a run that goes on. What another computer was first with is passed over. */
+function endOf(run: MonitorRunSnapshot | null): JobEnd | undefined {
+  const end = run ? ENDS[run.phase] : undefined
+  return end && isTaken(run?.code) ? SKIPPED : end
 }
 
 function doneMessage(

@@ -8,7 +8,13 @@ import { codeOf, messageOf } from '../failures.ts'
 import { jobRows, loadJobs, type MonitorContext } from '../monitor-context.ts'
 import type { MonitorRecovery } from '../recovery/monitor-recovery.ts'
 import type { MonitorManager } from '../runs/monitor-manager.ts'
-import { isOpen, isSettled, recoversByItself, type RunRecord } from '../runs/run-record.ts'
+import {
+  isOpen,
+  isSettled,
+  recoversByItself,
+  wasForestalled,
+  type RunRecord,
+} from '../runs/run-record.ts'
 import { unlessDamaged } from '../runs/run-records.ts'
 import type { MonitorQueue } from './monitor-queue.ts'
 
@@ -107,8 +113,9 @@ export class MonitorScheduler {
     for (const job of jobs) {
       const run = await this.findRun(context, job)
       if (run === undefined || (run && recoversByItself(run))) continue
+      const hasRest = run === null || run.phase === 'partial' || wasForestalled(run)
       // Another computer may have taken it.
-      const isNew = (run === null || run.phase === 'partial') && job.status === 'queued'
+      const isNew = hasRest && job.status === 'queued'
       if (isNew || isOpen(run)) return job.id
     }
     return undefined

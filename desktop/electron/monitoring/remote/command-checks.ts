@@ -2,7 +2,7 @@ import { engineFail } from '../../engines/engine-failure.ts'
 import { assertNext, findJob } from '../monitor-context.ts'
 import { pendingAmong } from '../queue/batch-building.ts'
 import { sceneRecovery } from '../recovery/scene-recovery.ts'
-import { isSettled } from '../runs/run-record.ts'
+import { isSettled, wasForestalled } from '../runs/run-record.ts'
 import type {
   CommandRecord,
   MonitorOrder,
@@ -59,7 +59,9 @@ async function checkStart(call: CommandCall, initial: StartInput): Promise<Chang
     }
   }
   // What a run that isn't recorded here has sent, nobody knows.
-  const isUnknown = !local && job.runId && (job.status === 'running' || job.status === 'queued')
+  const isElsewhere = !local || wasForestalled(local)
+  const isUnknown =
+    isElsewhere && job.runId && (job.status === 'running' || job.status === 'queued')
   if (local?.phase === 'expired' || isUnknown) {
     engineFail('MONITOR_RECOVERY_REQUIRED', '原执行记录缺失或过期，请先核验，未重复提问')
   }

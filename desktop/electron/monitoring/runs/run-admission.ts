@@ -6,7 +6,14 @@ import { engineFail } from '../../engines/engine-failure.ts'
 import { validateSceneRecoveryProof } from '../../engines/proofs/scene-proof.ts'
 import { assertNext, listedJob } from '../monitor-context.ts'
 import type { RunServices, StartContext } from './run-entry.ts'
-import { EXPIRED_MESSAGE, isOpen, isSettled, sameEngines, type RunRecord } from './run-record.ts'
+import {
+  EXPIRED_MESSAGE,
+  isOpen,
+  isSettled,
+  sameEngines,
+  wasForestalled,
+  type RunRecord,
+} from './run-record.ts'
 
 /**
  * Decides which record a start works on: the job's open one, or a new one. A settled record comes back
@@ -35,7 +42,8 @@ export async function admitRun(
     return beginAttempt(context, earlier, job)
   }
   if (earlier && isSettled(earlier)) {
-    if (!selection) return earlier
+    // The other computer may have left some engines to this one.
+    if (!selection && !wasForestalled(earlier)) return earlier
     if (job.status === 'cancelled') engineFail('MONITOR_JOB_BUSY', '任务已经停止')
     await records.archive(context, earlier)
   } else if (earlier) {

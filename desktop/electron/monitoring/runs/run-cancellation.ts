@@ -3,7 +3,7 @@ import { codeOf, messageOf } from '../failures.ts'
 import { loadJobs } from '../monitor-context.ts'
 import type { RunEntry } from './run-entry.ts'
 import { claim, isClaimed, postToRun } from './run-lease.ts'
-import { INTERRUPTED_MESSAGE, type RunRecord } from './run-record.ts'
+import { INTERRUPTED_MESSAGE, wasForestalled, type RunRecord } from './run-record.ts'
 
 /** Answers that were obtained are never dropped silently: only a forced stop gives them up. */
 export function releaseReceipt(record: RunRecord, force: boolean): void {
@@ -19,6 +19,8 @@ export async function cancelIdleRun(entry: RunEntry): Promise<void> {
   try {
     await cancelCloud(entry)
   } catch (error) {
+    // Another computer was first with it: nothing is left to stop here.
+    if (wasForestalled(entry.record)) return
     await entry.persist({ message: messageOf(error, INTERRUPTED_MESSAGE) })
     throw error
   }

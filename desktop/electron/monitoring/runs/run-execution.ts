@@ -108,7 +108,7 @@ async function recordInterruption(entry: RunEntry, error: unknown): Promise<void
   record.code = codeOf(error, 'MONITOR_EXECUTION_INTERRUPTED')
   diagnose(entry.services.onDiagnostic, error, 'execution', record)
   record.engine = ''
-  if (record.phase !== 'expired') {
+  if (isOpen(record)) {
     record.message = interruptionMessage(record, messageOf(error, INTERRUPTED_MESSAGE))
     if (record.phase !== 'cancel-intent') {
       record.phase = record.receipt ? 'pending-return' : 'interrupted'

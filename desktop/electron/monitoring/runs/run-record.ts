@@ -97,6 +97,11 @@ export function isOpen(run: { phase: MonitorRunPhase } | null | undefined): bool
   return Boolean(run && !isSettled(run) && run.phase !== 'expired')
 }
 
+/** Whether another computer was first with it: nothing was granted here, and so nothing asked. */
+export function wasForestalled(run: RunRecord): boolean {
+  return isSettled(run) && run.run === undefined
+}
+
 /** Whether automatic recovery goes on with a run, so that nothing else has to wait for it. */
 export function recoversByItself(run: RunRecord): boolean {
   return isOpen(run) && run.autoRecovery === 1 && (!run.autoPaused || run.receipt !== undefined)

@@ -20,9 +20,12 @@ export function JobResults({ executor, jobId }: { executor: Executor; jobId: str
   const history = useHistory(executor, jobId)
   const runs = history.data ?? []
   const [chosenId, setChosenId] = useState('')
+  const latest = executor.run
+  // Another computer was first with the question, and has its answers.
+  const isElsewhere = latest?.phase === 'failed' && latest.results.length === 0
   const answers =
     runs.find(({ id }) => id === chosenId)?.results ??
-    executor.run?.results.map(readEngineAnswer) ??
+    (isElsewhere ? undefined : latest?.results.map(readEngineAnswer)) ??
     runs[0]?.results ??
     []
   const results = answers.map((answer) => attributed(answer, executor.contacts))
