@@ -19,6 +19,7 @@ import {
   type JobEnd,
 } from './batch-record.ts'
 import type { QueueState } from './queue-state.ts'
+import { signedOutAmong } from './signed-out-engines.ts'
 
 const SKIPPED: JobEnd = { status: 'skipped' }
 const ENDS: Partial<Record<MonitorRunPhase, JobEnd>> = {
@@ -111,16 +112,8 @@ async function executeJob(execution: Execution, { id, engines }: BatchJob): Prom
 }
 
 /** Of the chosen ones. The question that found a login ended says so; the others wait for the next batch. */
-async function signedOutEngines({ engines, context, batch }: Execution): Promise<EngineKey[]> {
-  const signedOut: EngineKey[] = []
-  for (const engine of batch.selectedEngines ?? []) {
-    // Nothing is cached of a login that was removed, perhaps to make way for another account's.
-    const reading = engines.store.read(context.ownerId, 'engine', engine)
-    const login = await unlessDamaged(reading, null)
-    const hasEnded = engines.cached(context, engine)?.code === 'ENGINE_LOGIN_REQUIRED'
-    if (!login || hasEnded) signedOut.push(engine)
-  }
-  return signedOut
+function signedOutEngines({ engines, context, batch }: Execution): Promise<EngineKey[]> {
+  return signedOutAmong(batch.selectedEngines ?? [], engines, context)
 }
 
 /** Each once. While the batch was stopped, the user may have asked one singly. */
