@@ -265,7 +265,7 @@ function PageJump({
         {...written}
         disabled={disabled}
         onKeyDown={(event) => {
-          if (event.key !== 'Enter') return
+          if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
           event.preventDefault()
           jump()
         }}
