@@ -3,10 +3,12 @@ import { ensure } from '../contracts/readers.ts'
 import { ApiError } from './request.ts'
 
 /**
- * What the user reads of a failure: its own words, or `fallback` where it has none or only the
- * browser's, such as "Failed to fetch".
+ * What the user reads of a failure: its own words, or `fallback` where it has none or only those of the
+ * browser, such as "Failed to fetch", or of a proxy.
  */
 export function errorMessage(error: unknown, fallback?: string): string {
+  const isPage = error instanceof ApiError && /^\s*</u.test(error.message)
+  if (isPage) return fallback ?? '服务暂时不可用，请稍后重试'
   if (error instanceof Error && error.message && !isBrowserFailure(error)) return error.message
   return fallback ?? (isNetworkFailure(error) ? '网络连接失败，请检查网络后重试' : 'fail')
 }

@@ -1,4 +1,5 @@
 import { isRecord } from '#bridge/shapes.ts'
+import { errorMessage } from '../../api/replies.ts'
 import { ApiError } from '../../api/request.ts'
 import { isDefiniteRefusal } from '../../api/write-outcome.ts'
 import { ensure } from '../../contracts/readers.ts'
@@ -191,12 +192,11 @@ export class WriteJournal<Attempt extends { readonly actorId: string }, Receipt>
 
   private explain(failure: unknown): string {
     const { texts } = this.options
-    if (failure instanceof ApiError && failure.status >= 500) {
-      return texts.serviceFailed ?? failure.message
-    }
+    const hasFailed = failure instanceof ApiError && failure.status >= 500
+    if (hasFailed && texts.serviceFailed) return texts.serviceFailed
     // What a request fails with that got no answer.
     if (failure instanceof TypeError) return texts.noAnswer
-    return (failure instanceof Error && failure.message) || texts.failed
+    return errorMessage(failure, texts.failed)
   }
 
   private settle(outcome: JournalRecord<Attempt, Receipt>): void {

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { ApiError } from '../../api/request.ts'
 import { currentOwner } from '../../session/owner.ts'
 import { setSession } from '../../session/session-store.ts'
 import { WalletReader, type WalletReaderOptions } from './wallet-reader.ts'
@@ -57,6 +58,7 @@ test.each([
   ],
   ['an impossible balance', wallet(-1, '11'), '金额须为普通十进制数字，最多保留两位小数'],
   ['no answer', new TypeError('Failed to fetch'), '余额读取失败，请重试'],
+  ['a proxy’s page', new ApiError(502, '<html>'), '余额读取失败，请重试'],
 ])('%s is not shown', async (_case, reply, error) => {
   const load = vi.fn<WalletReaderOptions['load']>(async () => {
     if (reply instanceof Error) throw reply
