@@ -1,9 +1,11 @@
 import { expect, test } from 'vitest'
+import { newRequestId } from '../domain/request-id.ts'
 import { stepsUntil } from '../session/session-scope.ts'
 import { runAttempt, type Attempt, type AttemptRules } from './attempt.ts'
 import { ApiError } from './request.ts'
 
 interface Case {
+  key?: string
   mode?: Parameters<typeof runAttempt>[2]
   readOnly?: boolean
   /** The state that the service answers with, or how it fails. */
@@ -15,7 +17,8 @@ interface Case {
 }
 
 /** Everything that happened, in its order. */
-async function trace({ mode = 'send', readOnly, read, send, rules, left }: Case): Promise<string> {
+async function trace(given: Case): Promise<string> {
+  const { key = 'k', mode = 'send', readOnly, read, send, rules, left } = given
   const events: string[] = []
   const page = new AbortController()
   const answer = (name: string, reply: string | Error | undefined) => async () => {
@@ -24,7 +27,7 @@ async function trace({ mode = 'send', readOnly, read, send, rules, left }: Case)
     if (reply instanceof Error) throw reply
     return reply ?? 'done'
   }
-  const outcome = await runAttempt(stepsUntil(page.signal), { key: 'k', readOnly }, mode, {
+  const outcome = await runAttempt(stepsUntil(page.signal), { key, readOnly }, mode, {
     keep: (attempt) => void events.push(attempt ? 'keep' : 'forget'),
     read: answer('read', read),
     send: answer('send', send),
@@ -35,6 +38,7 @@ async function trace({ mode = 'send', readOnly, read, send, rules, left }: Case)
 }
 
 const refusal = (status: number, details = {}) => new ApiError(status, '拒绝', details)
+const PAGE = new ApiError(403, '<html>')
 const fail = () => {
   throw new Error('no')
 }
@@ -56,6 +60,9 @@ test.each<[string, Case, string]>([
   ['and a known key', { send: refusal(409, { code: 'IDEMPOTENCY_CONFLICT' }) }, 'keep send fails'],
   ['a refusal ends it', { send: refusal(402) }, 'keep send forget fails'],
   ['so does a final failure', { send: refusal(502, { terminal: true }) }, 'keep send forget fails'],
+  ['what a proxy refuses may have arrived', { send: PAGE }, 'keep send read forget done'],
+  ['or not', { send: PAGE, read: refusal(404) }, 'keep send read forget fails'],
+  ['or nobody can tell', { send: PAGE, read: PAGE }, 'keep send read fails'],
 ])('%s', async (_behaviour, given, events) => {
   expect(await trace(given)).toBe(events)
 })
@@ -64,3 +71,15 @@ test.each([401, 408, 425, 429])('%i ends no attempt, whatever the page’s rule'
   const rules = { isRefusal: () => true }
   expect(await trace({ send: refusal(status), rules })).toBe('keep send fails')
 })
+
+test.each(['<html>', 'error code: 1020', 'Forbidden'])(
+  'a proxy’s "%s" ends what can’t be read back only if nothing was sent before',
+  async (message) => {
+    const send = new ApiError(403, message)
+    const given = { key: newRequestId(), send, rules: { read: undefined } }
+    expect(await trace(given)).toBe('keep send forget fails')
+    expect(await trace(given)).toBe('keep send fails')
+    // From before a reload.
+    expect(await trace({ ...given, key: 'k' })).toBe('keep send fails')
+  },
+)

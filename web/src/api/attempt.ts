@@ -1,6 +1,7 @@
+import { takeFirstUse } from '../domain/request-id.ts'
 import type { Step } from '../session/session-scope.ts'
 import { ApiError } from './request.ts'
-import { isDefiniteRefusal, isRuling } from './write-outcome.ts'
+import { isDefiniteRefusal, isMissing, isOfProxy, isRuling } from './write-outcome.ts'
 
 /**
  * A request that must not happen twice, such as a paid one. It is kept before it is sent, and only
@@ -43,12 +44,14 @@ export async function runAttempt<A extends Attempt, S>(
 ): Promise<S> {
   const { keep, isPending, isRefusal = isDefiniteRefusal } = rules
   if (mode !== 'read') await step(async () => keep(attempt))
+  const isFirst = takeFirstUse(attempt.key) && !rules.read
   try {
     const state = await fetchState(step, attempt, mode, rules)
     if (!isPending(attempt, state)) keep(undefined)
     return state
   } catch (error) {
-    if (isRuling(error) && isRefusal(error)) keep(undefined)
+    const isOfAttempt = isFirst || !isOfProxy(error)
+    if (isOfAttempt && isRuling(error) && isRefusal(error)) keep(undefined)
     throw error
   }
 }
@@ -68,5 +71,16 @@ async function fetchState<A extends Attempt, S>(
     }
   }
   if (!maySend) throw new Error(unknownText)
-  return step(() => send(attempt))
+  try {
+    return await step(() => send(attempt))
+  } catch (error) {
+    // Browsers repeat by themselves what a broken connection has lost. Only the service can tell.
+    if (!read || !isOfProxy(error) || !isDefiniteRefusal(error)) throw error
+    return step(() => read(attempt).catch(explainMissing))
+  }
+}
+
+function explainMissing(error: unknown): never {
+  if (!isMissing(error)) throw error
+  throw new ApiError(404, '服务没有收到请求，请修改内容或稍后重试', { terminal: true })
 }

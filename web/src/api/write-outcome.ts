@@ -65,6 +65,16 @@ export function isUnanswered(error: unknown): boolean {
   return error instanceof Error && isOpen(error) && !hasReason(error)
 }
 
+/**
+ * Whether somebody on the way has answered in the service's place, be it with a page, a word or nothing. What
+ * they refuse may be a repetition, of which they don't know the first request.
+ */
+export function isOfProxy(error: unknown): boolean {
+  if (!(error instanceof ApiError)) return false
+  const { code, terminal } = error.details
+  return !code && !terminal && !hasReason(error)
+}
+
 function hasReason(error: Error): boolean {
   if (!(error instanceof ApiError)) return hostCode(error) === HOST_REFUSAL
   const { status, details, message } = error

@@ -1,9 +1,19 @@
 import { toHex } from './text/hex.ts'
 
+/** Those under which nothing was sent yet. One from before a reload may have been. */
+const unusedIds = new Set<string>()
+
 /** A new random UUID: with it, a write can be sent again without happening twice. */
 export function newRequestId(): string {
   // Browsers offer `randomUUID` only on secure origins, and the console is served on others too.
-  return crypto.randomUUID?.() ?? composeUuid()
+  const id = crypto.randomUUID?.() ?? composeUuid()
+  unusedIds.add(id)
+  return id
+}
+
+/** Uses the id. Answers whether nothing can have been sent under it before. */
+export function takeFirstUse(id: string): boolean {
+  return unusedIds.delete(id)
 }
 
 export function checkRequestId(value: unknown): string {

@@ -1,5 +1,5 @@
 import { useRef, useState } from 'react'
-import { isDefiniteRefusal, mayHaveHappened } from '../../api/write-outcome.ts'
+import { isDefiniteRefusal, isOfProxy, mayHaveHappened } from '../../api/write-outcome.ts'
 import { newRequestId } from '../../domain/request-id.ts'
 import type { Step } from '../../session/session-scope.ts'
 
@@ -37,8 +37,8 @@ export function useRequestKey(): RequestKey {
       return reply
     } catch (failure) {
       if (mayHaveHappened(failure)) setOpen(true)
-      // Had an earlier one been carried out, this one would have got its answer.
-      else if (isDefiniteRefusal(failure)) setOpen(false)
+      // Had an earlier one been carried out, this one would have got its answer, unless it never arrived.
+      else if (isDefiniteRefusal(failure) && !isOfProxy(failure)) setOpen(false)
       throw failure
     }
   }

@@ -11,6 +11,7 @@ import { BackButton } from '../../../ui/layout/BackLink.tsx'
 import { Card } from '../../../ui/layout/Card.tsx'
 import { PageHeader } from '../../../ui/layout/PageHeader.tsx'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
+import { ForgetRequest } from '../../../ui/status/KeptRequestNote.tsx'
 import { Note } from '../../../ui/status/Note.tsx'
 import { AppendTarget } from './AppendTarget.tsx'
 import { BrandSnapshotPanel } from './BrandSnapshotPanel.tsx'
@@ -103,7 +104,13 @@ function KnowledgeForm({ editId }: { editId: string }) {
         <div className="sticky bottom-0 grid gap-2 border-t border-line bg-canvas py-3">
           <InlineMessage {...action.message} />
           {draft.requestId && !action.busy && (
-            <Note tone="warning">已保留上次保存请求，继续保存会核对结果，不会重复扣费。</Note>
+            <Note tone="warning">
+              已保留上次保存请求，继续保存会核对结果，不会重复扣费。
+              <ForgetRequest
+                place="品牌知识库"
+                onForget={() => editor.change({ requestId: undefined, expectedCost: undefined })}
+              />
+            </Note>
           )}
           <div className="vyr-actions">
             {showsFields && (

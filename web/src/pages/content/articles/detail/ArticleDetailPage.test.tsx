@@ -27,6 +27,22 @@ test('an unsettled edit stays frozen through a reload, and is sent again under i
   expect(service.keysSentTo(ARTICLE)).toEqual([key, key])
 })
 
+test('an edit that a firewall refuses can be changed, also after a lost answer', async () => {
+  const service = await openDraft()
+  await button('编辑文章').click()
+  await title.fill('新的标题')
+  service.faults.add(`PUT ${ARTICLE}`, { kind: 'reply-lost' })
+  await button('保存文章').click()
+  await acknowledge('网络中断，编辑内容已保留')
+  service.faults.add(`PUT ${ARTICLE}`, { kind: 'refused', status: 403, body: '<html>' })
+  await button('重试保存').click()
+  await acknowledge('保存结果未知')
+  await title.fill('更新的标题')
+  await button('保存文章').click()
+  await acknowledge('文章已有新版本')
+  await expect.element(button('保留我的修改并采用最新版本')).toBeEnabled()
+})
+
 test('an edit on an older version is saved only after a choice', async () => {
   const service = await openDraft()
   await button('编辑文章').click()

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { runAttempt } from '../../../../api/attempt.ts'
-import { isDefiniteRefusal } from '../../../../api/write-outcome.ts'
+import { isDefiniteRefusal, isOfProxy } from '../../../../api/write-outcome.ts'
 import { ConsoleApi } from '../../../../api/index.ts'
 import { isNetworkFailure, isRefusedWith } from '../../../../api/replies.ts'
 import {
@@ -69,6 +69,8 @@ export function useArticleEdit(
         onSaved()
         return '文章已保存'
       } catch (error) {
+        // A firewall may never take this text, and the version tells whether an earlier save has arrived.
+        if (isOfProxy(error) && isDefiniteRefusal(error)) change({ key: '' })
         if (isNetworkFailure(error))
           throw new Error('网络中断，编辑内容已保留，请重试保存原请求', { cause: error })
         const isOutdated = isRefusedWith(error, 'ARTICLE_CHANGED')
