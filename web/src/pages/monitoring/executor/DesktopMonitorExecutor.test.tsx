@@ -1,8 +1,10 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import type { Fault } from '../../../../../service/faults.ts'
+import { pause } from '../../../domain/time/deadline.ts'
 import { openPage } from '../../../features/testing/open-page.tsx'
 import { button } from '../../../features/testing/page-steps.tsx'
+import { LOOK_LIMIT_MS } from '../../../ui/hooks/use-polling.ts'
 import { MonitorPage } from '../MonitorPage.tsx'
 import { engineLogin, fakeHost } from '../testing/fake-host.ts'
 
@@ -313,4 +315,16 @@ test('a key is saved only with its prefix, and only once the host has let go of 
   await save(' vyrmk_1 ', 'API Key 无效')
   expect(await service.writesTo('monitor-settings')).toMatchObject([{ body: { key: 'vyrmk_1' } }])
   expect(asked('list')).toEqual([])
+})
+
+test('the page loads from a host that has to ask a slow service again and again', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true })
+  onTestFinished(() => void vi.useRealTimers())
+  const late = (answer: unknown) => () => pause(LOOK_LIMIT_MS - 1000).then(() => answer)
+  await open({ queueStatus: late({ phase: 'idle', total: 0 }), list: late([job('a')]) })
+  await expect.element(page.getByText('正在加载任务')).toBeVisible()
+  await vi.advanceTimersByTimeAsync(LOOK_LIMIT_MS)
+  await expect.element(page.getByText('正在加载任务')).toBeVisible()
+  await vi.advanceTimersByTimeAsync(LOOK_LIMIT_MS)
+  await expect.element(jobButton('a')).toBeVisible()
 })
