@@ -52,6 +52,11 @@ export function marksOf(error: unknown): FailureMarks {
   return typeof error === 'object' && error !== null ? error : {}
 }
 
+/** Whether a status rules on the request. Any other speaks of the service's own trouble, whatever the code. */
+export function isRulingStatus(status: number): boolean {
+  return status >= 400 && status < 500 && status !== 429
+}
+
 const isOpenCode = oneOf(['CLOUD_UNAVAILABLE', 'CLOUD_REQUEST_FAILED', 'INVALID_SERVER_RESPONSE'])
 
 /** Whether the service gave no answer that could be used, so that nobody knows what it has done. */

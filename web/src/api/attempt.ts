@@ -44,13 +44,14 @@ export async function runAttempt<A extends Attempt, S>(
 ): Promise<S> {
   const { keep, isPending, isRefusal = isDefiniteRefusal } = rules
   if (mode !== 'read') await step(async () => keep(attempt))
-  const isFirst = takeFirstUse(attempt.key) && !rules.read
+  const isFirst = takeFirstUse(attempt.key)
   try {
     const state = await fetchState(step, attempt, mode, rules)
     if (!isPending(attempt, state)) keep(undefined)
     return state
   } catch (error) {
-    const isOfAttempt = isFirst || !isOfProxy(error)
+    // What a proxy says counts only where nothing was sent before, and nothing can be read back.
+    const isOfAttempt = !isOfProxy(error) || (isFirst && !rules.read)
     if (isOfAttempt && isRuling(error) && isRefusal(error)) keep(undefined)
     throw error
   }

@@ -30,12 +30,8 @@ const ENDS: Partial<Record<MonitorRunPhase, JobEnd>> = {
   expired: { status: 'skipped', reason: 'expired' },
 }
 
-/**
- * Somebody else has dealt with the job, or with the chosen engines, since the batch was built. Or only a
- * newer client can.
- */
-const isJobTaken = oneOf(['MONITOR_JOB_BUSY', 'MONITOR_NOT_FOUND', 'MONITOR_ENGINE_UNSUPPORTED'])
-const isEngineTaken = oneOf(['MONITOR_ENGINE_ALREADY_DONE', 'MONITOR_RETRY_REQUIRED'])
+/** The job was deleted since the batch was built, or only a newer client can run it. */
+const isOutOfReach = oneOf(['MONITOR_NOT_FOUND', 'MONITOR_ENGINE_UNSUPPORTED'])
 
 interface Execution {
   manager: MonitorManager
@@ -104,7 +100,7 @@ async function executeJob(execution: Execution, { id, engines }: BatchJob): Prom
     return { ...(await runJob(execution, id, chosen)), leftOut }
   } catch (error) {
     const code = codeOf(error)
-    if (isJobTaken(code) || (hasSelection && isEngineTaken(code))) return SKIPPED
+    if (isTaken(code) || isOutOfReach(code)) return SKIPPED
     const run = code === 'MONITOR_RECOVERY_REQUIRED' ? await manager.status(context, id) : null
     if (run?.phase === 'expired') return { ...SKIPPED, reason: 'expired' }
     throw error
