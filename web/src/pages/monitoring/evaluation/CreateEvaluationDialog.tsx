@@ -5,6 +5,7 @@ import { unwrap } from '../../../api/replies.ts'
 import {
   buildEvaluationRequest,
   splitCompetitors,
+  type EvaluationRequest,
 } from '../../../contracts/monitoring/evaluation-request.ts'
 import {
   parseBrandEvaluation,
@@ -73,13 +74,13 @@ export function CreateEvaluationDialog({
   const submit = () =>
     void action.run('提交诊断失败，请重试', async (step) => {
       const typed = { ...form, engines: [...engines] }
-      const created = await request.send(step, typed, (sent, idempotencyKey) => {
-        const fields = { ...sent, competitors: splitCompetitors(sent.competitors), idempotencyKey }
-        return ConsoleApi.createBrandEvaluation(
-          buildEvaluationRequest(fields),
-          idempotencyKey,
-        ).then(readCreated)
-      })
+      const created = await request.send(
+        step,
+        typed,
+        (sent, key) =>
+          ConsoleApi.createBrandEvaluation(requestOf(sent, key), key).then(readCreated),
+        JSON.stringify(requestOf(typed, '')),
+      )
       void navigate(evaluationPath(created.id))
     })
 
@@ -144,6 +145,14 @@ export function CreateEvaluationDialog({
       </div>
     </ModalDialog>
   )
+}
+
+function requestOf(sent: Form & { engines: string[] }, idempotencyKey: string): EvaluationRequest {
+  return buildEvaluationRequest({
+    ...sent,
+    competitors: splitCompetitors(sent.competitors),
+    idempotencyKey,
+  })
 }
 
 /** Fails before the request counts as answered, so that sending it again makes no second one. */

@@ -45,6 +45,17 @@ test('after a lost answer and a 429 the same questions stay ticked, and are orde
   expect(store.monitorJobs.size).toBe(4)
 })
 
+test('questions that a firewall refused are the same order when they are ticked the other way round', async () => {
+  const { faults, keysSentTo } = await open()
+  faults.add(EXECUTE, { kind: 'refused', status: 403, body: '<html>' })
+  await submit('提交失败')
+  await question(0).click()
+  await question(0).click()
+  await submit('已提交桌面端')
+  const [first, second] = keysSentTo('/execute')
+  expect(second).toBe(first)
+})
+
 test('nothing is ordered at a price that the user has not seen', async () => {
   const { faults, store } = await open()
   await expect.element(page.getByText('当前参考单价：3 算力')).toBeVisible()

@@ -75,8 +75,12 @@ export function useMonitorLibrary() {
         const id = taskId || (overview.data && (await createTask(overview.data, step)))
         if (!id) return undefined
         const wanted = { taskId: id, questionIds: ticked }
-        await order.send(step, wanted, ({ questionIds }, key) =>
-          ConsoleApi.executeMonitor(id, questionIds, MONITOR_ENGINES, key),
+        await order.send(
+          step,
+          wanted,
+          ({ questionIds }, key) =>
+            ConsoleApi.executeMonitor(id, questionIds, MONITOR_ENGINES, key),
+          [id, ...ticked.toSorted()].join(),
         )
         setChosenTaskId(id)
         setTicked([])
