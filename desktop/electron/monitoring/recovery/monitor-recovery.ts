@@ -18,6 +18,8 @@ export interface MonitorRecoveryOptions {
 export class MonitorRecovery {
   private readonly options: MonitorRecoveryOptions
   private readonly nextAttempts = new Map<string, number>()
+  /** Of the last attempt. */
+  private hasFailedToReturn = false
   /** By owner: the scope and source whose saved receipts were looked for last. */
   private readonly adopted = new Map<string, string>()
 
@@ -43,12 +45,15 @@ export class MonitorRecovery {
       if (record && known.has(id)) records.push(record)
     }
 
-    for (const record of records.toSorted((a, b) => Number(!a.receipt) - Number(!b.receipt))) {
+    // Receipts first. But some may never be taken: after one that was not, another run has its turn.
+    const isFirst = ({ receipt }: RunRecord) => (receipt !== undefined) !== this.hasFailedToReturn
+    for (const record of records.toSorted((a, b) => Number(isFirst(b)) - Number(isFirst(a)))) {
       const key = `${context.ownerId}:${context.keyHash}:${record.jobId}`
       const isHeldBack = !recoversByItself(record) || (!record.receipt && context.recoveryPaused())
       if (isHeldBack || Date.now() < (this.nextAttempts.get(key) ?? 0)) continue
       if (!(await manager.human.runnable(context, record))) continue
       const isSettled = await this.attempt({ ...context, jobs }, record)
+      this.hasFailedToReturn = record.receipt !== undefined && !isSettled
       if (isSettled) this.nextAttempts.delete(key)
       else this.nextAttempts.set(key, Date.now() + RETRY_MS)
       return isSettled
