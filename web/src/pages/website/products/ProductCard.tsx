@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import {
   limitSortOrder,
   PRODUCT_SORT_MAX,
@@ -10,6 +9,7 @@ import { classNames } from '../../../ui/class-names.ts'
 import { Button, IconButton } from '../../../ui/controls/Button.tsx'
 import { CheckBox } from '../../../ui/controls/CheckBox.tsx'
 import { Input } from '../../../ui/controls/Field.tsx'
+import { LimitedNumberInput } from '../../../ui/controls/LimitedNumberInput.tsx'
 import { Picture } from '../../../ui/files/Picture.tsx'
 import { Chip } from '../../../ui/status/Chip.tsx'
 import { ProductKnowledge } from './ProductKnowledge.tsx'
@@ -62,8 +62,6 @@ export function ProductCard(props: ProductCardProps) {
 }
 
 function Heading({ row, busy, onChange, onRemove }: ProductCardProps) {
-  // While the number is typed it may be empty or out of bounds.
-  const [typedOrder, setTypedOrder] = useState<string>()
   return (
     <fieldset className="flex min-w-0 flex-wrap items-center gap-2" disabled={busy}>
       <span className="soft dense flex-none">产品名称</span>
@@ -78,19 +76,16 @@ function Heading({ row, busy, onChange, onRemove }: ProductCardProps) {
 
       <div className="flex items-center gap-2">
         <span className="soft dense">排序</span>
-        <Input
+        <LimitedNumberInput
           className="w-18"
-          type="number"
           aria-label="排序"
           title="数字越小，官网产品服务菜单越靠前"
           min={1}
           max={PRODUCT_SORT_MAX + 1}
-          value={typedOrder ?? row.sortOrder + 1}
-          onBlur={() => setTypedOrder(undefined)}
-          onChange={({ target }) => {
-            setTypedOrder(target.value)
-            onChange({ sortOrder: limitSortOrder(Math.trunc(Number(target.value)) - 1 || 0) })
-          }}
+          value={row.sortOrder + 1}
+          onType={(text) =>
+            onChange({ sortOrder: limitSortOrder(Math.trunc(Number(text)) - 1 || 0) })
+          }
         />
         <Button
           kind="quiet"
