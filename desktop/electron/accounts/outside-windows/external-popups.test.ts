@@ -112,3 +112,14 @@ test('a page gets a few windows at a time, theirs included', async () => {
   await openMany()
   expect(window.getChildWindows()).toHaveLength(5)
 })
+
+test('a popup that nobody has asked for leaves the keyboard where it is', async () => {
+  const { window, page } = await openSite()
+  window.showInactive()
+  const inUse = new BrowserWindow()
+  const created = once(page, 'did-create-window')
+  await page.executeJavaScript(`void open('https://site.example/', '', 'noopener')`)
+  const [popup] = (await created) as [BrowserWindow]
+  await expect.poll(() => popup.isVisible()).toBe(true)
+  expect(inUse.isFocused()).toBe(true)
+})
