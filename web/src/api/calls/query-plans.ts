@@ -12,8 +12,8 @@ interface QueryPlanChange {
 
 export const queryPlans = {
   queryPlans: () => call('GET', '/monitor/query-plans').then(parseQueryPlanList),
-  createQueryPlan: (plan: QueryPlanRequest) =>
-    write('POST', '/monitor/query-plans', { body: plan }, readPlan),
+  createQueryPlan: (plan: QueryPlanRequest, idempotencyKey: string) =>
+    write('POST', '/monitor/query-plans', { body: plan, idempotencyKey }, readPlan),
   changeQueryPlan: (planId: string, change: QueryPlanChange) =>
     write('PATCH', path`/monitor/query-plans/${planId}`, { body: change }, readPlan),
 }

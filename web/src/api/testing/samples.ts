@@ -407,6 +407,7 @@ const SAMPLES: Samples = {
       firstRunAt: TIME,
       expectedUnitCost: 1,
     },
+    KEY,
   ],
   changeQueryPlan: ['plan-1', { action: 'resume', version: 2, expectedUnitCost: 1 }],
   monitorApiKeys: [options],

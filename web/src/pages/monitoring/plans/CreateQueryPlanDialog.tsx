@@ -5,6 +5,7 @@ import {
   queryPlanCost,
 } from '../../../contracts/monitoring/query-plan-form.ts'
 import type { QueryPlanList } from '../../../contracts/monitoring/query-plans.ts'
+import { newRequestId } from '../../../domain/request-id.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { ModalDialog } from '../../../ui/dialogs/ModalDialog.tsx'
 import { useAction } from '../../../ui/hooks/use-action.ts'
@@ -57,7 +58,8 @@ export function CreateQueryPlanDialog({ plans, onCreate, onClose }: CreateQueryP
           ...request,
           firstRunAt: draft.firstRunAt !== untouched.firstRunAt && request.firstRunAt,
         },
-        send: () => ConsoleApi.createQueryPlan(request),
+        // The browser repeats a request whose connection breaks. That must make no second plan.
+        send: () => ConsoleApi.createQueryPlan(request, newRequestId()),
         list: () => ConsoleApi.queryPlans().then((list) => list.plans),
         shown: plans.data?.plans,
         isLike: ({ name }) => name === request.name,
