@@ -147,6 +147,7 @@ describe('a window that was put away', () => {
         document.onvisibilitychange = () => told.push(document.visibilityState); 1`)
       putAway(window)
       await until(async () => (await visibility(webContents)) === 'hidden')
+      assert.equal(window.isVisible(), false)
       const { ticks, frames } = await liveliness(webContents)
       assert.ok(ticks < 10 && frames < 10, `${ticks} ticks and ${frames} frames`)
       window.showInactive()
