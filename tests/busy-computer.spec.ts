@@ -2,7 +2,7 @@
 import type { PlatformKey } from '../bridge/platforms.ts'
 import { bindAccount } from './client/accounts.ts'
 import type { Client } from './client/client.ts'
-import { expect, test } from './client/fixtures.ts'
+import { expect, isOnElectron, test } from './client/fixtures.ts'
 import {
   addJob,
   clearOpenJobs,
@@ -29,9 +29,10 @@ const INSTALLED = {
   switches: ['--ozone-platform=x11'],
 }
 
+const LATE = 'a desktop that gives the focus late'
 const DESKTOPS: [string, (client: Client) => Promise<void>][] = [
   ['a desktop that lets no program take the focus', async () => {}],
-  ['a desktop that gives the focus late', ({ desktop }) => desktop.grantFocusAfter(150)],
+  [LATE, ({ desktop }) => desktop.grantFocusAfter(150)],
 ]
 
 for (const [kind, prepare] of DESKTOPS) {
@@ -40,6 +41,7 @@ for (const [kind, prepare] of DESKTOPS) {
     service,
     sites,
   }) => {
+    test.skip(isOnElectron && kind === LATE, 'No real desktop can be told to')
     const client = await startSignedIn(INSTALLED)
     clearOpenJobs(service)
     await signInToEngines(client, [ENGINE])

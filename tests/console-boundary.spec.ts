@@ -1,4 +1,4 @@
-import { expect, test } from './client/fixtures.ts'
+import { expect, isOnElectron, test } from './client/fixtures.ts'
 
 // The console is trusted with the host's bridge. Whatever runs in its window must stay inside it.
 
@@ -74,10 +74,10 @@ test("the console's address answers for its own files and the service only", asy
 })
 
 test('the console is granted no permission', async ({ client }) => {
+  test.skip(isOnElectron, 'Electron keeps the handler to itself')
   await client.see('#login-user')
   const answers = await client.evaluate(({ session }) => {
     type Request = (page: null, permission: string, answer: (isGranted: boolean) => void) => void
-    // Electron keeps the handler to itself, the stand-in shows it.
     const request = Reflect.get(session.defaultSession, 'permissionRequest') as Request
     return ['media', 'geolocation', 'notifications'].map((permission) => {
       let answered: boolean | undefined

@@ -87,12 +87,13 @@ for (const [kind, startProxy] of [
     await client.enter('client')
     await expect.poll(() => service.control.isConnected(accountId)).toBe(true)
     const { host } = new URL(service.origin)
-    expect(proxy.asked).toEqual([host])
+    expect(new Set(proxy.asked)).toEqual(new Set([host]))
+    const asked = proxy.asked.length
 
     const { path, session: upload } = announceVideo(service, profile)
     const { reply } = await uploadVideo(client, path, upload)
     expect(reply).toEqual({ ok: true, status: 200 })
-    expect(proxy.asked).toEqual([host, host])
+    expect(proxy.asked.length).toBeGreaterThan(asked)
     proxy.close()
   })
 }

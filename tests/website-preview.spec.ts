@@ -1,6 +1,6 @@
 import { websiteOf } from '../service/families/website/website-records.ts'
 import { DEMO_IDS } from '../service/seed/accounts.ts'
-import { expect, test } from './client/fixtures.ts'
+import { expect, isOnElectron, test } from './client/fixtures.ts'
 
 const PAINTED = 'iframe[style*="z-index: 1"]'
 
@@ -11,6 +11,7 @@ test("a site's preview is whole under the host's content policy, and stays in it
   startSignedIn,
   service,
 }) => {
+  test.skip(isOnElectron, 'Electron runs no look of ours in a frame that allows no scripts')
   test.setTimeout(180_000)
   // Each picture is read by itself, and a few tell as much as thirty.
   const fewer = { products: [], videos: [], gallery: { categories: [], imageIds: [] } }

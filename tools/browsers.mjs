@@ -27,6 +27,11 @@ export const findTestBrowser = () => find(TESTS)
 export const ensureClientBrowser = () => ensure(CLIENT)
 export const ensureTestBrowser = () => ensure(TESTS)
 
+/** The real Electron, for tests that shall run on it. */
+export const TEST_ELECTRON = process.env.VYR_TEST_ELECTRON
+/** It starts as root only without its sandbox. */
+export const ELECTRON_SETTINGS = process.getuid?.() === 0 ? { ELECTRON_DISABLE_SANDBOX: '1' } : {}
+
 /** @param {typeof CLIENT} wanted */
 async function ensure(wanted) {
   if (process.env[wanted.setting]) return find(wanted)

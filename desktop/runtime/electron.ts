@@ -36,6 +36,5 @@ export { session } from './session/session.ts'
 export { shell } from './system/shell.ts'
 export { webContents } from './windows/web-contents.ts'
 
-/** Not Electron's: tests say with `desktop` what else happens there, and count the partitions. */
+/** Not Electron's: tests say with it what else happens there. */
 export { desktop } from './system/desktop-focus.ts'
-export { partitionCount } from './session/session.ts'

@@ -6,8 +6,8 @@
 export const settings = {
   /** VYR_HEADED=1 shows the windows; they are invisible otherwise. */
   headed: process.env.VYR_HEADED === '1',
-  /** VYR_RUNTIME_PACKAGED=1 makes the client believe that it was installed. */
-  packaged: process.env.VYR_RUNTIME_PACKAGED === '1',
+  /** As in Electron, makes the client believe that it was installed, whatever it says. */
+  packaged: process.env.ELECTRON_FORCE_IS_PACKAGED !== undefined,
   /** VYR_RUNTIME_WAYLAND=1 makes the imagined desktop one that speaks Wayland; X11 is there too. */
   wayland: process.env.VYR_RUNTIME_WAYLAND === '1',
   /**

@@ -2,7 +2,7 @@ import type * as Electron from 'electron'
 import type { desktop, TypedKeys } from '../../desktop/runtime/system/desktop-focus.ts'
 import type { Client } from './client.ts'
 
-/** What the client's host finds under the name of Electron, with two things that are no part of it. */
+/** Electron in the client's host, with two things that are no part of it. */
 export type Host = typeof Electron & {
   /** How many browser sessions beside the default one it has used. They live until it quits. */
   partitionCount: () => number

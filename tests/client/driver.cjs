@@ -7,6 +7,9 @@ const { createInterface } = require('node:readline')
 const { isMainThread } = require('node:worker_threads')
 const { watchWork, whenCalm } = require('./host-calm.cjs')
 const clock = require('./host-clock.cjs')
+const { realDesktop } = require('./real-desktop.cjs')
+
+let sessionCount = 0
 
 const HOST_FOLDER = path.join('dist', 'desktop')
 
@@ -24,8 +27,10 @@ function lendClock() {
   Module.prototype._compile = function (code, file, ...rest) {
     if (!path.dirname(file).endsWith(HOST_FOLDER)) return compile.call(this, code, file, ...rest)
     if (!watched) {
-      watchWork(require('electron'))
-      clock.translatePermits(require('electron'))
+      const electron = require('electron')
+      watchWork(electron)
+      clock.translatePermits(electron)
+      electron.app.on('session-created', () => (sessionCount += 1))
     }
     watched = true
     const load = this.require.bind(this)
@@ -62,5 +67,13 @@ async function obey(socket, line) {
 function run(source, argument) {
   // oxlint-disable-next-line no-implied-eval, no-new-func
   const work = new Function(`return (${source})`)()
-  return work(require('electron'), argument)
+  return work(host(), argument)
+}
+
+function host() {
+  const electron = require('electron')
+  return Object.assign(Object.create(electron), {
+    partitionCount: () => sessionCount - 1,
+    desktop: electron.desktop ?? realDesktop(electron),
+  })
 }

@@ -6,11 +6,17 @@ import { createDemoService, type DemoService } from '../../service/app.ts'
 import { listen } from '../../service/listen.ts'
 import { startAllSites, type AllSites } from '../../sites/all-sites.ts'
 import { startSites, type RunningSites, type Site } from '../../sites/server.ts'
+import { TEST_ELECTRON } from '../../tools/browsers.mjs'
 import { Client, type ClientOptions } from './client.ts'
 import { TestClock } from './clock.ts'
 
 /** Without a graphics card, the console's running notice alone takes a good part of a core. */
 const STILL_PAGES = '--force-prefers-reduced-motion'
+/** Electron's browser would fill the client's output. */
+const SILENT_BROWSER = '--log-level=3'
+
+/** There our own runtime's desktop, handlers and frames can't be had. */
+export const isOnElectron = TEST_ELECTRON !== undefined
 
 interface Fixtures {
   clock: TestClock
@@ -84,7 +90,7 @@ export const test = base.extend<Fixtures>({
         aheadMs: clock.aheadMs,
         ...options,
         // Of two equal switches the later one counts.
-        switches: [STILL_PAGES, ...sites.switches, ...(options?.switches ?? [])],
+        switches: [STILL_PAGES, SILENT_BROWSER, ...sites.switches, ...(options?.switches ?? [])],
       })
       clients.push(client)
       return client

@@ -33,7 +33,7 @@ export const test = base.extend<Fixtures>({
         profile: join(profile, PROFILE),
         switches,
         environment: {
-          VYR_RUNTIME_PACKAGED: '1',
+          ELECTRON_FORCE_IS_PACKAGED: '1',
           XDG_CONFIG_HOME: profile,
           APPIMAGE: appImage,
           TMPDIR: started,

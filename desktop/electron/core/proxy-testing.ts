@@ -1,5 +1,5 @@
 import { once } from 'node:events'
-import { createServer } from 'node:http'
+import { createServer, request } from 'node:http'
 import {
   connect,
   createServer as listenForSocks,
@@ -20,7 +20,15 @@ export interface TestProxy {
 /** A web proxy that reaches one local port, by whatever name it is asked for. */
 export async function startWebProxy(port: number): Promise<TestProxy> {
   const asked: string[] = []
-  const server = createServer()
+  const server = createServer((asking, answer) => {
+    const { pathname, search } = new URL(asking.url ?? '')
+    const { method, headers } = asking
+    const forwarded = request({ port, method, path: pathname + search, headers }, (reply) => {
+      answer.writeHead(reply.statusCode ?? 502, reply.headers)
+      reply.pipe(answer)
+    })
+    asking.pipe(forwarded).on('error', () => answer.destroy())
+  })
   server.on('connect', ({ url = '' }, client, early) => {
     asked.push(url)
     const target = connect(port, '127.0.0.1', () => {

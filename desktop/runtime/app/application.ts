@@ -19,8 +19,10 @@ export const application = {
 
 const script = resolve(process.argv[1] ?? '.')
 // A test runner starts itself from node_modules; the application is then where it was called.
-application.folder = script.includes('/node_modules/') ? process.cwd() : dirname(script)
-for (let folder = application.folder; ; folder = dirname(folder)) {
+const started = script.includes('/node_modules/') ? process.cwd() : script
+application.folder = dirname(started)
+// As in Electron, a folder can be started too.
+for (let folder = started; ; folder = dirname(folder)) {
   const manifest = join(folder, 'package.json')
   if (existsSync(manifest)) {
     const { name, productName, version } = JSON.parse(readFileSync(manifest, 'utf8')) as Manifest

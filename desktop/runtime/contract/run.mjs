@@ -1,6 +1,6 @@
 /**
- * Runs the contract suite: `node desktop/runtime/contract/run.mjs [--electron] [SUITE]`.
- * It takes our own runtime unless `--electron` asks for the real one.
+ * Runs the contract suite: `node desktop/runtime/contract/run.mjs [SUITE]`, on our own runtime or on the
+ * Electron that VYR_TEST_ELECTRON names.
  */
 import { spawn } from 'node:child_process'
 import { mkdirSync, mkdtempSync, rmSync } from 'node:fs'
@@ -8,11 +8,10 @@ import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { rolldown } from 'rolldown'
-import { findTestBrowser } from '../../../tools/browsers.mjs'
+import { ELECTRON_SETTINGS, findTestBrowser, TEST_ELECTRON } from '../../../tools/browsers.mjs'
 
 const here = dirname(fileURLToPath(import.meta.url))
-const onElectron = process.argv.includes('--electron')
-const only = process.argv.slice(2).find((argument) => !argument.startsWith('-'))
+const only = process.argv[2]
 
 const folder = mkdtempSync(join(tmpdir(), 'vyr-contract-'))
 const profile = join(folder, 'profile')
@@ -36,15 +35,14 @@ function run() {
     '--ozone-platform=x11', // as the client runs
     ...(only ? [`--only=${only}`] : []),
   ]
-  const [program, options] = onElectron
-    ? [join(here, '../../../node_modules/.bin/electron'), []]
-    : [process.execPath, ['--test-reporter=spec', '-r', join(here, '../register.cjs')]]
-  const child = spawn(program, [...options, ...suite], {
+  const start = TEST_ELECTRON ? [] : ['--test-reporter=spec', '-r', join(here, '../register.cjs')]
+  const child = spawn(TEST_ELECTRON ?? process.execPath, [...start, ...suite], {
     stdio: 'inherit',
     timeout: 900_000,
     env: {
       VYR_CHROMIUM: findTestBrowser(),
       ...process.env,
+      ...ELECTRON_SETTINGS,
       VYR_RUNTIME: join(folder, 'electron.cjs'),
       VYR_RUNTIME_WAYLAND: '1',
     },

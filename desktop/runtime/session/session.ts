@@ -307,9 +307,6 @@ export const session = {
   },
 }
 
-/** How many the host has used. Electron has no such number, but keeps every one until it quits. */
-export const partitionCount = (): number => sessions.size - Number(sessions.has(''))
-
 /** The session that a window or a request names, the default one unless it does. */
 export function sessionOf(options: {
   session?: Electron.Session
