@@ -55,8 +55,9 @@ export class TaskCommands {
 
     const startedAt = Date.now()
     const isIntent = name === 'intent'
-    // A crashed page is loaded again only if nothing had passed its guard.
+    // A crashed page is loaded again only if nothing had passed its guard, and nothing can any more.
     if (isIntent && controlled.isReviving) return {}
+    if (controlled.isReviving && closesGuard(traits, input)) return { installed: true }
     const answer = await runner.run(name, input)
     if (isIntent) crashes.noteIntent(answer, startedAt)
     if (isIntent && answer.nonce && answer.nonce === Reflect.get(input, 'nonce')) {

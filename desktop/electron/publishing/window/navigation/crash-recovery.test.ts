@@ -21,14 +21,24 @@ async function openDraft({
 } = {}) {
   site.pages.set(EDITOR, `<title>${intent}</title>`)
   const context = { automatic, isPersonAtDraft: () => isPersonAtDraft }
-  const beforeNavigate = vi.fn(async () => (await browser.command('intent')).nonce === undefined)
+  /** What the run hears when it is asked, as before any other way out of the editor. */
+  const heard: object[] = []
+  const beforeNavigate = async () => {
+    heard.push(
+      await browser.command('guard', { allowConfirm: false }),
+      await browser.command('intent'),
+      await browser.command('guard', { allowConfirm: true }),
+      await browser.command('inspect'),
+    )
+    return true
+  }
   const browser: PublishingWindow = await openAt(EDITOR, {
     commandFunction: GUARD,
     pageScripts: packScripts('zhihu', {}, context),
     beforeNavigate,
     guardsReloadedEditor,
   })
-  return { browser, beforeNavigate }
+  return { browser, heard }
 }
 
 const press = ({ window }: PublishingWindow) =>
@@ -37,15 +47,16 @@ const press = ({ window }: PublishingWindow) =>
 const crash = ({ window }: PublishingWindow) => window.webContents.forcefullyCrashRenderer()
 
 test('a page that crashes under a person comes back, and the run hears of it', async () => {
-  const { browser, beforeNavigate } = await openDraft()
+  const { browser, heard } = await openDraft()
   await browser.command('intent')
   crash(browser)
-  await vi.waitUntil(() => browser.window.webContents.isCrashed() || site.timesAsked(EDITOR) > 1)
-  expect(await browser.command('inspect')).toEqual({ ready: false, loading: true })
+  await vi.waitUntil(() => site.timesAsked(EDITOR) > 1)
   await expect.poll(() => browser.command('inspect')).toEqual({ ready: true })
   await shown(browser, EDITOR)
   expect(site.timesAsked(EDITOR)).toBe(2)
-  expect(beforeNavigate.mock.settledResults).toEqual([{ type: 'fulfilled', value: true }])
+  // Unless its guard counts as closed and unpassed, the run lets nobody publish in the new document.
+  const loading = { ready: false, loading: true }
+  expect(heard).toEqual([{ installed: true }, {}, loading, loading])
 })
 
 test.each([
