@@ -1,3 +1,4 @@
+import { showBehind } from '../../accounts/outside-windows/call-user.ts'
 import { engineFail } from '../engine-failure.ts'
 import type { EngineChat } from '../window/engine-chat.ts'
 import { consult, type Asking } from './asking.ts'
@@ -20,6 +21,9 @@ export async function typeQuestion(asking: Asking): Promise<void> {
 
 /** The page believes that it is in front, whatever the user works in; editors ask it before they type. */
 async function awaitFocus(chat: EngineChat): Promise<void> {
+  const { window } = chat.browser
+  // Minimised, it may paint nothing, and its editor takes nothing.
+  if (window.isMinimized()) showBehind(window)
   const deadline = Date.now() + FOCUS_LIMIT_MS
   while ((await chat.probe('hasFocus')) !== true) {
     if (Date.now() >= deadline) {

@@ -60,6 +60,8 @@ export class NativeInput {
 
   private async takeFocus(): Promise<boolean> {
     const { controlled } = this.options
+    // Minimised, it may paint nothing, and what is pressed in it is lost. On X11 this wakes only its page.
+    if (controlled.window.isMinimized()) controlled.showBehind()
     // Sent anew each time: whoever else uses the page's protocol connection may have ended it.
     await emulateFocus(controlled.page)
     return (await controlled.evaluate(callScript(awaitFocus))) === true
