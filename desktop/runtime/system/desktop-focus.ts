@@ -61,6 +61,13 @@ class DesktopFocus {
     if (this.holder === window) this.moveTo(undefined)
   }
 
+  /** Its keyboard goes to the newest window there is, as on many a Linux desktop. */
+  closed(window: FocusableWindow, open: Iterable<FocusableWindow>): void {
+    this.forget(window)
+    if (this.holder !== window) return
+    this.moveTo([...open].findLast((other) => other.isVisible()))
+  }
+
   // For tests
 
   /** A person turns to this window, as one does by clicking into it. Nobody refuses that. */

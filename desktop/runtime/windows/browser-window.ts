@@ -181,6 +181,12 @@ export class BrowserWindowStandIn extends EventEmitter implements WindowInterfac
 
   /** Windows have no order here. */
   moveTop(): void {}
+  moveAbove(): void {}
+  setAlwaysOnTop(): void {}
+
+  getMediaSourceId(): string {
+    return `window:${this.id}:0`
+  }
 
   /** There is no taskbar to flash in. */
   flashFrame(): void {}
@@ -330,7 +336,9 @@ export class BrowserWindowStandIn extends EventEmitter implements WindowInterfac
   focusChanged(): void {
     if (!this.state) return
     void this.state.contents.focusChanged()
-    this.emit(this.isFocused() ? 'focus' : 'blur', createEvent())
+    const change = this.isFocused() ? 'focus' : 'blur'
+    this.emit(change, createEvent())
+    app.emit(`browser-window-${change}`, createEvent(), this)
   }
 
   press(key: string): void {
@@ -423,9 +431,9 @@ export class BrowserWindowStandIn extends EventEmitter implements WindowInterfac
     if (!this.closing) this.emit('close', createEvent())
     this.state = undefined
     windows.delete(this)
-    desktop.release(this)
     for (const window of this.dependents) window.destroy()
     this.emit('closed')
+    desktop.closed(this, windows)
     app.windowClosed(this)
   }
 }
@@ -474,6 +482,7 @@ type WindowInterface = Pick<
   | 'getChildWindows'
   | 'getContentBounds'
   | 'getContentSize'
+  | 'getMediaSourceId'
   | 'getMinimumSize'
   | 'getNormalBounds'
   | 'getParentWindow'
@@ -491,9 +500,11 @@ type WindowInterface = Pick<
   | 'loadURL'
   | 'maximize'
   | 'minimize'
+  | 'moveAbove'
   | 'moveTop'
   | 'removeMenu'
   | 'restore'
+  | 'setAlwaysOnTop'
   | 'setBounds'
   | 'setContentSize'
   | 'setFullScreen'
