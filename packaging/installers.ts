@@ -18,6 +18,7 @@ import { readVendor } from './vendor.ts'
 
 const SHIPPED = resolve('.cache/packaging/client')
 const SETTINGS = resolve('.cache/packaging/builder.json')
+const ICON = resolve('.cache/packaging/icon.png')
 export const OUTPUT = resolve('dist/installers')
 
 interface Project {
@@ -42,6 +43,8 @@ export function planRelease(vendorFile: string): () => string {
     requireProductionConsole('web/dist')
     rmSync(SHIPPED, { recursive: true, force: true })
     layOutClient(SHIPPED, release, vendor)
+    // A copy would have the mode of the original, which may be readable to its owner alone.
+    writeFileSync(ICON, readFileSync('desktop/electron/assets/icon.png'))
     writeFileSync(SETTINGS, JSON.stringify(builderSettings(release, devDependencies.electron)))
     return SETTINGS
   }
@@ -55,7 +58,7 @@ function builderSettings(release: Release, electronVersion: string): object {
   })
   const common = {
     executableName: PACKAGED_EXECUTABLE,
-    icon: resolve('desktop/electron/assets/icon.png'),
+    icon: ICON,
   }
   return {
     appId: DESKTOP_APP_ID,

@@ -1,3 +1,4 @@
+import { UserFacingError } from '#bridge/user-facing-error.ts'
 import type {
   DownloadCause,
   DownloadRecord,
@@ -204,8 +205,8 @@ export class DesktopUpdater {
         this.enter('checking')
         try {
           await this.update(cause)
-        } catch {
-          if (!this.stopped) this.enter('error')
+        } catch (error) {
+          if (!this.stopped) this.fail(error)
         }
       }
       return this.snapshot()
@@ -252,7 +253,7 @@ export class DesktopUpdater {
       return true
     } catch (error) {
       this.installing = false
-      this.enter('error')
+      this.fail(error)
       throw error
     }
   }
@@ -330,12 +331,13 @@ export class DesktopUpdater {
         return undefined
       }
       this.state = { ...this.state, title, notes }
-      if (await this.cache.isValid(newer)) return newer
-    } catch {
+      await this.cache.requireInstallable(newer)
+      return newer
+    } catch (error) {
       // What can't be verified now is no more to be installed than what is wrong.
+      this.fail(error)
+      return undefined
     }
-    this.enter('error')
-    return undefined
   }
 
   private async ask({ sha256 }: SignedRelease): Promise<boolean> {
@@ -357,24 +359,29 @@ export class DesktopUpdater {
       if (!this.mayInstall()) return
       this.installing = true
       await this.launch(offered, false)
-    } catch {
+    } catch (error) {
       this.installing = false
-      this.enter('error', { message: INSTALL_FAILED_MESSAGE })
+      this.fail(error, INSTALL_FAILED_MESSAGE)
     }
   }
 
-  /** Throws unless the service still offers the release and its installer is still good. */
+  /** Throws unless the service still offers the release and its installer can still do its work. */
   private async revalidate(release: OfferedRelease): Promise<SignedRelease> {
     const { newer } = await this.source.latest(this.stopping.signal)
-    if (!newer || !isSameRelease(newer, release) || !(await this.cache.isValid(newer))) {
+    if (!newer || !isSameRelease(newer, release)) {
       throw new Error('the release is no longer offered')
     }
+    await this.cache.requireInstallable(newer)
     return newer
   }
 
   private async launch(release: SignedRelease, silent: boolean): Promise<void> {
     this.enter('installing')
     await this.options.launch(this.cache.path(release), silent, release.sha256)
+  }
+
+  private fail(error: unknown, message = STATUS_MESSAGES.error): void {
+    this.enter('error', { message: error instanceof UserFacingError ? error.message : message })
   }
 
   private enter(

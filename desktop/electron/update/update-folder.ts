@@ -1,4 +1,5 @@
 import { lstat, mkdir, statfs } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { readBounded, writeAtomic } from '../core/atomic-file.ts'
 
@@ -18,10 +19,14 @@ export class UpdateFolder {
     if (!(await lstat(this.root)).isDirectory()) throw new Error('the update folder is a link')
   }
 
-  /** What the disk still takes. Some network drives don't tell. */
+  /** What the disk still takes, or that of the temporary files if it is fuller: installers unpack there. */
   async freeBytes(): Promise<number> {
-    const disk = await statfs(this.root).catch(() => undefined)
-    return disk && disk.blocks > 0 ? disk.bavail * disk.bsize : Infinity
+    const disks = [this.root, tmpdir()].map(async (path) => {
+      const disk = await statfs(path).catch(() => undefined)
+      // Some network drives don't tell.
+      return disk && disk.blocks > 0 ? disk.bavail * disk.bsize : Infinity
+    })
+    return Math.min(...(await Promise.all(disks)))
   }
 
   /** The rows of a list, none if it was never written. Throws for a file that isn't exactly such a list. */

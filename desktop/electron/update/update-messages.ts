@@ -1,3 +1,4 @@
+import { UserFacingError } from '#bridge/user-facing-error.ts'
 import type {
   UpdateBlockReason,
   UpdateStatus,
@@ -19,6 +20,10 @@ export const STATUS_MESSAGES: Readonly<Record<Exclude<UpdateStatus, 'unsupported
 
 export const INSTALLER_REUSED_MESSAGE = '已复用本地安装包，无需下载'
 export const INSTALL_FAILED_MESSAGE = '更新安装未启动，请检查更新后重试'
+
+export function noRoomError(): UserFacingError {
+  return new UserFacingError('UPDATE_NO_ROOM', '磁盘空间不足，无法更新；请清理磁盘后检查更新')
+}
 
 export const BLOCK_MESSAGES: Readonly<Record<UpdateBlockReason, string>> = {
   'platform-login-check': '正在检查平台账号登录，更新安装已暂停；请等待检查结束。',

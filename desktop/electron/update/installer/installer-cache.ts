@@ -5,7 +5,17 @@ import { join } from 'node:path'
 import type { ReleaseChannel } from '../release/release-channels.ts'
 import type { SignedRelease } from '../release/release-signature.ts'
 import { fileSize, type UpdateFolder } from '../update-folder.ts'
+import { noRoomError } from '../update-messages.ts'
 import type { verifyWindowsSignature } from './windows-signature.ts'
+
+/** What stays free on the disk: logins and records have to be written too. */
+const SPARE_BYTES = 64 * 1024 * 1024
+/**
+ * What a Windows installer takes while it works, in its own sizes: somewhat more than installer.nsh asks
+ * for, so that no client ends for an installer that then refuses. On Linux one that finds no room leaves
+ * the old client as it was.
+ */
+const WINDOWS_WORK_SIZES = 6
 
 export interface InstallerCacheOptions {
   folder: UpdateFolder
@@ -39,6 +49,19 @@ export class InstallerCache {
       (await this.beginsRightly(path)) &&
       (await this.isTrusted(path))
     )
+  }
+
+  /** Throws unless the release's installer can do its work now. */
+  async requireInstallable(release: SignedRelease): Promise<void> {
+    if (!(await this.isValid(release))) throw new Error('the installer is damaged')
+    await this.requireRoom(release)
+  }
+
+  /** Throws where the disk doesn't take what is missing of an installer and then its work. */
+  async requireRoom({ bytes }: SignedRelease, missingBytes = 0): Promise<void> {
+    const { folder, channel } = this.options
+    const workBytes = channel.platform === 'win32-x64' ? bytes * WINDOWS_WORK_SIZES : 0
+    if ((await folder.freeBytes()) < missingBytes + workBytes + SPARE_BYTES) throw noRoomError()
   }
 
   private async beginsRightly(path: string): Promise<boolean> {
