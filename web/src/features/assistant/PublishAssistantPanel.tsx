@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import type { PublishingFacet } from '#bridge/publishing-channel.ts'
 import { getSessionUser } from '../../session/session-store.ts'
 import { readTabRecord, writeTabRecord } from '../../session/tab-storage.ts'
@@ -28,6 +28,7 @@ function Assistant({ publishing }: { publishing: PublishingFacet }) {
   const running = state?.enabled ?? false
   const hasSettings = !running && publishing.automaticSubmission
   const { badge, subtitle } = describeQueue(state, error)
+  useEffect(stayOffTop, [])
 
   return (
     <section
@@ -83,6 +84,15 @@ function Assistant({ publishing }: { publishing: PublishingFacet }) {
       <AssistantActivity publishing={publishing} />
     </section>
   )
+}
+
+/** At the very top of a page the browser doesn't hold what the mouse is on, as the styles ask it to. */
+function stayOffTop() {
+  const leaveTop = () => {
+    if (scrollY === 0) scrollTo(0, 1)
+  }
+  document.addEventListener('pointermove', leaveTop)
+  return () => document.removeEventListener('pointermove', leaveTop)
 }
 
 function startLabel(busy: boolean, running: boolean): string {
