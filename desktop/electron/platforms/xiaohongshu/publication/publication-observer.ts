@@ -72,6 +72,7 @@ class NotePublicationObserver implements PublicationObserver {
     this.tap.listen((method, event, fromChild) => this.hear(method, event, fromChild))
     this.tap.onDetach(() => this.stop('detached', 'debugger-detached'))
     page.on('did-start-navigation', this.onNavigation).on('destroyed', this.onDestroyed)
+    page.on('render-process-gone', this.onCrash)
     this.state.status = 'observing'
   }
 
@@ -121,6 +122,8 @@ class NotePublicationObserver implements PublicationObserver {
   private readonly onNavigation = ({ isMainFrame }: { isMainFrame: boolean }): void => {
     if (isMainFrame) this.leaveDocument('did-start-navigation')
   }
+
+  private readonly onCrash = (): void => this.leaveDocument('render-process-gone')
 
   private readonly onDestroyed = (): void => this.stop('closed', 'contents-destroyed')
 
@@ -271,5 +274,6 @@ class NotePublicationObserver implements PublicationObserver {
     this.state.status = status
     this.tap?.stop()
     this.page.off('did-start-navigation', this.onNavigation).off('destroyed', this.onDestroyed)
+    this.page.off('render-process-gone', this.onCrash)
   }
 }

@@ -57,6 +57,8 @@ export class CommandRunner {
     const { controlled } = this
     controlled.assertLive()
     if (controlled.isLoading) return { ready: false, loading: true }
+    // It would never answer, and a person may be looking at it.
+    if (controlled.page.isCrashed()) throw this.failure(name, {})
     if (!controlled.isOnCommandHost) {
       return URL.canParse(controlled.address) ? { ready: false, login: true } : { ready: false }
     }
