@@ -55,17 +55,11 @@ class DesktopFocus {
     if (commandLine.getSwitchValue('ozone-platform') === 'wayland') this.give(window)
   }
 
-  /** The window can't have the focus any more, or has given it up. */
-  release(window: FocusableWindow): void {
-    this.forget(window)
-    if (this.holder === window) this.moveTo(undefined)
-  }
-
-  /** Its keyboard goes to the newest window there is, as on many a Linux desktop. */
-  closed(window: FocusableWindow, open: Iterable<FocusableWindow>): void {
+  /** It gives the keyboard up, and many a Linux desktop then turns to the newest window that is open. */
+  release(window: FocusableWindow, open: Iterable<FocusableWindow>): void {
     this.forget(window)
     if (this.holder !== window) return
-    this.moveTo([...open].findLast((other) => other.isVisible()))
+    this.moveTo([...open].findLast((other) => other !== window && other.isVisible()))
   }
 
   // For tests

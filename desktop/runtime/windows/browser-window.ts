@@ -165,9 +165,9 @@ export class BrowserWindowStandIn extends EventEmitter implements WindowInterfac
   hide(): void {
     if (!this.live.visible) return
     this.live.visible = false
-    desktop.release(this)
     this.live.presence.setShown(false)
     this.emit('hide', createEvent())
+    desktop.release(this, windows)
   }
 
   focus(): void {
@@ -176,7 +176,7 @@ export class BrowserWindowStandIn extends EventEmitter implements WindowInterfac
   }
 
   blur(): void {
-    desktop.release(this)
+    desktop.release(this, windows)
   }
 
   /** Windows have no order here. */
@@ -202,9 +202,9 @@ export class BrowserWindowStandIn extends EventEmitter implements WindowInterfac
   minimize(): void {
     if (this.live.minimized) return
     this.live.minimized = true
-    desktop.release(this)
     this.live.presence.setShown(false)
     this.emit('minimize', createEvent())
+    desktop.release(this, windows)
   }
 
   isMinimized(): boolean {
@@ -433,7 +433,7 @@ export class BrowserWindowStandIn extends EventEmitter implements WindowInterfac
     windows.delete(this)
     for (const window of this.dependents) window.destroy()
     this.emit('closed')
-    desktop.closed(this, windows)
+    desktop.release(this, windows)
     app.windowClosed(this)
   }
 }
