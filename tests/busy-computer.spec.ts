@@ -114,8 +114,11 @@ test('a post that has begun meanwhile gets no keyboard of a login that closes, o
   await finishBinding(client, binding, '净水日记')
   const inUse = () => client.evaluate((host) => host.BrowserWindow.getFocusedWindow()?.id)
   await expect.poll(inUse).toBe((await client.windows())[0]?.id)
-  await client.evaluate((host) => host.BrowserWindow.getFocusedWindow()?.minimize())
-  await expect.poll(inUse).toBe(undefined)
+  // On a real desktop with no other program, nothing else is left to turn to.
+  if (!isOnElectron) {
+    await client.evaluate((host) => host.BrowserWindow.getFocusedWindow()?.minimize())
+    await expect.poll(inUse).toBe(undefined)
+  }
   expect((await execution.status()).phase).not.toBe('done')
   await expectEnd(execution, { phase: 'done' })
 })
