@@ -19,9 +19,10 @@ export class UpdateFolder {
     if (!(await lstat(this.root)).isDirectory()) throw new Error('the update folder is a link')
   }
 
-  /** What the disk still takes, or that of the temporary files if it is fuller: installers unpack there. */
+  /** What the disk still takes. On Windows the installer unpacks among the temporary files, maybe on another. */
   async freeBytes(): Promise<number> {
-    const disks = [this.root, tmpdir()].map(async (path) => {
+    const places = process.platform === 'win32' ? [this.root, tmpdir()] : [this.root]
+    const disks = places.map(async (path) => {
       const disk = await statfs(path).catch(() => undefined)
       // Some network drives don't tell.
       return disk && disk.blocks > 0 ? disk.bavail * disk.bsize : Infinity

@@ -1,5 +1,6 @@
 import { within } from '../../../core/time-limit.ts'
 import type { RuntimeContext } from '../../adapter-contract.ts'
+import type { DocumentBinding } from '../command-contract.ts'
 import type { CommandRunner } from '../commands/command-runner.ts'
 import {
   callScript,
@@ -49,7 +50,7 @@ export async function handOver(
   // A click may have passed, and the guard that saw it has gone with the page.
   const mayBeSent = options.mayBeSent === true || (hasCrashed && context?.isAuthorized?.() === true)
   // In this order, or both guards would hold the same click.
-  await closeGuard(parts, { isNewDocument: hasCrashed && definition.guardsReloadedEditor === true })
+  await closeGuard(parts)
   await runner.arrivals.release({ mayBeSent })
   let manual = false
   if (options.kind !== 'draft') {
@@ -88,21 +89,20 @@ async function showAgain({ page, address, closed }: ControlledWindow): Promise<v
  * A permission to publish that the page guard still holds must not outlast the execution. The guard itself
  * stays, so that a double click doesn't publish twice, and a new document gets one for that.
  */
-async function closeGuard(
-  { controlled, scripts, runner }: HandoffParts,
-  { isNewDocument }: { isNewDocument: boolean },
-): Promise<void> {
+async function closeGuard({ controlled, scripts, runner }: HandoffParts): Promise<void> {
   const { guard } = runner
   if (!guard) return
+  const tell = (input: object, binding?: DocumentBinding): Promise<unknown> => {
+    const deadline = Date.now() + STEP_LIMIT_MS
+    const call = { name: 'guard', input, deadline, binding }
+    return controlled.tryScript(publishingCommandScript(scripts.command, call), STEP_LIMIT_MS)
+  }
   const input = { ...guard.input, allowConfirm: false, allowPreview: false }
-  const script = publishingCommandScript(scripts.command, {
-    name: 'guard',
-    deadline: Date.now() + STEP_LIMIT_MS,
-    ...(isNewDocument
-      ? { input: { ...input, awaitsEditor: true } }
-      : { input, binding: { token: guard.binding.token, href: controlled.address } }),
-  })
-  await controlled.tryScript(script, STEP_LIMIT_MS)
+  const answer = await tell(input, { token: guard.binding.token, href: controlled.address })
+  const isNewDocument = Reflect.get(Object(answer), 'stale') === true
+  if (isNewDocument && controlled.definition.guardsReloadedEditor) {
+    await tell({ ...input, awaitsEditor: true })
+  }
 }
 
 function keepDismissingGuides(controlled: ControlledWindow): void {
