@@ -1,6 +1,7 @@
 import { BrowserWindow, session, type Session } from 'electron'
 import { expect, test, vi } from 'vitest'
 import { startSites } from '../../../../sites/server.ts'
+import { takesKey } from '../../accounts/outside-windows/testing.ts'
 import { prepareWindows } from '../../accounts/window-testing.ts'
 import type { ExecutionContext } from '../adapter-contract.ts'
 import { publishError } from '../publishing-error.ts'
@@ -63,6 +64,13 @@ test('a hidden window appears only when asked to, and not after a stop', async (
   stop.abort(new Error('stopped'))
   expect(() => browser.focus()).toThrow('stopped')
   await expect(openWindow({ signal: stop.signal })).rejects.toThrow('stopped')
+})
+
+test('whoever asks for a window can type there at once', async () => {
+  const browser = await openAt(EDITOR)
+  expect(takesKey(browser.window)).toBe(false)
+  browser.focus()
+  expect(takesKey(browser.window)).toBe(true)
 })
 
 test('a window and what it opens work behind the one that the user works in', async () => {
