@@ -18,6 +18,8 @@ import { handoffNotice } from './handoff-notice.ts'
 const STEP_LIMIT_MS = 500
 const RELOAD_LIMIT_MS = 5000
 const MANUAL_MODE_LIMIT_MS = 1000
+/** A busy page takes its guard and its notice when it can, long after we have stopped waiting for it. */
+const PAGE_PATIENCE_MS = 60_000
 
 export interface HandoffParts {
   controlled: ControlledWindow
@@ -50,7 +52,7 @@ export async function handOver(
   // A click may have passed, and the guard that saw it has gone with the page.
   const mayBeSent = options.mayBeSent === true || (hasCrashed && context?.isAuthorized?.() === true)
   // In this order, or both guards would hold the same click.
-  await closeGuard(parts)
+  await closeGuard(parts, hasCrashed)
   await runner.arrivals.release({ mayBeSent })
   let manual = false
   if (options.kind !== 'draft') {
@@ -74,7 +76,7 @@ export async function handOver(
   })
   window.setTitle(`${definition.name} · ${notice.title}`)
   if (!controlled.isLoading) {
-    const script = callScript(showNotice, { ...notice, deadline: Date.now() + STEP_LIMIT_MS })
+    const script = callScript(showNotice, { ...notice, deadline: Date.now() + PAGE_PATIENCE_MS })
     await controlled.tryScript(script, STEP_LIMIT_MS, { inPageWorld: true })
   }
   controlled.callUser()
@@ -89,16 +91,20 @@ async function showAgain({ page, address, closed }: ControlledWindow): Promise<v
  * A permission to publish that the page guard still holds must not outlast the execution. The guard itself
  * stays, so that a double click doesn't publish twice, and a new document gets one for that.
  */
-async function closeGuard({ controlled, scripts, runner }: HandoffParts): Promise<void> {
+async function closeGuard(
+  { controlled, scripts, runner }: HandoffParts,
+  hasCrashed: boolean,
+): Promise<void> {
   const { guard } = runner
   if (!guard) return
   const tell = (input: object, binding?: DocumentBinding): Promise<unknown> => {
-    const deadline = Date.now() + STEP_LIMIT_MS
+    const deadline = Date.now() + PAGE_PATIENCE_MS
     const call = { name: 'guard', input, deadline, binding }
     return controlled.tryScript(publishingCommandScript(scripts.command, call), STEP_LIMIT_MS)
   }
   const input = { ...guard.input, allowConfirm: false, allowPreview: false }
-  const answer = await tell(input, { token: guard.binding.token, href: controlled.address })
+  const binding = { token: guard.binding.token, href: controlled.address }
+  const answer = hasCrashed ? { stale: true } : await tell(input, binding)
   const isNewDocument = Reflect.get(Object(answer), 'stale') === true
   if (isNewDocument && controlled.definition.guardsReloadedEditor) {
     await tell({ ...input, awaitsEditor: true })

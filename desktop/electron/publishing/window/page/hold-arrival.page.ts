@@ -25,7 +25,11 @@ export default function holdArrival({ draft, isTheirs }: Arrival): void {
     heldFor = next
     removeReviewNotice()
   }
-  document.addEventListener(ARRIVAL_ENDS, () => endWait())
+  document.addEventListener(ARRIVAL_ENDS, () => {
+    endWait()
+    // A guard that comes late takes over, or both would hold the same click.
+    heldFor = undefined
+  })
   document.addEventListener(ARRIVAL_IS_THEIRS, () => endWait('person'))
   addEventListener('load', () => setTimeout(endWait, PATIENCE_MS), { once: true })
   const hold = holdUntilRead()
