@@ -1,6 +1,7 @@
 import { BrowserWindow, session, type Session, type WebContents } from 'electron'
 import type { PlatformKey } from '#bridge/platforms.ts'
 import { poll } from '../../core/timers.ts'
+import { showToUser } from '../outside-windows/call-user.ts'
 import type { BrowserCookie } from '../outside-windows/browser-cookie.ts'
 import { isDraftDestination, selectDraftEntry } from './draft-list.ts'
 import {
@@ -179,9 +180,7 @@ class PlatformPageWindow implements ManualPageHandle {
 
   focus(): void {
     if (this.window.isDestroyed()) return
-    if (this.window.isMinimized()) this.window.restore()
-    this.window.show()
-    this.window.focus()
+    showToUser(this.window)
   }
 
   close(): Promise<void> {

@@ -3,11 +3,11 @@ import {
   applyExternalBrowserIdentity,
   configureExternalBrowserSession,
 } from '../../accounts/outside-windows/external-browser.ts'
+import { showToUser } from '../../accounts/outside-windows/call-user.ts'
 import { emulateFocus, insertText, pressKey } from '../../accounts/outside-windows/page-input.ts'
 import type { OutsideSession } from '../../accounts/outside-windows/outside-sessions.ts'
 import { outsideWebPreferences } from '../../accounts/outside-windows/outside-web-preferences.ts'
 import { bindPlatformWindowClose } from '../../accounts/outside-windows/platform-window-close.ts'
-import { leaveToUser } from '../../accounts/outside-windows/show-behind.ts'
 import { fittingSize } from '../../accounts/outside-windows/window-size.ts'
 import { isTimeUp, within } from '../../core/time-limit.ts'
 import { sleep } from '../../core/timers.ts'
@@ -138,10 +138,7 @@ export class EngineBrowser {
   /** For a user who has asked for the window. */
   focus(): void {
     this.check()
-    leaveToUser(this.window)
-    if (this.window.isMinimized()) this.window.restore()
-    this.window.show()
-    this.window.focus()
+    showToUser(this.window)
     this.contents.focus()
   }
 
