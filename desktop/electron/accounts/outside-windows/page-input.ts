@@ -1,5 +1,6 @@
-import type { WebContents } from 'electron'
+import type { Event, WebContents } from 'electron'
 import { within } from '../../core/time-limit.ts'
+import { after } from '../../core/timers.ts'
 
 /**
  * The mouse and the keyboard of one page. What is sent here reaches that page, and the frames in it,
@@ -51,6 +52,18 @@ interface KeyStroke {
 
 export type Key = keyof typeof KEYS
 
+/** For each page that takes no mouse for now, what ends that. */
+const refusals = new WeakMap<InputPage, () => void>()
+
+/** Keeps a person's mouse out of a page until the time is up, or the host needs its own there. */
+export function refuseMouse(page: WebContents, durationMs: number): void {
+  const refuse = (event: Event) => event.preventDefault()
+  const end = () => void page.off('before-mouse-event', refuse)
+  page.on('before-mouse-event', refuse)
+  refusals.set(page, end)
+  after(durationMs, end)
+}
+
 /**
  * Lets the page behave as the one in front: it has the focus, shows a caret and takes keys, also behind
  * another program. Must have been answered before anything is sent to it.
@@ -76,7 +89,10 @@ export async function clickPage(page: InputPage, point: Point): Promise<boolean>
   return true
 }
 
+/** Must come before a press. */
 export function moveMouse(page: InputPage, point: Point): Promise<void> {
+  // The host's mouse takes the same way as a person's, and nobody would hear that its press was refused.
+  refusals.get(page)?.()
   return send(page, 'Input.dispatchMouseEvent', { type: 'mouseMoved', ...point })
 }
 
