@@ -11,8 +11,8 @@ export function Tabs({ label, children }: { label: string; children: ReactNode }
 
 interface TabProps extends ComponentProps<'button'> {
   selected: boolean
-  /** How many entries the view holds. */
-  count?: number
+  /** How many entries the view holds. Null until that is known, which keeps the next tabs from sliding. */
+  count?: number | null
 }
 
 export function Tab({ selected, count, children, ...props }: TabProps) {
@@ -26,7 +26,9 @@ export function Tab({ selected, count, children, ...props }: TabProps) {
       {...props}
     >
       {children}
-      {count !== undefined && <small>{count}</small>}
+      {count !== undefined && (
+        <small className={count === null ? 'invisible' : undefined}>{count ?? 0}</small>
+      )}
     </button>
   )
 }

@@ -55,7 +55,7 @@ export function RecordsView({ workspace, cards }: { workspace: Workspace; cards:
           <Tab
             key={key}
             selected={key === tab.key}
-            count={listing.loaded ? (groups.get(key)?.length ?? 0) : undefined}
+            count={listing.loaded ? (groups.get(key)?.length ?? 0) : null}
             onClick={() => pick(key)}
           >
             {label}
