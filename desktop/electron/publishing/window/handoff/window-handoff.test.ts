@@ -122,6 +122,14 @@ test('a page that objects cannot keep the user from closing it, and the login go
   expect([browser.retainedOpen(), browser.retainedUrl()]).toEqual([false, undefined])
 })
 
+test('a window whose user never came to its run calls them anew', async () => {
+  const browser = await openAt(EDITOR)
+  const flashFrame = vi.spyOn(browser.window, 'flashFrame')
+  browser.callUser()
+  await browser.retain('失败')
+  expect(flashFrame.mock.calls.flat()).toEqual([true, false, true])
+})
+
 test('a page that hangs is handed over all the same', async () => {
   const browser = await openAt(EDITOR, { show: false })
   void inPage(

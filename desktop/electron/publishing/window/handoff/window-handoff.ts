@@ -79,6 +79,8 @@ export async function handOver(
     const script = callScript(showNotice, { ...notice, deadline: Date.now() + PAGE_PATIENCE_MS })
     await controlled.tryScript(script, STEP_LIMIT_MS, { inPageWorld: true })
   }
+  // The run may have called long ago. By now the window comes up over something else.
+  controlled.stopCalling()
   controlled.callUser()
 }
 
