@@ -37,13 +37,16 @@ test('a press that was under way when a window came up does nothing there, but t
   expect(takesMouse()).toBe(false)
   vi.advanceTimersByTime(1)
   expect(takesMouse()).toBe(true)
-  stopCalling(window)
 
   const arrived: boolean[] = []
   const sendCommand = async () => void arrived.push(takesMouse())
   const tools = { isAttached: () => true, sendCommand }
   Object.assign(window.webContents, { isDestroyed: () => false, debugger: tools })
-  callUser(window)
+  // It goes on by itself, and soon needs its user again.
+  for (let call = 0; call < 2; call++) {
+    stopCalling(window)
+    callUser(window)
+  }
   await clickPage(window.webContents, { x: 1, y: 2 })
   expect(arrived).toEqual([true, true, true])
 })

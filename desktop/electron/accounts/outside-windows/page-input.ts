@@ -57,6 +57,7 @@ const refusals = new WeakMap<InputPage, () => void>()
 
 /** Keeps a person's mouse out of a page until the time is up, or the host needs its own there. */
 export function refuseMouse(page: WebContents, durationMs: number): void {
+  refusals.get(page)?.()
   const refuse = (event: Event) => event.preventDefault()
   const end = () => void page.off('before-mouse-event', refuse)
   page.on('before-mouse-event', refuse)
