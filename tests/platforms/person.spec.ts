@@ -230,7 +230,7 @@ for (const row of PERSON_ROWS) {
           if (furthest) await person.window.clickAt(furthest.place)
         }
         await expect.poll(hasGoneOn).toBe(true)
-        expect(outcome()).toEqual({ posts: 1, clicks: 1 })
+        await expect.poll(outcome).toEqual({ posts: 1, clicks: 1 })
         await letGo()
         if (postLink) await person.window.click(postLink)
         await expectOnePost(turn, stage)

@@ -57,7 +57,7 @@ test('packs 100 MiB beside other work', async () => {
     expect(rawBytes).toBeGreaterThan(100 * MIB)
   })
   expect(turns).toBeGreaterThan(1000)
-}, 60_000)
+})
 
 test('refuses what exceeds the form', async () => {
   const html = longText('a'.repeat(1000), 12 * MIB)

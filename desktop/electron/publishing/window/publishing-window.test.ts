@@ -75,7 +75,7 @@ test('whoever asks for a window can type there at once', async () => {
 
 test('a window and what it opens work behind the one that the user works in', async () => {
   const [browser, other] = [await openAt(EDITOR), await openAt(EDITOR)]
-  other.window.focus()
+  other.focus()
   void inPage(browser, `void window.open('/notice')`)
   const popup = () => browser.window.getChildWindows()[0]
   await expect.poll(() => popup()?.isVisible()).toBe(true)
