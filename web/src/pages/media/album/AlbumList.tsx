@@ -57,7 +57,7 @@ export function AlbumList({ album, categoryId }: { album: Album; categoryId: str
           </Button>
           <Button
             icon="sparkles"
-            disabled={locked}
+            disabled={locked || job.busy}
             onClick={() => void openForSelection('describe')}
           >
             处理图片描述
