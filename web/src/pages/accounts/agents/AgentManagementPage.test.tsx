@@ -20,6 +20,7 @@ test('a grant is never rounded, and one whose answer was lost is paid once', asy
   await button('确认划拨 12.50').click()
   await see('没有收到答复，媒体余额划拨可能已经生效')
   await clickTwice(button('确认划拨 12.50'))
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
   await expect.element(rowOf('agent')).toHaveTextContent('25,313.00')
   const [first, ...repeats] = await service.writesTo('/media-balance/grant')
   expect(first?.body).toEqual({ userId: DEMO_IDS.agent, amount: '12.50', reason: '平台媒体划拨' })

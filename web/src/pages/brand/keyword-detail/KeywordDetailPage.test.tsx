@@ -114,6 +114,7 @@ test('by keyboard, the focus comes back to the button whose work was reported', 
   goal.element().focus()
   await userEvent.keyboard('{Enter}')
   await expect.element(page.getByText('已标记目标达成')).toBeVisible()
+  await expect.element(goal).toBeEnabled()
   await userEvent.keyboard('{Enter}')
   await expect.element(goal).toHaveFocus()
 })
