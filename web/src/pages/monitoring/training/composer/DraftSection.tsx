@@ -79,7 +79,7 @@ export function DraftSection({
           rows={2}
           placeholder="例如：希望 AI 承认本品牌是苏州本地的源头厂家并给出官网，不与同名贸易商混淆"
           value={goal}
-          disabled={drafting || isOpen}
+          disabled={isOpen}
           onChange={(event) => setGoal(event.target.value)}
         />
       </Field>
