@@ -133,7 +133,13 @@ function Suggestions({
   const { task, jobs, rows, readAt } = report
   return (
     <div ref={anchor} id="optimization" className="grid grid-cols-1 gap-4">
-      <OptimizationSuggestionsPanel key={readAt} task={task} jobs={jobs} rows={rows} {...filter} />
+      <OptimizationSuggestionsPanel
+        readAt={readAt}
+        task={task}
+        jobs={jobs}
+        rows={rows}
+        {...filter}
+      />
     </div>
   )
 }
