@@ -25,6 +25,7 @@ test('the default follows the ticks, a revocation is final, and an old copy is r
     platformAccountLimit: 4,
   })
 
+  await page.getByLabelText('每台电脑的平台账号上限').fill('7')
   await button('撤销设备', rowOf('华南-广州门店')).click()
   await see('设备已撤销，原登录已失效。')
   await expect.element(page.getByLabelText('设备分配 华南-广州门店')).toBeDisabled()
@@ -32,7 +33,6 @@ test('the default follows the ticks, a revocation is final, and an old copy is r
   // Another administrator saves in the same minute.
   service.store.accounts.get(seededId('chain'))!.loginGroupRevision = 9
   service.store.accounts.get(east)!.platformAccountLimit = 6
-  await page.getByLabelText('每台电脑的平台账号上限').fill('7')
   await button('保存关联').click()
   await see('配置已在别处更新，本次没有保存')
   await see('每台电脑的平台账号上限：6。再次保存会改为你的选择。')
