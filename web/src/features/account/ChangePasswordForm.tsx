@@ -39,6 +39,7 @@ export function ChangePasswordForm() {
             type="password"
             autoComplete="current-password"
             required
+            disabled={busy}
             value={oldPassword}
             onChange={(event) => setOldPassword(event.target.value)}
           />
@@ -48,6 +49,7 @@ export function ChangePasswordForm() {
             type="password"
             autoComplete="new-password"
             required
+            disabled={busy}
             value={newPassword}
             onChange={(event) => setNewPassword(event.target.value)}
           />
