@@ -69,7 +69,6 @@ export function useArticleOptimization(article: ArticleRecord, onRefresh: () => 
     if (loaded.data)
       loaded.replace({ ...loaded.data, history: [suggestion, ...others].slice(0, HISTORY_MAX) })
     else loaded.reload()
-    select(suggestion.id)
     if (suggestion.status === 'pending') return
     if (stored.latest()?.key === suggestion.requestId) rules.keep(undefined)
     setOutcome(
@@ -100,6 +99,7 @@ export function useArticleOptimization(article: ArticleRecord, onRefresh: () => 
       isPending: ({ key }, { requestId, status }) => status === 'pending' || requestId !== key,
     })
     accept(suggestion)
+    select(suggestion.id)
   }
   const apply = async (step: Step, attempt: ApplyAttempt) => {
     await runAttempt(step, attempt, 'send', {
