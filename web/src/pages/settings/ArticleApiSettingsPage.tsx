@@ -136,6 +136,7 @@ function ArticleKeyCard() {
             aria-label="文章 API Key"
             autoComplete="off"
             placeholder={`粘贴网页端创建的文章同步 Key：${KEY_PREFIXES.article}...`}
+            disabled={action.busy}
             value={typed ?? ''}
             onChange={({ target }) => setTyped(target.value)}
           />
