@@ -54,6 +54,7 @@ export function AlbumCategoryForm({
         className="vyr-control is-s"
         aria-label="分类名称"
         placeholder="分类名称"
+        disabled={busy}
         value={typed}
         onChange={(event) => setTyped(event.target.value)}
       />
