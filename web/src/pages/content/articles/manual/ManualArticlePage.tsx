@@ -121,8 +121,8 @@ function SavedArticle({
       {article.data && <InlineMessage ok={false} text={article.error} />}
       {article.data?.id === articleId && (
         <ArticleOptimizationPanel
-          key={refreshes}
           article={article.data}
+          refreshes={refreshes}
           disabled={action.busy || article.locked}
           onRefresh={article.reload}
         />

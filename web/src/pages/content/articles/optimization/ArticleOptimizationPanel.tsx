@@ -17,6 +17,8 @@ const KNOWLEDGE_MAX = 20
 interface ArticleOptimizationPanelProps {
   /** Another article needs another panel: key it by the article's id. */
   article: ArticleRecord
+  /** Quote and analyses are read again with each. */
+  refreshes?: number
   disabled: boolean
   /** Asks the page to read the article again. */
   onRefresh: () => void
@@ -24,10 +26,11 @@ interface ArticleOptimizationPanelProps {
 
 export function ArticleOptimizationPanel({
   article,
+  refreshes = 0,
   disabled,
   onRefresh,
 }: ArticleOptimizationPanelProps) {
-  const optimization = useArticleOptimization(article, onRefresh)
+  const optimization = useArticleOptimization(article, refreshes, onRefresh)
   const { quote, history, knowledge, selected, attempt, analysing, busy } = optimization
   const [instructions, setInstructions] = useState('')
   const [ticked, setTicked] = useState<string[]>([])

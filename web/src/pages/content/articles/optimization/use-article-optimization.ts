@@ -30,14 +30,23 @@ const UNSETTLED = '请求结果暂不明确，请恢复原请求'
 const HISTORY_MAX = 20
 
 /** Analyses of one article, each paid at the price of its quote, and the applying of their results. */
-export function useArticleOptimization(article: ArticleRecord, onRefresh: () => void) {
+export function useArticleOptimization(
+  article: ArticleRecord,
+  refreshes: number,
+  onRefresh: () => void,
+) {
   const stored = useStoredDraft(
     `vyr-article-optimization:v1:${currentOwner().userId}:${article.id}`,
     (value) => readOptimizationAttempt(value, article.id),
   )
+  const [pollError, setPollError] = useState('')
   const loaded = useResource(
-    JSON.stringify([article.id, article.updatedAt, isLocked(article)]),
-    (signal) => load(article, signal),
+    JSON.stringify([article.id, article.updatedAt, isLocked(article), refreshes]),
+    (signal) => {
+      // Polls that were given up go on from what is read now.
+      setPollError('')
+      return load(article, signal)
+    },
     {
       failure: '无法读取优化报价和历史记录',
     },
@@ -45,7 +54,6 @@ export function useArticleOptimization(article: ArticleRecord, onRefresh: () => 
   const action = useAction([loaded, { reload: onRefresh }])
   const [selectedId, select] = useState('')
   const [outcome, setOutcome] = useState('')
-  const [pollError, setPollError] = useState('')
   const { quote, history = [], knowledge = [] } = loaded.data ?? {}
   const pending = history.find(({ status }) => status === 'pending')
   const loading = loaded.reading
