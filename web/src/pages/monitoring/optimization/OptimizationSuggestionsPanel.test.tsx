@@ -68,6 +68,7 @@ test('what was typed for a batch outlasts a new report, and plans that cannot be
   await name.fill('春季复测')
   await button('刷新').click()
   await expect.element(button('刷新')).toBeEnabled()
+  await expect.element(button('刷新计划进度')).toBeEnabled()
   faults.add('GET /api/monitor/:id/plans', { kind: 'refused', status: 503 })
   await button('刷新计划进度').click()
   await expect.element(button('重读计划')).toBeVisible()
