@@ -59,7 +59,8 @@ export function KeywordPanel({ library, selectedId, onSelect }: KeywordPanelProp
             >
               {keyword}
               <small>
-                {questions.length}个提问词 · {asked.has(id) ? '已执行' : '从未执行'}
+                {questions.length}个提问词
+                {!library.awaitsProgress && ` · ${asked.has(id) ? '已执行' : '从未执行'}`}
               </small>
             </button>
           </div>

@@ -1,5 +1,6 @@
 import type { MonitorJob, MonitorResultRow } from '../../../contracts/monitoring/monitor-records.ts'
 import { localTime } from '../../../domain/time/local-time.ts'
+import { classNames } from '../../../ui/class-names.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { CheckBox } from '../../../ui/controls/CheckBox.tsx'
 import { toggleGroupSelection } from '../../../ui/lists/group-selection.ts'
@@ -47,7 +48,12 @@ export function QuestionRow({ id, question, library, expanded, onToggle }: Quest
           >
             {question}
           </CheckBox>
-          <div className="vyr-actions cap muted num gap-y-0.5 pl-6">
+          <div
+            className={classNames(
+              'vyr-actions cap muted num gap-y-0.5 pl-6',
+              library.awaitsProgress && 'invisible',
+            )}
+          >
             <Chip tone={tone}>{label}</Chip>
             <span className="soft">提及率 {mentionRate(rows)}%</span>
             <span>{progressText(job)}</span>

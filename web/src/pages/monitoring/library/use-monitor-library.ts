@@ -112,6 +112,8 @@ export function useMonitorLibrary() {
     overview,
     taskId,
     progress: progress.data ?? NO_PROGRESS,
+    /** Until it has been read, nothing is said of what was asked, and nothing is asked again. */
+    awaitsProgress: progress.loading,
     loadError: overview.error || progress.error,
     price,
     ticked,
@@ -130,7 +132,7 @@ export function useMonitorLibrary() {
       ticked.length > 0 &&
       !action.busy &&
       price.unitCost !== null &&
-      (isOrderOpen || !action.locked),
+      (isOrderOpen || !(action.locked || progress.loading)),
     message: { ...speaker.message, onDismiss: speaker.dismiss },
     submit,
     cancel,
