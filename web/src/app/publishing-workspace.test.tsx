@@ -78,6 +78,14 @@ async function openRecord(task: ReturnType<typeof taskOn>) {
   await open('/publishing/records')
 }
 
+/** Lets no answer to these requests through before the returned function is called. */
+function hold(route: Parameters<typeof service.faults.add>[0]) {
+  let answer = () => {}
+  const until = new Promise<void>((resolve) => (answer = resolve))
+  service.faults.add(route, { kind: 'held', until }, Infinity)
+  return answer
+}
+
 async function checkOneArticle() {
   await open('/publishing')
   await page
@@ -816,6 +824,19 @@ test('a refused group stays in its form, and a plan with failures goes on only o
   await expect
     .element(page.getByRole('listitem').filter({ hasText: '安装问答' }))
     .toHaveTextContent('已启用')
+})
+
+test('what is typed for a group outlasts the answer to a change of the account', async () => {
+  const answer = hold('PATCH /api/auth/accounts/:id')
+  await open('/publishing/plans')
+  const review = page.getByLabelText('发布前需要我确认')
+  await review.click()
+  await button('新建分组').click()
+  const name = page.getByRole('textbox', { name: '分组名称' })
+  await name.fill('门店号')
+  answer()
+  await expect.element(review).toBeChecked()
+  await expect.element(name).toHaveValue('门店号')
 })
 
 test('a change that the host never answers leaves the plans free once its form was left', async () => {

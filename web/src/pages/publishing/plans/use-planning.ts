@@ -36,10 +36,8 @@ export function usePlanning() {
     action.dismiss()
     setForm(next)
   }
-  useAccountUpdate(() => {
-    open()
-    planning.reload()
-  })
+  // An open form stays: another account has a page of its own.
+  useAccountUpdate(planning.reload)
 
   const change = (request: PlanOperation) =>
     void action.run('更改本机计划未完成', async (step) => {

@@ -14,7 +14,6 @@ import {
   MomentFields,
   momentOf,
 } from '../../../features/publishing-queue/MomentFields.tsx'
-import { useAccountUpdate } from '../controls/use-account-update.ts'
 import { expectedState } from '../tasks/task-actions.ts'
 import { TaskSubject } from '../tasks/TaskSubject.tsx'
 
@@ -30,7 +29,6 @@ export function RescheduleDialog({ task, touches, onClose, onSaved }: Reschedule
   // After a failure nobody knows which time holds, until the list is read again.
   const [isLocked, setLocked] = useState(false)
   const saving = useAction(touches)
-  useAccountUpdate(onClose)
 
   const lock = (cause: unknown) => {
     setLocked(true)
