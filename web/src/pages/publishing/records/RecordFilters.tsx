@@ -94,7 +94,7 @@ export function RecordFilters({ filtering, listing }: RecordFiltersProps) {
           <span className="muted flex items-center gap-2">
             {dayField('startDate', '开始日期（北京）')}至{dayField('endDate', '结束日期（北京）')}
           </span>
-          <Button kind="primary" soft type="submit" busy={running === 'filter'}>
+          <Button kind="primary" soft type="submit" busy={running === 'filter'} disabled={!loaded}>
             {running === 'filter' ? '筛选中…' : '查询'}
           </Button>
           <Button kind="quiet" onClick={() => apply(NO_FILTER)}>

@@ -21,7 +21,7 @@ interface AppliedFilter {
 export type RecordFiltering = ReturnType<typeof useRecordFilter>
 
 /** The filter as the controls show it, the records that pass the applied one, and their export. */
-export function useRecordFilter({ index, tasks }: WorkspaceData, articleId: string) {
+export function useRecordFilter({ index, tasks, loaded }: WorkspaceData, articleId: string) {
   const rows: readonly RecordIndexRow[] = index ?? tasks
   const [edited, setEdited] = useState(NO_FILTER)
   const [applied, setApplied] = useState<AppliedFilter>({ filter: NO_FILTER })
@@ -61,7 +61,8 @@ export function useRecordFilter({ index, tasks }: WorkspaceData, articleId: stri
   const apply = (filter: RecordFilter) => {
     setEdited(filter)
     reading.dismiss()
-    if (!filter.title.trim()) setApplied({ filter })
+    // Among records that have yet to come no title would be found, nor later.
+    if (!loaded || !filter.title.trim()) setApplied({ filter })
     else void reading.look(QUERY_FAILED, (step) => applyTitleFilter(filter, step), 'filter')
   }
 
