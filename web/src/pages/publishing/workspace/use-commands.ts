@@ -130,6 +130,8 @@ export function useCommands(workspace: Workspace) {
         )
         const [article] = await readFullArticles([task.articleId], step)
         ensure(article !== undefined, '来源文章暂时无法读取，请核对文章授权后重新同步。')
+        // What is ticked by now belongs to another view.
+        if (shownPlace.current !== place) return
         select([article.id])
         creation.change({
           accountIds: [task.platformAccountId],
