@@ -100,6 +100,8 @@ export function useArticleOptimization(
   )
 
   const analyze = async (step: Step, attempt: AnalyzeAttempt, mode: AttemptMode) => {
+    // Its own is the newest, also when the answer is lost. From now on the user may turn to another.
+    select('')
     const suggestion = await runAttempt(step, attempt, mode, {
       ...rules,
       send: ({ body, key }) => ConsoleApi.analyzeArticle(body, key),
@@ -107,7 +109,6 @@ export function useArticleOptimization(
       isPending: ({ key }, { requestId, status }) => status === 'pending' || requestId !== key,
     })
     accept(suggestion)
-    select(suggestion.id)
   }
   const apply = async (step: Step, attempt: ApplyAttempt) => {
     await runAttempt(step, attempt, 'send', {
