@@ -39,14 +39,9 @@ export function useArticleOptimization(
     `vyr-article-optimization:v1:${currentOwner().userId}:${article.id}`,
     (value) => readOptimizationAttempt(value, article.id),
   )
-  const [pollError, setPollError] = useState('')
   const loaded = useResource(
     JSON.stringify([article.id, article.updatedAt, isLocked(article), refreshes]),
-    (signal) => {
-      // Polls that were given up go on from what is read now.
-      setPollError('')
-      return load(article, signal)
-    },
+    (signal) => load(article, signal),
     {
       failure: '无法读取优化报价和历史记录',
     },
@@ -54,6 +49,8 @@ export function useArticleOptimization(
   const action = useAction([loaded, { reload: onRefresh }])
   const [selectedId, select] = useState('')
   const [outcome, setOutcome] = useState('')
+  const [pollError, setPollError] = useState('')
+  const [shownRefreshes, setShownRefreshes] = useState(refreshes)
   const { quote, history = [], knowledge = [] } = loaded.data ?? {}
   const pending = history.find(({ status }) => status === 'pending')
   const loading = loaded.reading
@@ -65,6 +62,12 @@ export function useArticleOptimization(
   const clearMessages = () => {
     setOutcome('')
     setPollError('')
+  }
+  // What was said before no longer holds, and polls that were given up go on.
+  if (refreshes !== shownRefreshes) {
+    setShownRefreshes(refreshes)
+    clearMessages()
+    action.dismiss()
   }
   const rules = {
     keep: (attempt?: OptimizationAttempt) => stored.update(() => attempt),
