@@ -7,7 +7,7 @@ import { InlineForm } from '../../../ui/controls/InlineForm.tsx'
 
 interface AddQuestionsFormProps {
   busy: boolean
-  /** The questions have to be read again first. */
+  /** Keyword and questions have to be read first. */
   locked: boolean
   /** Tells whether the questions were added. */
   onAdd: (typed: string) => Promise<boolean>

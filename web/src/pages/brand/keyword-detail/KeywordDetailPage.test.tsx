@@ -78,6 +78,19 @@ test('what is typed or pasted is added once each, and the count is the one that 
   ])
 })
 
+test('nothing can be added before its keyword has been read', async () => {
+  let deliver!: (keywords: unknown) => void
+  const keywords = new Promise((resolve) => (deliver = resolve))
+  const questions = [{ ...QUESTIONS[0], keyword: '净水器' }]
+  await open({ 'GET /brand-keywords': keywords, 'POST /brand-keywords/questions': {} }, questions)
+  await button('手动添加').click()
+  await page.getByPlaceholder('输入提问词，按回车添加...').fill('一')
+  await expect.element(button('添加')).toBeDisabled()
+  deliver([{ id: 'k1', keyword: '净水器' }])
+  await button('添加').click()
+  await expect.element(page.getByText('已添加 0 条提问词')).toBeVisible()
+})
+
 test('an edit names the text that the user saw; refused, it stays open', async () => {
   const refusal = Response.json({ error: '提问词过长' }, { status: 400 })
   await open({ 'PUT /brand-keywords/questions/q1': refusal })

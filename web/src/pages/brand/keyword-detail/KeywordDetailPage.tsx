@@ -95,8 +95,8 @@ export function KeywordDetailPage() {
         <AddQuestionsForm
           onClose={() => setAdding(false)}
           busy={writes.busy}
-          locked={locked}
-          onAdd={async (typed) => keyword !== undefined && writes.add(id, typed)}
+          locked={locked || !keyword}
+          onAdd={(typed) => writes.add(id, typed)}
         />
       )}
       {(keywords.error || library.error) && (
