@@ -110,13 +110,15 @@ function TopicCreation() {
           )}
         </Card>
         <Card padded title="2. 勾选选题（提问词）">
-          <TopicChoice
-            keywordIds={keywordIds}
-            topics={offered}
-            selected={topics.map(({ id }) => id)}
-            written={batch.written}
-            onChange={setTicked}
-          />
+          {choices.data && (
+            <TopicChoice
+              keywordIds={keywordIds}
+              topics={offered}
+              selected={topics.map(({ id }) => id)}
+              written={batch.written}
+              onChange={setTicked}
+            />
+          )}
         </Card>
         <Card padded title="3. 生成设置">
           <div className="grid gap-3 sm:grid-cols-3">
