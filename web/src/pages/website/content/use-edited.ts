@@ -1,8 +1,9 @@
+import type { TickedResource } from '../../../ui/hooks/use-ticked-resource.ts'
 import { useState } from 'react'
 import { ApiError } from '../../../api/request.ts'
 import { ensure } from '../../../contracts/readers.ts'
 import { swapped } from '../../../domain/swapped.ts'
-import type { PanelProps, TickedResource } from '../shell/panel.ts'
+import type { PanelProps } from '../shell/panel.ts'
 import { isSameContent } from '../shell/same-content.ts'
 import { useVersionedEdit } from '../shell/use-versioned-edit.ts'
 

@@ -15,7 +15,7 @@ import { stepsUntil, type Step } from '../../../session/session-scope.ts'
 import { copyText } from '../../../ui/copy-text.ts'
 import { NO_MESSAGE, useAction } from '../../../ui/hooks/use-action.ts'
 import { useRequestKey } from '../../../ui/hooks/use-request-key.ts'
-import { useTickedResource } from '../shell/panel.ts'
+import { useTickedResource } from '../../../ui/hooks/use-ticked-resource.ts'
 import { useVersionedEdit } from '../shell/use-versioned-edit.ts'
 import {
   isSameSettings,

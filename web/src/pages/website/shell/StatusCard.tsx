@@ -2,9 +2,9 @@ import { Link } from 'react-router'
 import { localTime } from '../../../domain/time/local-time.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { useCopied } from '../../../ui/hooks/use-copied.ts'
+import type { TickedResource } from '../../../ui/hooks/use-ticked-resource.ts'
 import { Chip } from '../../../ui/status/Chip.tsx'
 import { InlineMessage } from '../../../ui/status/InlineMessage.tsx'
-import type { TickedResource } from './panel.ts'
 import { addressToCopy, isPublished, liveAddress, type WebsiteStatus } from './website-status.ts'
 
 const COPIED_MS = 2000

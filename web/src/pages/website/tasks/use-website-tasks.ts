@@ -12,7 +12,7 @@ import {
 import { newRequestId } from '../../../domain/request-id.ts'
 import { refreshSessionUser } from '../../../features/account/session-refresh.ts'
 import { useAction } from '../../../ui/hooks/use-action.ts'
-import { useTickedResource } from '../shell/panel.ts'
+import { useTickedResource } from '../../../ui/hooks/use-ticked-resource.ts'
 import { isSameContent } from '../shell/same-content.ts'
 import { useWebsiteTaskOptions } from './task-options.ts'
 import {

@@ -40,7 +40,7 @@ export function useArticleOptimization(
     (value) => readOptimizationAttempt(value, article.id),
   )
   const loaded = useResource(
-    JSON.stringify([article.id, article.updatedAt, isLocked(article), refreshes]),
+    JSON.stringify([article.id, article.updatedAt, isLocked(article)]),
     (signal) => load(article, signal),
     {
       failure: '无法读取优化报价和历史记录',
@@ -50,7 +50,7 @@ export function useArticleOptimization(
   const [selectedId, select] = useState('')
   const [outcome, setOutcome] = useState('')
   const [pollError, setPollError] = useState('')
-  const [shownRefreshes, setShownRefreshes] = useState(refreshes)
+  const [followed, setFollowed] = useState(refreshes)
   const { quote, history = [], knowledge = [] } = loaded.data ?? {}
   const pending = history.find(({ status }) => status === 'pending')
   const loading = loaded.reading
@@ -63,11 +63,15 @@ export function useArticleOptimization(
     setOutcome('')
     setPollError('')
   }
-  // What was said before no longer holds, and polls that were given up go on.
-  if (refreshes !== shownRefreshes) {
-    setShownRefreshes(refreshes)
+  /** What was said before no longer holds, and polls that were given up go on. */
+  const startOver = () => {
     clearMessages()
     action.dismiss()
+    loaded.reload()
+  }
+  if (refreshes !== followed) {
+    setFollowed(refreshes)
+    startOver()
   }
   const rules = {
     keep: (attempt?: OptimizationAttempt) => stored.update(() => attempt),
@@ -163,10 +167,8 @@ export function useArticleOptimization(
       run((key) => ({ kind: 'apply', key, id, expectedUpdatedAt: request.expectedUpdatedAt })),
     resume: () => run(),
     refresh: () => {
-      clearMessages()
-      action.dismiss()
+      startOver()
       onRefresh()
-      loaded.reload()
     },
   }
 }
