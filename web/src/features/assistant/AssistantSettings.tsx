@@ -4,10 +4,8 @@ import { beijingDay } from '../../domain/time/beijing-time.ts'
 import { classNames } from '../../ui/class-names.ts'
 import { CheckBox } from '../../ui/controls/CheckBox.tsx'
 import { Input } from '../../ui/controls/Field.tsx'
-import { useAction } from '../../ui/hooks/use-action.ts'
 import { Icon } from '../../ui/Icon.tsx'
 import { Choice } from '../../ui/controls/Radio.tsx'
-import { SESSION_USER } from '../account/session-refresh.ts'
 import { usePublishingQueue } from '../publishing-queue/publishing-queue.tsx'
 import { saveReviewRequired, type AssistantChoices } from './use-assistant-settings.ts'
 
@@ -84,7 +82,7 @@ const SAVE_FAILURE = '未能保存发布确认设置，请稍后重试'
 const SAVE_UNKNOWN = '没有收到答复，发布确认设置可能已经保存，请以勾选状态为准'
 
 function ReviewSwitch({ choices, locked }: ControlProps) {
-  const saving = useAction([SESSION_USER])
+  const { saving } = choices
 
   const save = (required: boolean) =>
     saving.run(SAVE_FAILURE, async (step) => {

@@ -71,7 +71,7 @@ function Assistant({ publishing }: { publishing: PublishingFacet }) {
             kind={running ? 'secondary' : 'primary'}
             icon={running ? 'pause' : 'zap'}
             busy={busy}
-            disabled={state?.stopping || (!state && !error)}
+            disabled={state?.stopping || (!state && !error) || (!running && choices.saving.busy)}
             onClick={() =>
               void (running ? action('queueStop') : action('queueStart', choices.startOptions()))
             }
