@@ -7,7 +7,6 @@ import { Icon } from '../../ui/Icon.tsx'
 import { useAlbumCategories, type AlbumCategory } from '../../features/album/album-categories.ts'
 import type { Step } from '../../session/session-scope.ts'
 import { AlbumCategoryForm } from './AlbumCategoryForm.tsx'
-import { focusOnMount } from '../../ui/focus/focus-on-mount.ts'
 import { useAction } from '../../ui/hooks/use-action.ts'
 import { InlineMessage } from '../../ui/status/InlineMessage.tsx'
 
@@ -20,8 +19,7 @@ export function AlbumCategoryNav() {
   const categories = useAlbumCategories()
   const { busy, locked, message, run, dismiss } = useAction([categories])
   const { confirm, dialog } = useConfirm()
-  /** Undefined until the form was opened once: closing it gives the focus back to its button. */
-  const [naming, setNaming] = useState<boolean>()
+  const [naming, setNaming] = useState(false)
 
   const current = pathname === ALBUM ? selectedCategory(search) : undefined
 
@@ -91,7 +89,6 @@ export function AlbumCategoryNav() {
       ) : (
         <button
           type="button"
-          ref={naming === false ? focusOnMount : undefined}
           onClick={() => {
             dismiss()
             setNaming(true)
