@@ -17,18 +17,22 @@ export function AlbumCategoryNav() {
   const navigate = useNavigate()
   const { pathname, search } = useLocation()
   const categories = useAlbumCategories()
-  const { busy, locked, message, run, dismiss } = useAction([categories])
+  const { busy, running, locked, message, run, dismiss } = useAction([categories])
   const { confirm, dialog } = useConfirm()
   const [naming, setNaming] = useState(false)
 
   const current = pathname === ALBUM ? selectedCategory(search) : undefined
 
   const create = (send: (step: Step) => Promise<void>) =>
-    run('创建分类失败', async (step) => {
-      await send(step)
-      categories.reload()
-      setNaming(false)
-    })
+    run(
+      '创建分类失败',
+      async (step) => {
+        await send(step)
+        categories.reload()
+        setNaming(false)
+      },
+      'create',
+    )
 
   const remove = async ({ id, name }: AlbumCategory) => {
     const confirmed = await confirm({
@@ -81,8 +85,8 @@ export function AlbumCategoryNav() {
       {naming ? (
         <AlbumCategoryForm
           known={categories.data ?? []}
-          busy={busy}
-          locked={locked}
+          busy={running === 'create'}
+          locked={busy || locked}
           onSubmit={(send) => void create(send)}
           onClose={() => setNaming(false)}
         />
