@@ -32,6 +32,14 @@ test('of two refreshes only the one that started last counts, whichever answers 
   expect(document.title).toBe('新品牌 平台')
 })
 
+test('a brand that was saved outlasts an older refresh that answers late', async () => {
+  const { store, answer } = storeWithRequests()
+  const refresh = store.refresh()
+  store.apply(record('新品牌'))
+  answer[0]?.(record('旧品牌'))
+  expect(await refresh).toMatchObject({ name: '新品牌' })
+})
+
 test('views that appear together share one request', () => {
   const { store, answer } = storeWithRequests()
   void store.refresh()

@@ -33,6 +33,8 @@ export class PlatformBrandStore {
   }
 
   apply(record: unknown): PlatformBrand {
+    // The answer to a question still under way would bring the old one back.
+    this.newest = undefined
     const brand = normalizePlatformBrand(record)
     storePlatformBrand(brand)
     this.brand = brand
