@@ -230,7 +230,13 @@ test('an agent saves a brand with a logo, and gets its sign-in domain once that 
   await expect.element(button('移除Logo')).toBeVisible()
   await page.getByLabelText('平台名称').fill(' 清源 ')
   await page.getByLabelText('品牌标识').fill('QY')
+  let answer!: () => void
+  const until = new Promise<void>((resolve) => (answer = resolve))
+  service.faults.add('PUT /api/settings/platform-brand', { kind: 'held', until })
   await button('保存品牌').click()
+  // What is typed on would seem to be saved as well.
+  await expect.element(page.getByLabelText('品牌标识')).toBeDisabled()
+  answer()
   await see('配置QY模型')
   expect(service.store.platformBrands.get(DEMO_IDS.agent)).toMatchObject({
     name: '清源',

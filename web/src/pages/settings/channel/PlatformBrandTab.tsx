@@ -74,7 +74,7 @@ function BrandCard({ record, brand }: BrandCardProps) {
           }),
         )
         brand.replace(readBrandRecord(reply))
-        setEdits((last) => (last === edits ? {} : last))
+        setEdits({})
         applyPlatformBrand(reply)
         return '保存成功'
       },
@@ -88,7 +88,7 @@ function BrandCard({ record, brand }: BrandCardProps) {
       title="平台品牌"
       description="设置平台Logo、名称和标签页标题，您和归属用户都将看到"
     >
-      <div className="grid gap-4">
+      <fieldset className="grid min-w-0 gap-4" disabled={action.running === 'save'}>
         <div role="group" aria-label="平台Logo" className="grid gap-1.5">
           <span className="soft dense">平台Logo</span>
           <div className="vyr-actions">
@@ -134,7 +134,7 @@ function BrandCard({ record, brand }: BrandCardProps) {
           </Button>
           <InlineMessage {...action.message} />
         </div>
-      </div>
+      </fieldset>
     </Card>
   )
 }
