@@ -51,6 +51,9 @@ function Catalogue({ requestId }: { requestId: string | null }) {
   const select = (ids: string[]) => setSelection({ key, ids })
 
   const page = list.error ? undefined : list.data
+  // The pager stays in place, and keeps the focus, while the next page loads.
+  const [total, setTotal] = useState(0)
+  if (page && page.total !== total) setTotal(page.total)
   const articles = page?.items ?? []
   const ids = articles.map(({ id }) => id)
   const isFiltered = Boolean(query.search || query.source || query.state)
@@ -146,13 +149,13 @@ function Catalogue({ requestId }: { requestId: string | null }) {
           disabled={waiting}
           onSelect={select}
         />
-        {page && (
+        {!list.error && (
           <PagerBar
             label="文章分页"
             unit="篇"
-            total={page.total}
-            page={page.page}
-            pageSize={page.pageSize}
+            total={total}
+            page={page?.page ?? query.page}
+            pageSize={query.pageSize}
             pageSizeOptions={CATALOGUE_PAGE_SIZES}
             disabled={waiting}
             onPageChange={(number) => changeAddress({ page: String(number) })}
