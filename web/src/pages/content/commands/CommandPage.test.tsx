@@ -155,6 +155,13 @@ test('imported competitors follow the typed ones, and another direction drops th
   service.faults.add('POST /api/monitor/competitors/by-questions', { kind: 'garbled', text })
   await edit()
   await expect.element(button('保存指令')).toBeEnabled()
+  // Without the questions' texts the service would know of no competitors.
+  let answer!: () => void
+  const until = new Promise<void>((resolve) => (answer = resolve))
+  service.faults.add('GET /api/brand-keywords/questions', { kind: 'held', until })
+  await service.reload()
+  await expect.element(button('从监控竞品库载入')).toBeDisabled()
+  answer()
   await button('从监控竞品库载入').click()
   await expect.element(page.getByLabelText('5. 竞品品牌')).toHaveValue('清泉\n澄澈\n蓝溪')
 

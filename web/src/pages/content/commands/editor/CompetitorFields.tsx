@@ -64,7 +64,7 @@ export function CompetitorFields({ workspace }: { workspace: CommandWorkspace })
           icon="download"
           className="ml-auto"
           busy={importing}
-          disabled={count === 0}
+          disabled={count === 0 || !options.data}
           title={count > 0 ? '根据已选提问词从监控竞品库载入' : '请先选择提问词'}
           onClick={() => void action.look('载入竞品失败', importNames, 'competitors')}
         >
