@@ -26,3 +26,13 @@ test('only stored credentials are tested, and a stored secret stays until it is 
   await see('尚未完整配置')
   expect(store.douyinApp.clientSecret).toBe('')
 })
+
+test('nothing can be typed that the first reading would replace', async () => {
+  const { faults } = await signedIn('platform')
+  faults.add('GET /api/settings/douyin-share', { kind: 'refused', status: 503 })
+  await open(<DouyinShareSettingsPage />)
+  await see('服务暂时不可用')
+  await expect.element(page.getByLabelText('Client Key')).toBeDisabled()
+  await click('刷新配置')
+  await expect.element(page.getByLabelText('Client Key')).toBeEnabled()
+})
