@@ -72,6 +72,9 @@ export function DomainAdminPage() {
           },
         )
         setTypedNotes((last) => ({ ...last, [id]: undefined }))
+        // Until the list has been read, the field would go back to the note that this one has replaced.
+        const adminNote = note.trim()
+        requests.replace(having('all').map((one) => (one.id === id ? { ...one, adminNote } : one)))
         requests.reload()
         return verdict === 'completed' ? '已记录绑定完成，请核对独立域名访问结果' : '处理进度已更新'
       },

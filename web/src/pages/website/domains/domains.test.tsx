@@ -57,6 +57,26 @@ test('a domain is asked for, settled by the operator, and becomes the address', 
     .toHaveAttribute('href', 'https://www.new.example')
 })
 
+test('a note that was just saved stays, and can be written on, while the list is read', async () => {
+  const service = await brandSignedIn()
+  await service.signIn('platform')
+  await open('/domain-requests')
+  const row = page.getByRole('listitem').filter({ hasText: 'www.shili-jingshui.example' })
+  const note = field('处理备注 www.shili-jingshui.example')
+  await note.fill('证书申请中')
+  let answer = () => {}
+  const until = new Promise<void>((resolve) => (answer = resolve))
+  service.faults.add('GET /api/domain-requests', { kind: 'held', until })
+  await button('标记处理中', row).click()
+  await see('处理进度已更新')
+  await expect.element(note).toHaveValue('证书申请中')
+  await note.fill('证书申请中，明天完成')
+  answer()
+  await expect.element(button('标记完成并绑定域名', row)).toBeEnabled()
+  await expect.element(note).toHaveValue('证书申请中，明天完成')
+  await expect.element(page.getByText('最新备注')).not.toBeInTheDocument()
+})
+
 test('a subdomain replaces the address at once, until the operator releases it', async () => {
   const service = await brandSignedIn()
   await open('/website')
