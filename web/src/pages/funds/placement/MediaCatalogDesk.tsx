@@ -90,6 +90,7 @@ export function MediaCatalogDesk(props: MediaCatalogDeskProps) {
             media={shown.media}
             cart={cart}
             inert={closed || locked}
+            loading={loading}
             onCartChange={onCartChange}
           />
         )}

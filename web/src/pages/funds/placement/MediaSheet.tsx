@@ -15,10 +15,13 @@ interface MediaSheetProps {
   cart: Cart
   /** Nothing can be chosen. */
   inert: boolean
+  /** Other rows are on their way. */
+  loading: boolean
   onCartChange: (change: CartChange) => void
 }
 
-export function MediaSheet({ category, media, cart, inert, onCartChange }: MediaSheetProps) {
+export function MediaSheet(props: MediaSheetProps) {
+  const { category, media, cart, inert, loading, onCartChange } = props
   const selectable = inert ? [] : media.filter(({ enabled }) => enabled)
   const selectedCount = selectable.filter((medium) => findEntry(cart, medium)).length
   const toggle = (chosen: readonly MediaResource[]) => onCartChange(toggleMedia(cart, chosen))
@@ -35,7 +38,8 @@ export function MediaSheet({ category, media, cart, inert, onCartChange }: Media
         aria-label="选择本页媒体"
         checked={selectedCount > 0 && selectedCount === selectable.length}
         mixed={selectedCount > 0 && selectedCount < selectable.length}
-        disabled={selectable.length === 0}
+        // Whoever has just filtered means the media that are still to come.
+        disabled={loading || selectable.length === 0}
         onChange={() => toggle(selectable)}
       />
     ),
