@@ -74,7 +74,7 @@ function WebsiteTasksPanel({ tick, disabled }: WebsiteTasksProps) {
           )}
         </EmptyState>
       )}
-      {deleting && !pending && (
+      {deleting && !pending && !tasks.locked && (
         <ConfirmDialog
           danger
           title="删除任务"

@@ -136,6 +136,24 @@ test('an unconfirmed deletion locks the tab until it is sent again', async () =>
   await expect.element(button('编辑 滤芯保养小知识')).toBeDisabled()
 })
 
+test('a deletion that a run has overtaken is asked about again once the task has been read', async () => {
+  const service = await brandSignedIn()
+  const { store, faults } = service
+  const task = [...store.articleTasks.values()].find(({ name }) => name === '每日行业资讯')!
+  await open(TAB)
+  await button('删除 每日行业资讯').click()
+  task.version += 1
+  let answer = () => {}
+  const until = new Promise<void>((resolve) => (answer = resolve))
+  faults.add('GET /api/website/tasks', { kind: 'held', until })
+  await button('确认删除').click()
+  await see('请刷新后重试')
+  await expect.element(button('确认删除')).not.toBeInTheDocument()
+  answer()
+  await button('确认删除').click()
+  await see('任务已删除')
+})
+
 test('a run while the dialog is open stands in the way of nothing, an edit elsewhere is shown', async () => {
   const { store } = await brandSignedIn()
   const task = [...store.articleTasks.values()].find(({ name }) => name === '每日行业资讯')!
