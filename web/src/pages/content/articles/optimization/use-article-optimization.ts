@@ -85,6 +85,8 @@ export function useArticleOptimization(
       loaded.replace({ ...loaded.data, history: [suggestion, ...others].slice(0, HISTORY_MAX) })
     else loaded.reload()
     if (suggestion.status === 'pending') return
+    // The news that it has ended must not stand over the candidate of another.
+    select('')
     if (stored.latest()?.key === suggestion.requestId) rules.keep(undefined)
     setOutcome(
       suggestion.status === 'succeeded'
