@@ -54,6 +54,7 @@ export function TaskComposer({ training, task, onClose }: TaskComposerProps) {
   return (
     <Card
       ref={showAndFocus}
+      data-focus-layer
       title={id ? '编辑引导训练任务' : '新建多轮 AI 引导训练任务'}
       actions={
         <Button small kind="quiet" onClick={onClose}>
