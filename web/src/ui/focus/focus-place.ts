@@ -43,7 +43,9 @@ export function standInFor(control: HTMLElement): HTMLElement | undefined {
 
 /** The same control made anew, as the edit button of a row is when its form closes. */
 function findTwin(gone: HTMLElement, within: HTMLElement): HTMLElement | undefined {
-  const nameOf = (control: Element) => control.ariaLabel ?? control.textContent
+  // A text field has no words of its own, and neither has the box by which the next step is agreed to.
+  const nameOf = (control: Element) =>
+    `${control.getAttribute('type')} ${control.ariaLabel ?? control.textContent}`
   const twins = [...within.querySelectorAll<HTMLElement>(gone.localName)].filter(
     (control) => control.tabIndex >= 0 && nameOf(control) === nameOf(gone),
   )
