@@ -43,3 +43,9 @@ test('with a real service, certificates count and no host is a stand-in', async 
   expect(given).toContain(`--user-data-dir=${profile}`)
   expect(given.join()).not.toMatch(/ignore-certificate-errors|zhihu|demo-links/u)
 })
+
+test("the browser's features that a user switches on stay on", async ({ profile }) => {
+  const { given } = await start(profile, {}, '--enable-features=WaylandWindowDecorations')
+  const features = given.find((line) => line.startsWith('--enable-features='))
+  expect(features).toMatch(/SuppressDifferentOriginSubframeJSDialogs.*WaylandWindowDecorations/u)
+})
