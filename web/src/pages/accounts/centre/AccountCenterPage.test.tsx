@@ -1,8 +1,9 @@
-import { expect, test } from 'vitest'
-import { page } from 'vitest/browser'
+import { expect, onTestFinished, test } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
 import { DEMO_IDS } from '../../../../../service/seed/accounts.ts'
 import { open, signedIn } from '../../../features/testing/open-page.tsx'
 import { button, clickTwice, rowOf, see } from '../../../features/testing/page-steps.tsx'
+import { keepFocusInPlace } from '../../../ui/focus/keep-focus.ts'
 import { AccountCenterPage } from './AccountCenterPage.tsx'
 
 const field = (label: string) => page.getByLabelText(label, { exact: true })
@@ -46,6 +47,17 @@ test('a new web user belongs to its partner’s agent, and has a default client 
   await button('统一登录', rowOf('new-brand')).click()
   await expect.element(field('关联客户端 new-brand')).toBeChecked()
   await expect.element(field('默认客户端')).toHaveDisplayValue('new-brand')
+})
+
+test('a saved account leads the keyboard back to the row that it was opened from', async () => {
+  await signedIn('platform')
+  onTestFinished(keepFocusInPlace())
+  await open(<AccountCenterPage />)
+  await button('编辑 杭州渠道合伙人').click()
+  await field('有效网页用户上限').fill('30')
+  await userEvent.keyboard('{Enter}')
+  await see('已保存合伙人「杭州渠道合伙人」')
+  await expect.element(button('编辑 杭州渠道合伙人')).toHaveFocus()
 })
 
 test('an edit sends only what was changed, and nobody disables themselves', async () => {

@@ -15,7 +15,13 @@ interface PanelProps {
 /** An editor that opens above the directory. */
 export function Panel({ title, description, closeLabel, locked, onClose, children }: PanelProps) {
   return (
-    <Card ref={reveal} tabIndex={-1} aria-label={title} className="scroll-mt-24 outline-none">
+    <Card
+      ref={reveal}
+      data-focus-layer
+      tabIndex={-1}
+      aria-label={title}
+      className="scroll-mt-24 outline-none"
+    >
       <div className="vyr-card-head flex-nowrap">
         <div className="min-w-0 flex-1">
           <h2>{title}</h2>
