@@ -29,7 +29,8 @@ export function guardTypedWords(): () => void {
   }
   const press = (event: KeyboardEvent) => {
     const { key, target, timeStamp } = event
-    if (!(target instanceof Element)) return
+    // A form that the browser fills in tells of keys that aren't any.
+    if (!(event instanceof KeyboardEvent && target instanceof Element)) return
     // What is held keeps the focus until the next frame.
     const isNowhere = target === document.body || target.matches(':disabled')
     const held = isNowhere && last instanceof Element && last.matches(':disabled') && last
@@ -37,8 +38,7 @@ export function guardTypedWords(): () => void {
     const isPress = (key === ' ' || key === 'Enter') && (isNowhere || !target.closest(WRITES))
     const goesOn = isPress && timeStamp < typedAt + TYPING_MS
     if (goesOn || (isHeldText && TEXT_KEYS.includes(key))) stop(event)
-    const isEnterAgain = key === 'Enter' && held && !held.closest(QUICK)
-    const metNothing = goesOn || isHeldText || isEnterAgain
+    const metNothing = goesOn || (held && !held.closest(QUICK))
     // Tab, an arrow or Escape has led to what is pressed next.
     typedAt = (isPress ? metNothing : writes(event)) ? timeStamp : -Infinity
   }
