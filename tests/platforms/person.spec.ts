@@ -141,7 +141,12 @@ for (const row of PERSON_ROWS) {
         async scenario(scenario, play) {
           if (row.lacksByHand?.[scenario] || (wanted && !wanted.includes(scenario))) return
           before = count()
-          await test.step(scenario, play).catch(({ stack }: Error) => {
+          // A click is told of by itself, and may only be counted after its post.
+          const playToTheEnd = async () => {
+            await play()
+            await expect.poll(() => outcome().clicks >= outcome().posts).toBe(true)
+          }
+          await test.step(scenario, playToTheEnd).catch(({ stack }: Error) => {
             failures.push(`${scenario}: ${stack}`)
           })
           service.faults.clear()
