@@ -40,6 +40,7 @@ export function useMonitorLibrary() {
   )
   const taskId = order.open?.taskId ?? (chosenTaskId || (brandTask?.id ?? ''))
   const progress = useTaskProgress(taskId)
+  const awaitsProgress = taskId !== '' && !progress.data
   const price = useMonitorPrice()
   const [ticked, setTicked] = useState(order.open?.questionIds ?? [])
   const [editedTask, setEditedTask] = useState<MonitorTask>()
@@ -113,7 +114,7 @@ export function useMonitorLibrary() {
     taskId,
     progress: progress.data ?? NO_PROGRESS,
     /** Until it has been read, nothing is said of what was asked, and nothing is asked again. */
-    awaitsProgress: progress.loading,
+    awaitsProgress,
     loadError: overview.error || progress.error,
     price,
     ticked,
@@ -132,7 +133,7 @@ export function useMonitorLibrary() {
       ticked.length > 0 &&
       !action.busy &&
       price.unitCost !== null &&
-      (isOrderOpen || !(action.locked || progress.loading)),
+      (isOrderOpen || !(action.locked || awaitsProgress)),
     message: { ...speaker.message, onDismiss: speaker.dismiss },
     submit,
     cancel,
