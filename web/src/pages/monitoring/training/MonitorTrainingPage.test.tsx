@@ -96,6 +96,21 @@ test('a draft that arrives after its editor was closed is handed to the next one
   expect(second).toEqual(first)
 })
 
+test.each([
+  ['一键带入该客户品牌与知识库资料', 'GET /api/monitor-training/customers/:id/materials'],
+  ['保存修改', 'PUT /api/monitor-training/tasks/:id'],
+] as const)('nothing is typed that the answer to "%s" would throw away', async (name, route) => {
+  const { faults } = await open()
+  let answer = () => {}
+  const until = new Promise<void>((resolve) => (answer = resolve))
+  faults.add(route, { kind: 'held', until })
+  await button('编辑').click()
+  await button(name).click()
+  await expect.element(page.getByLabelText('任务名称')).toBeDisabled()
+  answer()
+  await button('知道了').click()
+})
+
 test('a run starts on the signed-in engines, shows live, and its end brings the records up to date', async () => {
   const engineResults = [{ engine: 'qwen', status: 'running', turns: [{ answer: '实时回答' }] }]
   let live: object | undefined
