@@ -1,3 +1,4 @@
+import '../../../styles/index.css'
 import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
 import type { DemoService } from '../../../../../service/app.ts'
@@ -59,6 +60,7 @@ test.each(['held', 'refused'] as const)(
     await see('当前参考单价：3 算力')
     await expect.element(button('提交桌面端')).toBeDisabled()
     await expect.element(page.getByText('从未执行').first()).not.toBeInTheDocument()
+    await expect.element(page.getByText('尚未下发到桌面端').first()).not.toBeVisible()
     answer()
     await expect.element(button('提交桌面端')).toBeEnabled()
   },
