@@ -90,7 +90,7 @@ export function MediaCatalogDesk(props: MediaCatalogDeskProps) {
             media={shown.media}
             cart={cart}
             inert={closed || locked}
-            loading={loading}
+            isOutdated={loading || error !== ''}
             onCartChange={onCartChange}
           />
         )}

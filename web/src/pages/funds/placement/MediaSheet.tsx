@@ -15,13 +15,13 @@ interface MediaSheetProps {
   cart: Cart
   /** Nothing can be chosen. */
   inert: boolean
-  /** Other rows are on their way. */
-  loading: boolean
+  /** Other rows have been asked for, and have yet to come. */
+  isOutdated: boolean
   onCartChange: (change: CartChange) => void
 }
 
 export function MediaSheet(props: MediaSheetProps) {
-  const { category, media, cart, inert, loading, onCartChange } = props
+  const { category, media, cart, inert, isOutdated, onCartChange } = props
   const selectable = inert ? [] : media.filter(({ enabled }) => enabled)
   const selectedCount = selectable.filter((medium) => findEntry(cart, medium)).length
   const toggle = (chosen: readonly MediaResource[]) => onCartChange(toggleMedia(cart, chosen))
@@ -39,7 +39,7 @@ export function MediaSheet(props: MediaSheetProps) {
         checked={selectedCount > 0 && selectedCount === selectable.length}
         mixed={selectedCount > 0 && selectedCount < selectable.length}
         // Whoever has just filtered means the media that are still to come.
-        disabled={loading || selectable.length === 0}
+        disabled={isOutdated || selectable.length === 0}
         onChange={() => toggle(selectable)}
       />
     ),
