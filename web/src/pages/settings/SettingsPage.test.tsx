@@ -238,6 +238,8 @@ test('an agent saves a brand with a logo, and gets its sign-in domain once that 
   await expect.element(page.getByLabelText('品牌标识')).toBeDisabled()
   answer()
   await see('配置QY模型')
+  // What was typed gives way to what is stored, or the next save would bring it back.
+  await expect.element(page.getByLabelText('平台名称')).toHaveValue('清源')
   expect(service.store.platformBrands.get(DEMO_IDS.agent)).toMatchObject({
     name: '清源',
     logoUrl: expect.stringMatching(/^\/uploads\//u),
