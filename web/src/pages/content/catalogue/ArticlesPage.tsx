@@ -154,7 +154,7 @@ function Catalogue({ requestId }: { requestId: string | null }) {
             label="文章分页"
             unit="篇"
             total={total}
-            page={page?.page ?? query.page}
+            page={query.page}
             pageSize={query.pageSize}
             pageSizeOptions={CATALOGUE_PAGE_SIZES}
             disabled={waiting}
