@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useState, type Dispatch } from 'react'
 import type { ArticleRecord } from '../../../../contracts/content/article.ts'
 import { localTime } from '../../../../domain/time/local-time.ts'
 import { Button } from '../../../../ui/controls/Button.tsx'
@@ -17,23 +17,34 @@ const KNOWLEDGE_MAX = 20
 interface ArticleOptimizationPanelProps {
   /** Another article needs another panel: key it by the article's id. */
   article: ArticleRecord
-  /** Quote and analyses are read again with each. */
+  /** With each, all but the wish begins anew, also where an answer never came. */
   refreshes?: number
   disabled: boolean
   /** Asks the page to read the article again. */
   onRefresh: () => void
 }
 
-export function ArticleOptimizationPanel({
-  article,
-  refreshes = 0,
-  disabled,
-  onRefresh,
-}: ArticleOptimizationPanelProps) {
-  const optimization = useArticleOptimization(article, refreshes, onRefresh)
+/** What the next analysis is asked for. */
+interface Wish {
+  instructions: string
+  ticked: string[]
+}
+
+export function ArticleOptimizationPanel(props: ArticleOptimizationPanelProps) {
+  const [wish, setWish] = useState<Wish>({ instructions: '', ticked: [] })
+  return <Analyses key={props.refreshes} {...props} wish={wish} onWish={setWish} />
+}
+
+interface AnalysesProps extends ArticleOptimizationPanelProps {
+  wish: Wish
+  onWish: Dispatch<Wish>
+}
+
+function Analyses({ article, disabled, onRefresh, wish, onWish }: AnalysesProps) {
+  const optimization = useArticleOptimization(article, onRefresh)
   const { quote, history, knowledge, selected, attempt, analysing, busy } = optimization
-  const [instructions, setInstructions] = useState('')
-  const [ticked, setTicked] = useState<string[]>([])
+  const { instructions, ticked } = wish
+  const setTicked = (ids: string[]) => onWish({ ...wish, ticked: ids })
   const knowledgeIds = ticked.filter((id) => knowledge.some((item) => item.id === id))
   const locked = isLocked(article)
   const cannotWrite = disabled || busy || locked || attempt !== undefined
@@ -65,7 +76,7 @@ export function ArticleOptimizationPanel({
                 maxLength={4000}
                 placeholder="例如：先回应用户问题，再说明适用条件；保留已有事实与配图。"
                 value={instructions}
-                onChange={(event) => setInstructions(event.target.value)}
+                onChange={(event) => onWish({ ...wish, instructions: event.target.value })}
               />
             </Field>
             {knowledge.length > 0 && (

@@ -30,11 +30,7 @@ const UNSETTLED = '请求结果暂不明确，请恢复原请求'
 const HISTORY_MAX = 20
 
 /** Analyses of one article, each paid at the price of its quote, and the applying of their results. */
-export function useArticleOptimization(
-  article: ArticleRecord,
-  refreshes: number,
-  onRefresh: () => void,
-) {
+export function useArticleOptimization(article: ArticleRecord, onRefresh: () => void) {
   const stored = useStoredDraft(
     `vyr-article-optimization:v1:${currentOwner().userId}:${article.id}`,
     (value) => readOptimizationAttempt(value, article.id),
@@ -50,7 +46,6 @@ export function useArticleOptimization(
   const [selectedId, select] = useState('')
   const [outcome, setOutcome] = useState('')
   const [pollError, setPollError] = useState('')
-  const [followed, setFollowed] = useState(refreshes)
   const { quote, history = [], knowledge = [] } = loaded.data ?? {}
   const pending = history.find(({ status }) => status === 'pending')
   const loading = loaded.reading
@@ -62,16 +57,6 @@ export function useArticleOptimization(
   const clearMessages = () => {
     setOutcome('')
     setPollError('')
-  }
-  /** What was said before no longer holds, and polls that were given up go on. */
-  const startOver = () => {
-    clearMessages()
-    action.dismiss()
-    loaded.reload()
-  }
-  if (refreshes !== followed) {
-    setFollowed(refreshes)
-    startOver()
   }
   const rules = {
     keep: (attempt?: OptimizationAttempt) => stored.update(() => attempt),
@@ -169,7 +154,10 @@ export function useArticleOptimization(
       run((key) => ({ kind: 'apply', key, id, expectedUpdatedAt: request.expectedUpdatedAt })),
     resume: () => run(),
     refresh: () => {
-      startOver()
+      // What was said before no longer holds, and polls that were given up go on.
+      clearMessages()
+      action.dismiss()
+      loaded.reload()
       onRefresh()
     },
   }
