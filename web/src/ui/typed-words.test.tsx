@@ -23,6 +23,16 @@ test('a sentence that is typed on agrees to nothing that opens over it', async (
   expect(press(' ', 1400)).toBe(true)
 })
 
+test('an amount that was begun before its dialog came is not sent', async () => {
+  pressKey(document.body, '1', 0)
+  await render(<input defaultValue="10" />)
+  const press = (key: string, atMs: number) => pressKey(field.element(), key, atMs)
+  expect([press('Enter', 100), press('5', 400), press('Enter', 800)]).toEqual([false, true, false])
+  expect(press('Enter', 1400)).toBe(true)
+  press('5', 1500)
+  expect(press('Enter', 1600)).toBe(true)
+})
+
 test.each([
   ['an Enter', 'its field', 'orders once', 'Enter', <input key="field" />, false],
   ['an Enter', 'its button', 'orders once', 'Enter', <Button key="button" />, false],
