@@ -145,11 +145,16 @@ test.each([
   ['leaves a dialog that allows it', { closeOnBackdrop: true }, 1],
   ['leaves no busy dialog', { closeOnBackdrop: true, busy: true }, 0],
   ['leaves no other dialog', {}, 0],
-])('a click on the backdrop %s', async (_case, props, closes) => {
+])('a click on the backdrop %s, and takes no focus', async (_case, props, closes) => {
   const onClose = vi.fn()
-  await render(<ModalDialog title="相册" width={200} onClose={onClose} {...props} />)
+  await render(
+    <ModalDialog title="相册" width={200} onClose={onClose} {...props}>
+      <button data-autofocus>知道了</button>
+    </ModalDialog>,
+  )
   await userEvent.click(document.documentElement, { position: { x: 1, y: 1 }, force: true })
   expect(onClose).toHaveBeenCalledTimes(closes)
+  await expect.element(page.getByRole('button', { name: '知道了' })).toHaveFocus()
 })
 
 test('the double click that opens a dialog does not leave it again', async () => {

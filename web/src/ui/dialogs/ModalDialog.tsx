@@ -105,6 +105,10 @@ export function ModalDialog({
       // Not by `closedby`: it would also take the second click of the double click that has opened the
       // dialog. A press that begins inside is a selection, wherever it ends.
       onPointerDown={(event) => (pressedOutside.current = isOutside(event))}
+      // It would take the focus, and the Enter that closes a notice would meet nothing.
+      onMouseDown={(event) => {
+        if (isOutside(event)) event.preventDefault()
+      }}
       onClick={(event) => {
         const isMeant = pressedOutside.current && isOutside(event) && event.detail < 2
         if (closeOnBackdrop && isMeant && !isHeld) leave()
