@@ -37,6 +37,8 @@ export function guardTypedWords(): () => void {
     const isNowhere = target === document.body || target.matches(':disabled')
     const held = isNowhere && last instanceof Element && last.matches(':disabled') && last
     const isHeldText = held && held.matches(WRITES)
+    // Whoever has changed their mind presses it again.
+    const isHeldBox = held && held.matches('[type="checkbox"], [type="radio"]')
     const isInText = !isNowhere && target.closest(WRITES) !== null
     const isTyping = timeStamp < typedAt + TYPING_MS
     isCut = !isInText || (isTyping && isCut)
@@ -44,7 +46,8 @@ export function guardTypedWords(): () => void {
     const isSending = key === 'Enter' && isCut && target.matches('input')
     const isPress = isSending || ((key === ' ' || key === 'Enter') && !isInText)
     const goesOn = isPress && isTyping
-    if (goesOn || (isHeldText && TEXT_KEYS.includes(key))) stop(event)
+    const isForHeld = (isHeldText && TEXT_KEYS.includes(key)) || (isHeldBox && key === ' ')
+    if (goesOn || isForHeld) stop(event)
     const metNothing = goesOn || (held && !held.closest(QUICK))
     // Tab, an arrow or Escape has led to what is pressed next.
     typedAt = (isPress ? metNothing : writes(event)) ? timeStamp : -Infinity
