@@ -48,7 +48,7 @@ test('whoever has just published when the page crashes is asked to look first, a
     return person.soon(() => site.posts.length > 0, READING_MS)
   }
   await waitFor('the post', publishAnew)
-  expect([site.posts.length, site.publishClicks]).toEqual([1, 2])
+  await expect.poll(() => [site.posts.length, site.publishClicks]).toEqual([1, 2])
 })
 
 test('a note that waits for its person does not wait in a page that has crashed', async ({
