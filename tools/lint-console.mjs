@@ -46,7 +46,8 @@ const steps = {
     AwaitExpression(node) {
       if (foldersOf(context.filename).length === 0 || !isInAction(node)) return
       const { callee, arguments: values = [] } = node.argument ?? {}
-      if (callee?.name === 'step' || values.some(({ name }) => name === 'step')) return
+      // With `next` wait the parts of an order that one `step` carries out as a whole.
+      if ([callee, ...values].some((one) => one?.name === 'step' || one?.name === 'next')) return
       context.report({ node, message: 'Wait with `await step(() => …)`, or pass `step` on.' })
     },
   }),
@@ -93,7 +94,7 @@ function findBreach([layer, domain], [targetLayer, targetDomain]) {
 }
 
 /**
- * Whether the nearest function takes a `step`, or is handed to a hook that would give it one.
+ * Whether the nearest function takes a `step`, or is handed to a step or hook that would give it one.
  * @param {Node} node
  */
 function isInAction(node) {
@@ -101,5 +102,6 @@ function isInAction(node) {
   while (owner && !owner.params) owner = owner.parent
   if (owner?.params?.some(({ name }) => name === 'step')) return true
   const callee = owner?.parent?.callee
+  if (callee?.name === 'step') return (owner?.params?.length ?? 0) > 0
   return ['run', 'usePolling'].includes(callee?.property?.name ?? callee?.name ?? '')
 }

@@ -4,8 +4,11 @@ import { getSessionToken, getSessionUser, onSessionChange } from './session-stor
 /**
  * One wait of a longer piece of work: `await step(() => ConsoleApi.deleteQuestion(id))`. Once the
  * work's page or user is gone it starts nothing and throws, whatever the answer was.
+ *
+ * An order of several requests that its user has asked for as a whole is one wait with waits of its
+ * own: `await step(async (next) => …)`. Those also go on for somebody who has left the page.
  */
-export type Step = <T>(start: () => Promise<T>) => Promise<T>
+export type Step = <T>(start: (next: Step) => Promise<T>) => Promise<T>
 
 /** A text that differs for every signed-in account. New balances or names don't change it. */
 export function sessionIdentity(): string {
@@ -32,14 +35,15 @@ export function stepsUntil(signal: AbortSignal): Step {
     endScopeIfChanged()
     ending.throwIfAborted()
   }
-  return async (start) => {
+  const step: Step = async (start) => {
     check()
     try {
-      return await untilAborted(start(), ending)
+      return await untilAborted(start(step), ending)
     } finally {
       check()
     }
   }
+  return step
 }
 
 function endScopeIfChanged(): void {

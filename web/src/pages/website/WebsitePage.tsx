@@ -38,7 +38,7 @@ export function WebsitePage() {
   const onSaved: SaveRunner = async (write) => {
     let saved = false
     await action.run('操作失败', async (step) => {
-      await step(() => write(step))
+      await step(write)
       saved = true
       onChanged()
       return '已保存'

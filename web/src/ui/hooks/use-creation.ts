@@ -3,7 +3,7 @@ import { isDefiniteRefusal, mayHaveHappened, noteWriteFailure } from '../../api/
 import type { Step } from '../../session/session-scope.ts'
 
 export interface Creation<T> {
-  send: () => Promise<T>
+  send: (next: Step) => Promise<T>
   /** Reads what the service holds now, and answers what this creation has made, if it has. */
   find: () => Promise<T | undefined>
 }

@@ -3,7 +3,10 @@ import { expect, test } from 'vitest'
 import { renderHook } from 'vitest-browser-react'
 import { ApiError } from '../../api/request.ts'
 import { noteWriteFailure } from '../../api/write-outcome.ts'
+import type { Step } from '../../session/session-scope.ts'
 import { useRequestKey } from './use-request-key.ts'
+
+const step: Step = (start) => start(step)
 
 test.each([
   ['the service refuses the repetition', new ApiError(409, '名称已被使用'), false],
@@ -13,11 +16,7 @@ test.each([
   const failWith = (failure: Error) =>
     act(async () => {
       noteWriteFailure(failure)
-      const sending = result.current.send(
-        (start) => start(),
-        'same',
-        () => Promise.reject(failure),
-      )
+      const sending = result.current.send(step, 'same', () => Promise.reject(failure))
       await expect(sending).rejects.toBe(failure)
     })
   await failWith(new TypeError('Failed to fetch'))
