@@ -19,6 +19,8 @@ export interface LostWrite {
   /** What the write is about, as the service holds it in the end. */
   stored: (service: Service) => unknown
   becomes: unknown
+  /** For an order of several requests: what it becomes if the page is left before the first answer. */
+  whenLeft?: unknown
 }
 
 /**
@@ -43,6 +45,17 @@ export function playLostWrites(writes: Readonly<Record<string, LostWrite>>): voi
     await write.next(service)
     await expect.poll(() => write.stored(service)).toEqual(write.becomes)
     expect([...failures]).toEqual([])
+  })
+
+  const orders = Object.entries(writes).filter(([, write]) => 'whenLeft' in write)
+  test.each(orders)('%s, its page left at once: done as a whole', async (_name, write) => {
+    const service = await signedIn(write.as)
+    await write.given?.(service)
+    await open(write.page())
+    service.faults.add('* /api/*', { kind: 'slow', ms: 500 }, Infinity)
+    await write.act(service)
+    await open(<></>)
+    await expect.poll(() => write.stored(service)).toEqual(write.whenLeft)
   })
 }
 

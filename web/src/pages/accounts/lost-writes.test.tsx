@@ -211,6 +211,7 @@ playLostWrites({
     },
     stored: ({ store }) => store.assistance.policy.disabledTargets,
     becomes: ['zhihu', 'sohu'],
+    whenLeft: ['zhihu'],
   },
   'moving a user to another agent': {
     write: 'POST /api/auth/migrate-account',

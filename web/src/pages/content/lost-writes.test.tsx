@@ -95,6 +95,7 @@ playLostWrites({
     stored: ({ store }) =>
       [...store.articles.values()].filter(({ planName }) => planName === '图文作品').length,
     becomes: 1,
+    whenLeft: 1,
   },
   'a code for Douyin, whose caption is then corrected': {
     write: 'POST /api/image-text/works/:id/douyin-shares',

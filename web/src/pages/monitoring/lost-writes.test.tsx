@@ -267,6 +267,7 @@ playLostWrites({
     stored: ({ store }) =>
       [...store.trainingTasks.values()].filter(({ title }) => title === '我的任务').length,
     becomes: 1,
+    whenLeft: 1,
   },
 })
 

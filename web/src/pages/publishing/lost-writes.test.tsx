@@ -52,6 +52,7 @@ playLostWrites({
     next: () => pressAgain('确认停止'),
     stored: (service) => taskOf(service).cancelRequested,
     becomes: true,
+    whenLeft: true,
   },
   'releasing an article': {
     write: 'POST /api/desktop/publish-queue/:id/manage',

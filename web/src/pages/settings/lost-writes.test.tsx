@@ -31,6 +31,7 @@ playLostWrites({
     next: () => savePrices.click(),
     stored: ({ store }) => store.creditCosts.get(DEMO_IDS.agent)?.generation,
     becomes: 12,
+    whenLeft: 12,
   },
   'the notes of an update, and then more of them': {
     write: 'PUT /api/settings/desktop-update',

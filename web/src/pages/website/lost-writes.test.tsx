@@ -160,6 +160,7 @@ playLostWrites({
         .products.map(({ name }) => name)
         .filter((name) => ['改过的名称', '软水机'].includes(name)),
     becomes: ['改过的名称', '软水机'],
+    whenLeft: ['改过的名称', '软水机'],
   },
 
   'the verdict on a domain, with its note': {

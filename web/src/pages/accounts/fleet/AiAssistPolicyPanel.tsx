@@ -31,12 +31,14 @@ export function AiAssistPolicyPanel() {
   const save = (change: Change) =>
     void run('保存 AI 兜底熔断开关失败', async (step) => {
       // The whole policy goes out, so it has to begin from what is in force by now.
-      const current = policyOf(await step(() => load()))
-      const policy = { ...current, ...change(current) }
-      const send = () => ConsoleApi.saveAiAssistPolicy(policy).then(readAiAssistStatus)
-      const saved = await settle(step, send, async () => {
-        const stored = await load()
-        return JSON.stringify(policyOf(stored)) === JSON.stringify(policy) ? stored : undefined
+      const saved = await step(async (next) => {
+        const current = policyOf(await next(() => load()))
+        const policy = { ...current, ...change(current) }
+        const send = () => ConsoleApi.saveAiAssistPolicy(policy).then(readAiAssistStatus)
+        return settle(next, send, async () => {
+          const stored = await load()
+          return JSON.stringify(policyOf(stored)) === JSON.stringify(policy) ? stored : undefined
+        })
       })
       source.replace(saved)
     })

@@ -5,6 +5,7 @@ import {
   type AdminMediaResource,
 } from '../../../contracts/official-media/catalog.ts'
 import { ensure } from '../../../contracts/readers.ts'
+import { sessionSignal } from '../../../session/session-scope.ts'
 import { Button } from '../../../ui/controls/Button.tsx'
 import { useAction } from '../../../ui/hooks/use-action.ts'
 import { Card } from '../../../ui/layout/Card.tsx'
@@ -82,7 +83,8 @@ export function MediaResourceTab() {
     enabling.run(
       '启用可投递媒体失败，请重试',
       // What one category got stays, also when the next one fails.
-      (step, signal) => enableDeliverableMedia(bulk, step, signal).finally(list.reload),
+      (step) =>
+        step((next) => enableDeliverableMedia(bulk, next, sessionSignal())).finally(list.reload),
       bulk.label,
     )
 

@@ -34,11 +34,13 @@ export function SourceCard({ executor }: { executor: Executor }) {
         key === '' || key.startsWith(KEY_PREFIX),
         `请粘贴网页端生成的 ${title}，格式应以 ${KEY_PREFIX} 开头。`,
       )
-      // No run may go on under the old source.
-      if (facet) await step(() => callFacet(facet.detach()))
-      const settings = await step(() =>
-        key ? ConsoleApi.saveMonitorSettings(key) : ConsoleApi.clearMonitorSettings(),
-      )
+      const settings = await step(async (next) => {
+        // No run may go on under the old source.
+        if (facet) await next(() => callFacet(facet.detach()))
+        return next(() =>
+          key ? ConsoleApi.saveMonitorSettings(key) : ConsoleApi.clearMonitorSettings(),
+        )
+      })
       closeEditor()
       executor.changeSource(settings)
     })

@@ -45,12 +45,14 @@ export function ReportDialogs({ dialog, task, action, reading, onChange }: Repor
   const deleteRows = (rows: MonitorResultRow[]) =>
     void action.run('删除失败，请刷新后重试', async (step) => {
       try {
-        for (const [index, { id }] of rows.entries()) {
-          await step(() => ConsoleApi.deleteMonitorResult(task.id, id))
-          // After a failure the next press goes on with those that are left.
-          const left = rows.slice(index + 1)
-          onChange(left.length > 0 ? { kind: 'delete', rows: left } : undefined)
-        }
+        await step(async (next) => {
+          for (const [index, { id }] of rows.entries()) {
+            await next(() => ConsoleApi.deleteMonitorResult(task.id, id))
+            // After a failure the next press goes on with those that are left.
+            const left = rows.slice(index + 1)
+            onChange(left.length > 0 ? { kind: 'delete', rows: left } : undefined)
+          }
+        })
       } finally {
         reload()
       }
