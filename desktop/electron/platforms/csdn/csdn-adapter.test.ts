@@ -11,6 +11,8 @@ const EDITOR = {
   'submit-target': { ready: true, step: OPENER_STEP },
 }
 
+const onReceiptCandidate = async () => {}
+
 test('a draft is left to the user, and nothing is asked or clicked', async () => {
   const { log, request, options } = scriptedRun('csdn', EDITOR)
   const draft = await new CsdnPublishingAdapter(options).prepareDraft(request)
@@ -25,6 +27,36 @@ test('a dialog that does not open fails before the submit boundary', async () =>
     '未打开配置弹窗',
   )
   expect(log).toEqual(['hand over'])
+})
+
+test('a run whose first click was found by the assistance goes on to the one in the dialog', async () => {
+  const url = 'https://blog.csdn.net/user/article/details/1'
+  const clicked: unknown[] = []
+  let [nonce, shown]: unknown[] = []
+  const { request, options } = scriptedRun(
+    'csdn',
+    {
+      ...EDITOR,
+      guard: (guard) => ({ installed: Boolean((nonce = guard.nonce)) }),
+      intent: () => ({ nonce: clicked.length > 0 && nonce }),
+      'submit-target': () => ({
+        ready: true,
+        step: clicked.length > 0 ? 'dialog:发布' : 'primary',
+      }),
+      'result-link': () => ({ url: clicked.length > 1 ? url : null }),
+      public: { matches: true, url },
+    },
+    {
+      clickCommand: async (_name: string, { expectedStep }: { expectedStep: string }) => ({
+        clicked: clicked.push(expectedStep) > 0,
+      }),
+      load: async (address: string) => void (shown = address),
+      url: () => shown ?? 'https://editor.csdn.net/md',
+    },
+  )
+  const adapter = new CsdnPublishingAdapter({ ...options, timeoutMs: 3000 })
+  expect(await adapter.execute({ ...request, onReceiptCandidate })).toMatchObject({ url })
+  expect(clicked).toEqual(['primary', 'dialog:发布'])
 })
 
 test('a person is asked for the declaration once its dialog is open, and is only watched', async () => {
@@ -83,7 +115,7 @@ test.each([
 )
 
 test.each([
-  ['a person has published', { automatic: false, onReceiptCandidate: async () => {} }],
+  ['a person has published', { automatic: false, onReceiptCandidate }],
   [
     'nobody else could find',
     { automatic: true, onReceiptCandidate: () => Promise.reject(new Error('disk full')) },
