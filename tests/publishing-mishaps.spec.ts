@@ -267,6 +267,7 @@ test('a stopped task leaves its window to the user, and signing out leaves none'
     expect(await execution.close()).toMatchObject({ phase: 'uncertain', canFocus: true })
     await window.click(PUBLISH)
     await execution.until({ phase: 'done' })
+    await client.window(`知乎 · 《${task.title}》已发布`)
     await expectPublished(clock, task, site)
     await closePlatformWindows(client)
   })

@@ -77,6 +77,7 @@ describe('a post that the user sends by hand', () => {
     window.shows = POST_URL
     await vi.waitFor(async () => expect((await status()).phase).toBe('done'))
     expect([task.publishedUrl, steps.count('send observed-complete')]).toEqual([POST_URL, 2])
+    await vi.waitFor(() => expect(window.complete).toHaveBeenCalledOnce())
   })
 
   test.each<[string, (scene: Awaited<ReturnType<typeof watched>>) => unknown]>([
@@ -213,7 +214,7 @@ describe('a recheck', () => {
 
   test('whose delivery went unanswered is finished by the next, without another look', async () => {
     const look = vi.fn<ResultRules['recheckResult']>(async ({ record }) => receiptOf(record.claim!))
-    const { recheck, status, service } = await rechecked(look)
+    const { recheck, status, service, window } = await rechecked(look)
     service.faults.add('POST /api/*/complete', { kind: 'reply-lost' })
     await recheck()
     expect(await status()).toMatchObject({
@@ -223,6 +224,7 @@ describe('a recheck', () => {
     await recheck()
     expect(await status()).toMatchObject({ phase: 'done', resultCheck: { state: 'verified' } })
     expect(look).toHaveBeenCalledOnce()
+    expect(window.complete).toHaveBeenCalledOnce()
   })
 
   test.each([

@@ -1,4 +1,5 @@
 import { oneOf } from '#bridge/shapes.ts'
+import type { Receipt } from '../../adapter-contract.ts'
 import { publishFail } from '../../publishing-error.ts'
 import { verifyTitleSnapshot } from '../claim/claim-answer.ts'
 import { failureCodeOf } from '../failure-diagnostics.ts'
@@ -31,6 +32,20 @@ export async function syncReceipt(held: HeldTask): Promise<void> {
   if (!isAccepted) publishFail('INVALID_SERVER_RESPONSE', '结果同步响应无效，请重试同步')
   held.context.assertCurrent()
   await held.save({ phase: 'done' })
+  await tellWindow(held, receipt)
+}
+
+/** Once, as its user may be writing another post there by the next look at this one. */
+export async function tellWindow({ core, key }: HeldTask, receipt: Receipt): Promise<void> {
+  const handoff = core.handoffs.get(key)
+  const complete = handoff?.complete
+  if (!complete) return
+  handoff.complete = undefined
+  try {
+    await complete(receipt)
+  } catch {
+    // The user may have closed it long ago.
+  }
 }
 
 async function send(held: HeldTask, receipt: object) {

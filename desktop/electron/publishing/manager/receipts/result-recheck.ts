@@ -23,7 +23,7 @@ import {
   withRuntimeContext,
 } from '../task-scripts.ts'
 import { deferredFollowup, failedFollowup, followupIn } from './followup-schedule.ts'
-import { syncReceipt } from './receipt-delivery.ts'
+import { syncReceipt, tellWindow } from './receipt-delivery.ts'
 import { parseReceipt } from './receipt-rule.ts'
 import type { RecheckBasis, RecheckGuard } from './recheck-guard.ts'
 import type { RecheckReports } from './recheck-reports.ts'
@@ -222,18 +222,13 @@ export class ResultRecheck {
 
   private async finish(receipt: Receipt, check: Partial<SavedResultCheck> = {}): Promise<void> {
     const { held, reports } = this.parts
-    const { core, key } = held
     const { receiptFollowup } = held.record
     await held.save({
       phase: 'done',
-      receiptFollowup: receiptFollowup && followupIn('done', receiptFollowup, core.now()),
+      receiptFollowup: receiptFollowup && followupIn('done', receiptFollowup, held.core.now()),
       resultCheck: this.endedCheck({ ...check, state: 'verified' }),
     })
-    try {
-      await core.handoffs.get(key)?.complete?.(receipt)
-    } catch {
-      // The user may have closed the window long ago.
-    }
+    await tellWindow(held, receipt)
     reports.verified(receipt.url)
   }
 

@@ -201,5 +201,5 @@ test('a notice can be turned into good news, but only in a window that was hande
   await expect.poll(() => noticeOf(browser)).toContain('alert')
   await browser.completeNotice('发布成功', '已发布。')
   expect(browser.window.getTitle()).toBe('知乎 · 发布成功')
-  await expect.poll(() => noticeOf(browser)).toEqual(['status', '已发布。'])
+  await expect.poll(() => noticeOf(browser)).toEqual(['status', '收起已发布。'])
 })
