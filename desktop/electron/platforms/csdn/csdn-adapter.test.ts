@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { scriptedRun } from '../kit/testing.ts'
 import { CsdnPublishingAdapter } from './csdn-adapter.ts'
-import { OPENER_STEP } from './csdn-commands.ts'
+import { CONFIRM_STEP, OPENER_STEP } from './csdn-commands.ts'
 
 const EDITOR = {
   inspect: { ready: true, empty: true },
@@ -32,18 +32,17 @@ test('a dialog that does not open fails before the submit boundary', async () =>
 test('a run whose first click was found by the assistance goes on to the one in the dialog', async () => {
   const url = 'https://blog.csdn.net/user/article/details/1'
   const clicked: unknown[] = []
-  let [nonce, shown]: unknown[] = []
+  const steps = ['primary', CONFIRM_STEP, OPENER_STEP]
+  let [nonce, shown, offered]: unknown[] = []
   const { request, options } = scriptedRun(
     'csdn',
     {
       ...EDITOR,
       guard: (guard) => ({ installed: Boolean((nonce = guard.nonce)) }),
       intent: () => ({ nonce: clicked.length > 0 && nonce }),
-      'submit-target': () => ({
-        ready: true,
-        step: clicked.length > 0 ? 'dialog:发布' : 'primary',
-      }),
-      'result-link': () => ({ url: clicked.length > 1 ? url : null }),
+      'submit-target': () => ({ ready: true, step: (offered = steps[clicked.length]) }),
+      // Its dialog has gone, but the answer takes its time.
+      'result-link': () => ({ url: offered === OPENER_STEP ? url : null }),
       public: { matches: true, url },
     },
     {
@@ -56,7 +55,7 @@ test('a run whose first click was found by the assistance goes on to the one in 
   )
   const adapter = new CsdnPublishingAdapter({ ...options, timeoutMs: 3000 })
   expect(await adapter.execute({ ...request, onReceiptCandidate })).toMatchObject({ url })
-  expect(clicked).toEqual(['primary', 'dialog:发布'])
+  expect(clicked).toEqual(['primary', CONFIRM_STEP])
 })
 
 test('a person is asked for the declaration once its dialog is open, and is only watched', async () => {

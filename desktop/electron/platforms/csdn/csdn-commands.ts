@@ -45,6 +45,8 @@ export interface CsdnCommands
 
 /** The step that only brings up the publish dialog. */
 export const OPENER_STEP = 'editor:发布文章'
+/** The one that publishes, in that dialog. */
+export const CONFIRM_STEP = 'dialog:发布'
 
 export const CSDN_TRAITS: CommandTable<CsdnCommands> = {
   ...COMMON_TRAITS,
