@@ -17,6 +17,8 @@ export type Trouble =
   | 'captcha-on-sending'
   | 'endless-answer'
   | 'failed-request'
+  | 'limit-reached'
+  | 'answer-withdrawn'
   | 'answer-changes'
   | 'restores-late'
   | 'person-types'
@@ -69,7 +71,7 @@ export interface Reply {
 export interface TurnView extends Reply {
   id: string
   question: string
-  state: 'challenged' | 'writing' | 'done' | 'failed'
+  state: 'challenged' | 'writing' | 'done' | 'failed' | 'refused'
   answeredAt: string
 }
 

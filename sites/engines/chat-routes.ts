@@ -55,7 +55,7 @@ export function addChat(site: PlatformSite, model: EngineModel, chat: Chat): voi
         const line = JSON.stringify(turns)
         if (line !== told) await lines.writeln(line)
         told = line
-        if (turns.every(({ state }) => state === 'done' || state === 'failed')) return
+        if (turns.every(({ state }) => state !== 'writing' && state !== 'challenged')) return
         await lines.sleep(LOOK_EVERY_MS)
       }
     })

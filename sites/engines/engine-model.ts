@@ -3,12 +3,13 @@ import { PlatformModel, type Login, type MediaAccount } from '../platform-model.
 import {
   CHAT_CLUTTER,
   type ChatClutter,
+  type Line,
   type Reply,
   type Sending,
   type Trouble,
   type TurnView,
 } from './chat-contract.ts'
-import { composeReply, EXCUSE } from './replies.ts'
+import { composeReply, EXCUSE, LIMIT, WITHDRAWAL } from './replies.ts'
 
 const STEP_MS = 200
 const REASONING_STEPS = 2
@@ -24,7 +25,7 @@ export interface Turn {
   readonly question: string
   readonly reply: Reply
   /** What keeps the reply from coming to its end. */
-  obstacle?: 'captcha' | 'endless' | 'failed'
+  obstacle?: 'captcha' | 'endless' | 'failed' | 'limited' | 'withdrawn'
   startedAt: number
 }
 
@@ -115,7 +116,7 @@ export class EngineModel extends PlatformModel {
   /** The reasoning comes first, then the search, then the answer line by line. */
   view(turn: Turn): TurnView {
     const { id, question, reply, obstacle, startedAt } = turn
-    const stopped = obstacle === 'captcha' || obstacle === 'failed'
+    const stopped = obstacle === 'captcha' || obstacle === 'failed' || obstacle === 'limited'
     const elapsed = Math.max(0, this.clock() - startedAt)
     const paused = Math.min(Math.max(0, elapsed - STEP_MS), this.pauseMs)
     const steps = stopped ? 0 : Math.floor((elapsed - paused) / STEP_MS)
@@ -129,7 +130,7 @@ export class EngineModel extends PlatformModel {
       reasoning: reply.reasoning.slice(0, (reply.reasoning.length * steps) / REASONING_STEPS),
       keywords: steps >= REASONING_STEPS ? reply.keywords : [],
       sources: steps >= REASONING_STEPS ? reply.sources : [],
-      lines: obstacle === 'failed' ? [EXCUSE] : reply.lines.slice(0, reply.lines.length * share),
+      lines: noticeOf(turn, share) ?? reply.lines.slice(0, reply.lines.length * share),
     }
   }
 
@@ -143,6 +144,8 @@ export class EngineModel extends PlatformModel {
   private nextObstacle(): Turn['obstacle'] {
     if (this.troubles.has('captcha-on-sending')) return 'captcha'
     if (this.troubles.delete('failed-request')) return 'failed'
+    if (this.troubles.delete('limit-reached')) return 'limited'
+    if (this.troubles.delete('answer-withdrawn')) return 'withdrawn'
     return this.troubles.has('endless-answer') ? 'endless' : undefined
   }
 
@@ -162,8 +165,16 @@ function newTurn({ id }: Conversation, question: string, reply: Reply, startedAt
   return { id: randomUUID(), conversationId: id, question, reply, startedAt }
 }
 
-function stateOf({ obstacle }: Turn, share: number): TurnView['state'] {
-  if (obstacle === 'captcha') return 'challenged'
-  if (obstacle === 'failed') return 'failed'
+/** What stands in the answer's place. Half of it may have stood there before. */
+function noticeOf({ obstacle }: Turn, share: number): Line[] | undefined {
+  if (obstacle === 'failed') return [EXCUSE]
+  if (obstacle === 'limited') return [LIMIT]
+  return obstacle === 'withdrawn' && share > 0.5 ? [WITHDRAWAL] : undefined
+}
+
+function stateOf(turn: Turn, share: number): TurnView['state'] {
+  if (turn.obstacle === 'captcha') return 'challenged'
+  if (turn.obstacle === 'failed') return 'failed'
+  if (noticeOf(turn, share)) return 'refused'
   return share >= 1 ? 'done' : 'writing'
 }

@@ -38,6 +38,10 @@ const SIGN_IN_HELP: Line[] = [
 
 /** What an engine says in the place of an answer that it can't give. */
 export const EXCUSE: Line = { text: '服务器繁忙，请稍后再试。' }
+export const LIMIT: Line = { text: '今日提问次数已达上限' }
+export const WITHDRAWAL: Line = {
+  text: '你好，这个问题我暂时无法回答，让我们换个话题再聊聊吧。',
+}
 
 const AFTERTHOUGHT = '补充一点：以上售价可能随促销变动，请以门店为准。'
 

@@ -116,6 +116,33 @@ test('a captcha or a failed request waits for the person, and nothing is asked a
   expect(await client.windows()).toHaveLength(1)
 })
 
+test("neither a limit nor a withdrawn answer counts as an engine's answer, and the queue goes on", async ({
+  signedIn: client,
+  service,
+  sites,
+}) => {
+  await signInToEngines(client)
+  await checkEngines(client)
+  const { deepseek, doubao, qwen, ernie, yuanbao } = sites.engines
+  for (const { troubles } of [deepseek, qwen, ernie]) troubles.add('answer-withdrawn')
+  for (const { troubles } of [doubao, yuanbao]) troubles.add('limit-reached')
+  const [refused, next] = [addJob(service, ENGINE_KEYS), addJob(service, ENGINE_KEYS)]
+  await client.ask('monitor', 'queueStart', '', { engines: [...ENGINE_KEYS] })
+  await expect
+    .poll(() => client.ask('monitor', 'queueStatus', ''), { timeout: 5 * MINUTE })
+    .toMatchObject({ phase: 'done', busy: false })
+
+  expect(Object.values(resultsAtService(service, refused))).toEqual(
+    ENGINE_KEYS.map(() => NO_ANSWER),
+  )
+  expect(resultsAtService(service, next)).toEqual(
+    Object.fromEntries(ENGINE_KEYS.map((engine) => [engine, saidBy(sites, next, engine)])),
+  )
+  for (const job of [refused, next]) {
+    expect(Object.values(countSends(sites, job))).toEqual([1, 1, 1, 1, 1])
+  }
+})
+
 interface Stage {
   client: Client
   sites: AllSites

@@ -39,7 +39,7 @@ openChat({
         <div data-role="user">${question}</div>
       </div>
       <div data-chat-answers-wrap="${id}">
-        ${when(reasoning, round)}${when(state === 'failed', FAILURE)}
+        ${when(state === 'failed', FAILURE) || when(reasoning || lines.length, round)}
       </div>`
   },
 

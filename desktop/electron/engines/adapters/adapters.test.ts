@@ -78,6 +78,18 @@ const WAYS: Way[] = [
     sends: 1,
   },
   {
+    name: "a limit, told in the answer's place",
+    troubles: ['limit-reached'],
+    ends: everywhere('ENGINE_NO_ANSWER'),
+    sends: 1,
+  },
+  {
+    name: 'an answer that is withdrawn while it is written',
+    troubles: ['answer-withdrawn'],
+    ends: everywhere('ENGINE_NO_ANSWER'),
+    sends: 1,
+  },
+  {
     name: "a person's next question, which only Yuanbao keeps apart",
     troubles: ['person-follows-up'],
     // The next answer begins before the first has settled, and nobody waits the time out.
