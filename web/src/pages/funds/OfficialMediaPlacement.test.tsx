@@ -4,6 +4,7 @@ import type { Fault } from '../../../../service/faults.ts'
 import { DEMO_IDS } from '../../../../service/seed/accounts.ts'
 import { DAY_MS } from '../../domain/time/durations.ts'
 import { button, clickTwice, see } from '../../features/testing/page-steps.tsx'
+import { doubleClick } from '../../ui/testing/double-click.ts'
 import { open, signedIn, tick } from './testing.tsx'
 
 const SUBMIT = 'POST /api/official-media/submit'
@@ -165,8 +166,7 @@ test('a double click on the retry leaves its outcome to be read, beside the bala
   await see('网络连接中断')
   await see('¥1,523.00')
   // The answer comes between the two clicks, and with it another button.
-  await button('重试原操作').dblClick({ delay: 200 })
-  await see('提交成功')
+  await doubleClick(button('重试原操作'), () => see('提交成功'))
   await expect.element(button('已确认，继续')).toBeEnabled()
   expect(service.movements()).toEqual([FROZEN])
 })
