@@ -166,7 +166,7 @@ test('answers of long ago are read once, and only from the days that are shown',
   ask('daily', '2025-08-30')
   // The last begins once the one before is shown.
   await expect
-    .poll(readings, { timeout: 14_000 })
+    .poll(readings)
     .toEqual([['2025-04-29', '2025-06-02'], ['2025-08-13'], ['2025-08-13'], ['2025-08-28']])
   await see('2025-05-01 的回答')
 })
