@@ -104,7 +104,7 @@ test('a dialog whose opener was disabled leads to its row, and on to the opener 
         </li>
         {isAsking && (
           <ModalDialog title="发布" onClose={() => setAsking(false)}>
-            <button data-autofocus onClick={() => setSent(true)}>
+            <button data-autofocus disabled={isSent} onClick={() => setSent(true)}>
               确定
             </button>
           </ModalDialog>
@@ -118,7 +118,7 @@ test('a dialog whose opener was disabled leads to its row, and on to the opener 
   await publish.click()
   await userEvent.keyboard('{Enter}')
   await expect.element(publish).toBeDisabled()
-  await userEvent.keyboard('{Escape}')
+  await userEvent.keyboard(' {Escape}')
   await expect.element(row('甲')).toHaveFocus()
   // A click by script moves no focus.
   withdraw.element().dispatchEvent(new MouseEvent('click', { bubbles: true }))
@@ -130,7 +130,10 @@ test('a dialog whose opener was disabled leads to its row, and on to the opener 
   await expect.element(withdraw).toHaveFocus()
 })
 
-test('a control that was disabled for a while has the focus again, unless the user left it', async () => {
+test.each([
+  ['clicks elsewhere', () => page.getByText('elsewhere').click()],
+  ['scrolls on by Space', () => userEvent.keyboard(' ')],
+])('a control that was disabled has the focus again, unless its user %s', async (_way, leave) => {
   await render(
     <>
       <fieldset>
@@ -151,7 +154,7 @@ test('a control that was disabled for a while has the focus again, unless the us
   await expect.poll(() => document.activeElement).toBe(input)
 
   await disableForAWhile()
-  await page.getByText('elsewhere').click()
+  await leave()
   fieldset.disabled = false
   await new Promise((resolve) => requestAnimationFrame(resolve))
   expect(document.activeElement).toBe(document.body)

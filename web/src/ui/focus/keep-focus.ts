@@ -29,6 +29,11 @@ export function keepFocusInPlace(): () => void {
     if (target instanceof Node && !focused?.contains(target)) focused = undefined
   }
 
+  const scroll = ({ key, target }: KeyboardEvent) => {
+    // So has whoever scrolls on by Space, who would press what came back out of sight. Dialogs don't scroll.
+    if (key === ' ' && target === document.body && !focused?.closest('dialog')) focused = undefined
+  }
+
   const restore = () => {
     if (!focused) return
     isLost ||= !focused.isConnected || focused.matches(':disabled')
@@ -48,10 +53,12 @@ export function keepFocusInPlace(): () => void {
   changes.observe(document, { subtree: true, childList: true, attributeFilter: ['disabled'] })
   document.addEventListener('focusin', remember)
   document.addEventListener('pointerdown', letGo, true)
+  document.addEventListener('keydown', scroll)
   return () => {
     changes.disconnect()
     document.removeEventListener('focusin', remember)
     document.removeEventListener('pointerdown', letGo, true)
+    document.removeEventListener('keydown', scroll)
   }
 }
 
