@@ -1,3 +1,4 @@
+import { ensure } from '../../../contracts/readers.ts'
 import type { Step } from '../../../session/session-scope.ts'
 import { useCreation } from '../../../ui/hooks/use-creation.ts'
 
@@ -10,6 +11,9 @@ interface ListedCreation<T, Reply> {
   shown: readonly T[] | undefined
   isLike: (one: T) => boolean
 }
+
+/** Whose turn it is to send a content: that of the newest order for it. */
+const turns = new Map<string, symbol>()
 
 /**
  * Makes something without a request id. After a lost answer it is the one like it that wasn't listed
@@ -26,7 +30,11 @@ export function useListedCreation(reload: () => void) {
     let before: readonly T[] | undefined
     const made = await create<{ of: string; record: T | Reply }>(step, {
       async send(next) {
+        const turn = Symbol()
+        turns.set(wanted, turn)
         before = await next(list)
+        // Whoever has left the page meanwhile, and begun anew, wants one and not two.
+        ensure(turns.get(wanted) === turn, '相同的内容已再次提交，以后一次为准')
         // A request that nobody follows any more, from before a reload or of another window.
         const isUnseen = ({ id }: T) => shown?.every((one) => one.id !== id)
         if (before.some((one) => isUnseen(one) && isLike(one))) {
