@@ -4,6 +4,7 @@ import { renderHook } from 'vitest-browser-react'
 import { channelError } from '#bridge/channel.ts'
 import { ApiError } from '../../api/request.ts'
 import { noteWriteFailure } from '../../api/write-outcome.ts'
+import type { Step } from '../../session/session-scope.ts'
 import { resetSession, setSession } from '../../session/session-store.ts'
 import { useAction } from './use-action.ts'
 
@@ -73,6 +74,28 @@ test('nothing goes on or begins once the page is left', async () => {
   await ended
   await result.current.run('删除失败', second)
   expect(second).not.toHaveBeenCalled()
+})
+
+test.each([
+  ['goes on for whoever has left the page', () => {}, 1],
+  ['ends with the session', () => setSession('other', { ...USER, id: 'u2' }), 0],
+])('an order of several requests %s', async (_end, change, calls) => {
+  const { result, unmount } = await renderHook(() => useAction([]))
+  let answer!: () => void
+  const first = new Promise<void>((resolve) => (answer = resolve))
+  const second = vi.fn(async () => {})
+  let order!: Promise<void>
+  const carryOut = async (next: Step) => {
+    await next(() => first)
+    await next(second)
+  }
+  const ended = result.current.run('删除失败', (step) => step((next) => (order = carryOut(next))))
+  await unmount()
+  await ended
+  change()
+  answer()
+  await Promise.allSettled([order])
+  expect(second).toHaveBeenCalledTimes(calls)
 })
 
 /** As it comes from a request that writes. */
