@@ -250,10 +250,15 @@ for (const row of PLATFORM_ROWS) {
       await scenario('review-passed', async () => {
         const { task, post } = await submitForReview()
         const writes = site.writingRequests.length
+        // In the platform's list it is out of view by now.
+        const newer = Array.from({ length: 12 }, (_, index) =>
+          site.publish(post.accountId, { title: `另一篇 ${index}`, body: '' }),
+        )
         post.review = 'passed'
         if (!row.list && !row.unconfirmed) await openByHand(post.url)
         await expectFound(task)
         expect(site.writingRequests).toHaveLength(writes)
+        site.posts.splice(-newer.length)
       })
 
       await scenario('review-rejected', async () => {

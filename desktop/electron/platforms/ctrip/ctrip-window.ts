@@ -15,7 +15,6 @@ export const CTRIP_PAGES = {
   commands: CTRIP_TRAITS,
   commandHosts: [CTRIP.creatorHost, ...PUBLIC_HOSTS],
   guardsReloadedEditor: true,
-  scrollsToResult: true,
 } as const
 
 export interface CtripWindow extends EditorWindow<CtripCommands> {

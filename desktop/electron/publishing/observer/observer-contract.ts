@@ -25,6 +25,8 @@ export interface RuntimeStateInput {
   /** Of the page guard that was installed last. */
   nonce?: string
   recheck?: boolean
+  /** A recheck may scroll the list to the article. */
+  scrolls?: boolean
   snapshot?: boolean
   snapshotVersion?: number
   diagnostic?: boolean

@@ -117,6 +117,8 @@ export interface ResultQuery {
   now: number
   /** The article went out no earlier, so an older row of its title is another's. */
   since?: number
+  /** Nobody looks at the page, so its list may be scrolled to the article. */
+  scrolls?: boolean
 }
 
 /** What a page shows of an article. An outdated page function names no `recheckVersion`. */

@@ -40,6 +40,8 @@ export interface ObservedPage {
   now: number
   /** The article went out no earlier. Not finite when nobody knows. */
   since: number
+  /** The list may be scrolled to the article. */
+  scrolls: boolean
   nonce: string
   /** Whether the platform itself says this, in an element of not too many characters. */
   says: (isMeant: (text: string) => boolean, maxLength?: number) => boolean
@@ -70,6 +72,7 @@ export function observePage(input: RuntimeStateInput, creatorHost?: string): Obs
     title,
     now: input.now ?? Number.NaN,
     since: input.since ?? Number.NaN,
+    scrolls: input.scrolls === true,
     nonce: input.nonce ?? '',
     says: (isMeant, maxLength = MAX_MESSAGE_LENGTH) =>
       texts.some(

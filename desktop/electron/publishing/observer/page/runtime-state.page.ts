@@ -17,7 +17,7 @@ const EXTERNAL_STATES = ['login', 'verification', 'admin-scan', 'account-action'
 
 /**
  * Tells what a platform's page waits for and what it says about the article. It changes nothing,
- * sends no input and loads nothing.
+ * sends no input and loads nothing, except that a recheck may be allowed to scroll the list.
  */
 export default function publishingRuntimeState(
   _command: string,

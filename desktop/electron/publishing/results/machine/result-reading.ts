@@ -60,7 +60,9 @@ export class ResultReading {
   }
 
   query(): ResultQuery & { since: number } {
-    return { title: this.parts.post.content.title, now: this.parts.now(), since: this.sinceMs }
+    const { post, now } = this.parts
+    const scrolls = this.isUnattended
+    return { title: post.content.title, now: now(), since: this.sinceMs, scrolls }
   }
 
   /** The proof, unless the post is another task's: who refuses a duplicate goes on listing the first. */
