@@ -40,8 +40,8 @@ async function openEditor(run: CsdnRun) {
   const { browser } = run
   await browser.loadEditor()
   const returnToEditor = editorReloads(
+    run,
     async () => hasLeftSignIn(browser.url()) && browser.authenticated(),
-    () => browser.loadEditor(),
   )
   return waitForEditor(
     run,

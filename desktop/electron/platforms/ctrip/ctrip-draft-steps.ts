@@ -82,10 +82,7 @@ export class CtripDraft {
       // On a sign-in page the cookies of an ended login would use up the reloads.
       return hostname === CTRIP.creatorHost && !SIGN_IN_ADDRESS.test(pathname)
     }
-    const returnToEditor = editorReloads(
-      async () => isPastSignIn() && browser.authenticated(),
-      () => browser.loadEditor(),
-    )
+    const returnToEditor = editorReloads(run, async () => isPastSignIn() && browser.authenticated())
     let composerOpened = false
     return waitForEditor(
       run,

@@ -56,7 +56,7 @@ async function waitForUploadPage(run: DouyinRun): Promise<Partial<Inspection>> {
   const { browser, texts } = run
   // A sign-in ends on the creator centre's first page.
   const hasStrayed = async () => hasLeftUpload(browser.url()) && browser.authenticated()
-  const returnToUpload = editorReloads(hasStrayed, () => browser.loadEditor())
+  const returnToUpload = editorReloads(run, hasStrayed)
   // An entry of another page may lead to the upload, and not yet to the tab.
   const pagesWithOpenedTab = new Set<string>()
   const openTab = async () => {

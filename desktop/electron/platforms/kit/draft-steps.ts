@@ -1,4 +1,5 @@
 /** The steps from an opening editor to a finished draft. Nothing here may publish. */
+import { parseSecureAddress } from '../../core/outside-address.ts'
 import type { LoadedImage } from '../../publishing/content/prepared-content.ts'
 import type { ImageUpload } from '../../publishing/window/window-contract.ts'
 import type { AnyRun, Failure } from './adapter-run.ts'
@@ -11,6 +12,13 @@ export const SIGN_IN_ADDRESS = /passport|login|sso/iu
 const SLOW_EDITOR_MS = 15_000
 /** How often a run that has landed on another of the platform's pages loads the editor anew. */
 const MAX_EDITOR_RELOADS = 2
+/**
+ * Of home pages, which at NetEase keep the address of the sign-in page, and of lists. Any other page may want
+ * something of its user, such as a phone number.
+ */
+const HOME_PATH = /^\/$|^\/(?:builder|creator)(?:\/|$)|home|index|login|manage/iu
+/** By then they have begun with it. */
+const IDLE_MS = 30_000
 const DIALOG_CLOSES_MS = 2000
 
 /**
@@ -46,18 +54,28 @@ export async function waitForEditor<
 }
 
 /**
- * After a sign-in platforms show their home page instead of the editor. The answered function loads
- * the editor again when `hasStrayed` says so, twice at most.
+ * After a sign-in platforms show their home page instead of the editor. The answered function loads the
+ * editor again when `hasStrayed` says so, twice at most. A page that may want something first is left only
+ * if nobody begins anything there, and only once, since the home page comes after it.
  */
 export function editorReloads(
+  { page, browser }: Pick<AnyRun, 'page'> & { browser: { loadEditor(): Promise<unknown> } },
   hasStrayed: () => Promise<boolean>,
-  loadEditor: () => Promise<unknown>,
 ): () => Promise<void> {
   let reloads = 0
+  let address = ''
+  let arrivedAt = 0
+  const isIdle = async () => Date.now() - arrivedAt >= IDLE_MS && (await page.isSafeToReload())
   return async () => {
+    if (address !== page.url()) {
+      address = page.url()
+      arrivedAt = Date.now()
+    }
     if (reloads >= MAX_EDITOR_RELOADS || !(await hasStrayed())) return
+    const isHome = HOME_PATH.test(parseSecureAddress(address)?.pathname ?? '')
+    if (!isHome && (reloads > 0 || !(await isIdle()))) return
     reloads += 1
-    await loadEditor()
+    await browser.loadEditor()
   }
 }
 

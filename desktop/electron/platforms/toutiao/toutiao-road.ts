@@ -72,7 +72,7 @@ export class ToutiaoRoad implements Road {
       !isToutiaoEditor(browser.url()) &&
       !isSigningIn() &&
       browser.authenticated()
-    const returnToEditor = editorReloads(hasStrayed, () => browser.loadEditor())
+    const returnToEditor = editorReloads(run, hasStrayed)
     await browser.loadEditor()
     await waitForEditor(
       run,

@@ -8,9 +8,9 @@ export async function openZhihuEditor(run: ZhihuRun) {
   const { browser } = run
   await browser.loadEditor()
   const returnToEditor = editorReloads(
+    run,
     async () =>
       publishingPageKind('zhihu', browser.url()) === 'creator-home' && browser.authenticated(),
-    () => browser.loadEditor(),
   )
   return waitForEditor(
     run,

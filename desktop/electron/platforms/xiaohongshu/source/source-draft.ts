@@ -33,8 +33,8 @@ export class SourceDraft {
     const isPastSignIn = (address: string) =>
       address.startsWith(`${CREATOR_ORIGIN}/`) && !address.startsWith(`${CREATOR_ORIGIN}/login`)
     const reloadIfStrayed = editorReloads(
+      run,
       async () => isPastSignIn(browser.url()) && (await browser.authenticated()),
-      () => browser.loadEditor(),
     )
     await browser.loadEditor()
     this.startup.report({ command: 'editor-inspect', ready: false })
