@@ -7,6 +7,7 @@ export interface MediaAccount {
   name: string
   /** The platform turns the account away, with all its logins. */
   blocked: boolean
+  hasPhone: boolean
   /** One number for each browser that is signed in. Emptied, it signs all of them out. */
   readonly logins: Set<string>
 }
@@ -28,6 +29,8 @@ export class PlatformModel {
   phoneAccount = '手机上的账号'
   /** For how many seconds a browser keeps a new login. */
   loginLastsS = 30 * 24 * 60 * 60
+  /** Whoever has given no phone number sees no other page until they have. */
+  asksForPhone = false
 
   private readonly accounts = new Map<string, MediaAccount>()
 
@@ -47,7 +50,7 @@ export class PlatformModel {
     let account = this.accounts.get(loginName)
     if (!account) {
       const id = String(10_001 + this.accounts.size)
-      account = { id, name: loginName, blocked: false, logins: new Set() }
+      account = { id, name: loginName, blocked: false, hasPhone: false, logins: new Set() }
       this.accounts.set(loginName, account)
     }
     return account

@@ -33,6 +33,7 @@ type Answer<T> = T | Promise<T>
 
 const MONTH_S = 30 * 24 * 60 * 60
 const OLD_MS = 60_000
+const PHONE_PAGE = '/account/phone'
 
 /**
  * The stand-in of a platform. Its routes begin with their host, as in "/www.zhihu.com/creator", and
@@ -100,6 +101,17 @@ export class PlatformSite implements Site {
     const form = html`${greeting}${byPhone ? CODE_FORM : NAME_FORM}${SENDS_IN_BACKGROUND}`
     const homeOf = (login: Login) => (typeof home === 'string' ? home : home(login))
 
+    this.routes.use(async (c, next) => {
+      const { login } = c.var
+      if (!login || !model.asksForPhone || login.account.hasPhone) return next()
+      if (!c.req.path.endsWith(PHONE_PAGE)) {
+        const isPage = c.req.header('sec-fetch-dest') === 'document'
+        return isPage ? c.redirect(new URL(PHONE_PAGE, homeOf(login)).href) : next()
+      }
+      if (c.req.method === 'GET') return c.html(page(`绑定手机 - ${platform}`, PHONE_FORM))
+      login.account.hasPhone = true
+      return c.json({ home: homeOf(login) })
+    })
     this.signInAddress = addressOf(at)
     this.routes.get(at, (c) => {
       if (c.var.login) return c.redirect(homeOf(c.var.login))
@@ -243,6 +255,12 @@ const SENDS_IN_BACKGROUND = raw(`<script>
     else location.assign(home)
   })
 </script>`)
+
+const PHONE_FORM = html`<form method="post">
+    <p><input name="phone" placeholder="请输入手机号" autocomplete="off" /></p>
+    <p><button>提交</button></p>
+  </form>
+  ${SENDS_IN_BACKGROUND}`
 
 function page(title: string, content: Html): Html {
   return sitePage({
