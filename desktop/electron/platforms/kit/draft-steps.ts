@@ -13,10 +13,10 @@ const SLOW_EDITOR_MS = 15_000
 /** How often a run that has landed on another of the platform's pages loads the editor anew. */
 const MAX_EDITOR_RELOADS = 2
 /**
- * Of home pages, which at NetEase keep the address of the sign-in page, and of lists. Any other page may want
- * something of its user, such as a phone number.
+ * Of home pages, which at NetEase keep the address of the sign-in page, of lists, and of editors that show
+ * none. Any other page may want something of its user, such as a phone number.
  */
-const HOME_PATH = /^\/$|^\/(?:builder|creator)(?:\/|$)|home|index|login|manage/iu
+const HOME_PATH = /^\/$|^\/(?:builder|creator)(?:\/|$)|home|index|login|manage|publish/iu
 /** By then they have begun with it. */
 const IDLE_MS = 30_000
 const DIALOG_CLOSES_MS = 2000
