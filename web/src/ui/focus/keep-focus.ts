@@ -30,7 +30,7 @@ export function keepFocusInPlace(): () => void {
   }
 
   const scroll = ({ key, target }: KeyboardEvent) => {
-    // So has whoever scrolls on by Space, who would press what came back out of sight. Dialogs don't scroll.
+    // So has whoever scrolls on by Space, which would press what has come back. Dialogs don't scroll.
     if (key === ' ' && target === document.body && !focused?.closest('dialog')) focused = undefined
   }
 
