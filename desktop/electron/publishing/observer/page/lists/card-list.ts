@@ -47,10 +47,11 @@ export function recheckCards(page: ObservedPage, list: CardList): ListAnswer | u
     title,
   }))
   const { title, ...answer } = chooseCard(page, cards)
-  const isPublished = answer.state === 'published-record'
-  const sought = page.scrolls && (isPublished ? title : lastNewerCard(page, list))
-  if (sought) scrollToCentre(sought)
-  const target = isPublished && title && uncoveredBox(title)
+  // A list may drop what can't be seen, so the work is kept in view, also while it is under review.
+  const submitted = answer.state === 'not-published' ? undefined : title
+  const goal = page.scrolls && (submitted ?? lastNewerCard(page, list))
+  if (goal) scrollToCentre(goal)
+  const target = answer.state === 'published-record' && title && uncoveredBox(title)
   return { ...answer, ...(target && { target }) }
 }
 

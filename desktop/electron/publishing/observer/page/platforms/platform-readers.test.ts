@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { boxOf } from '../../../../page/hit-test.ts'
+import { boxOf, uncoveredBox } from '../../../../page/hit-test.ts'
 import { ask, frameOf, matched, showPage, TITLE } from '../testing.ts'
 
 /** A page, what the observer says of it, and what a recheck says where that differs. */
@@ -90,6 +90,26 @@ describe('Ctrip', () => {
     ['a nested card', card('审核中', card('已发布').replace(TITLE, '另一篇')), PENDING],
   ])
   tellsPostsApart('ctrip', 'https://we.ctrip.com/publish/contentManagement', card('已发布'))
+
+  const LATER = card('已发布').replace(TITLE, '另一篇')
+  const OLDER = LATER.replace('10:20', '09:10')
+  test.each([
+    ['to the post', [LATER, card('已发布'), LATER], 1],
+    ['no further than to one under review', [LATER, card('审核中'), LATER], 1],
+    ['on past a draft of its title', [card('草稿'), LATER], 1],
+    ['on past later posts', [LATER, LATER], 1],
+    ['but not past older ones', [LATER, OLDER], -1],
+  ])('a recheck that may scroll does so %s', async (_where, cards, shown) => {
+    const far = '<p style="height: 2000px"></p>'
+    await showPage('https://we.ctrip.com/publish/contentManagement', far + cards.join(far))
+    scrollTo(0, 0)
+    const titles = [...document.querySelectorAll('.title')]
+    const shownAfter = (scrolls: boolean) => {
+      ask('ctrip', { recheck: true, since: Date.parse('2025-05-25T10:00+08:00'), scrolls })
+      return titles.findIndex((title) => uncoveredBox(title))
+    }
+    expect([shownAfter(false), shownAfter(true)]).toEqual([-1, shown])
+  })
 })
 
 describe('NetEase', () => {
