@@ -40,9 +40,9 @@ test('a click on a row that opens nothing gives the turn back', async () => {
   const steps: string[] = []
   page.openRecheckResult = async () => steps.push('click') === 0
   const readResultState = page.readResultState.bind(page)
-  page.readResultState = () => {
+  page.readResultState = (query) => {
     if (steps.includes('click')) ended.abort()
-    return readResultState()
+    return readResultState(query)
   }
   const run = {
     options: { ...page.options(), article: { title: '标题' }, automatic: true },

@@ -1,7 +1,7 @@
 import type { BrowserWindow } from 'electron'
 import type { PageFailureBundle } from '../../diagnostics/bundles/page-bundle.ts'
 import { builtinPageScripts } from '../scripts/page-scripts.ts'
-import type { ResultState } from '../window/window-contract.ts'
+import type { ResultQuery, ResultState } from '../window/window-contract.ts'
 import type { ResultReadOptions, ResultWindow } from './machine/read-options.ts'
 import type { ManagementList, PageResultSource } from './result-source.ts'
 
@@ -41,6 +41,8 @@ export class PaperWindow implements ResultWindow {
   opens: string | undefined
   elapsedMs = 0
   bundles = 0
+  /** When the list might be scrolled last. */
+  scrolledAtMs: number | undefined
   private address = ''
   private wasShown = false
 
@@ -93,7 +95,8 @@ export class PaperWindow implements ResultWindow {
     return true
   }
 
-  async readResultState(): Promise<ResultState | undefined> {
+  async readResultState({ scrolls }: ResultQuery): Promise<ResultState | undefined> {
+    if (scrolls) this.scrolledAtMs = this.elapsedMs
     const page = this.pages[this.address]
     return page && { recheckVersion: 1, state: 'normal', ...page }
   }
