@@ -5,34 +5,60 @@ import { editorReloads } from './draft-steps.ts'
 beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'] }))
 afterEach(() => void vi.useRealTimers())
 
-test('a page that wants something is left to its user, and the home page after it for the editor', async () => {
+/** Answers how often the editor is loaded while one page is shown, with two looks a second. */
+function startReloads() {
   let path = ''
   let isTouched = false
-  const loadEditor = vi.fn(async () => {})
+  const loadEditor = vi.fn(async () => void vi.setSystemTime(Date.now() + 4000))
   const page = {
-    url: () => `https://platform.example${path}`,
+    // Some pages count in their own address.
+    url: () => `https://platform.example${path}?now=${Date.now()}`,
     isSafeToReload: async () => !isTouched,
   } as AnyRun['page']
   const returnToEditor = editorReloads({ page, browser: { loadEditor } }, async () => true)
-  const reloadsIn = async (seconds: number) => {
+  return async (shown: string, seconds: number, { touched = false } = {}) => {
+    path = shown
+    isTouched = touched
     loadEditor.mockClear()
-    for (let second = 0; second <= seconds; second += 1) {
+    for (let look = 0; look < seconds * 2; look += 1) {
       await returnToEditor()
-      vi.setSystemTime(Date.now() + 1000)
+      vi.setSystemTime(Date.now() + 500)
     }
     return loadEditor.mock.calls.length
   }
+}
 
-  path = '/account/phone'
-  expect(await reloadsIn(20)).toBe(0)
-  isTouched = true
-  expect(await reloadsIn(60)).toBe(0)
-  path = '/account/terms'
-  isTouched = false
-  expect(await reloadsIn(20)).toBe(0)
+test.each([
+  ['/'],
+  ['/creator'],
+  ['/builder/rc'],
+  ['/profile_v4/index'],
+  ['/new/home'],
+  ['/login.html'],
+  ['/publish/contentManagement'],
+  ['/dashboard/contents'],
+  ['/profile_v4/graphic/articles'],
+  ['/publish/publishPictureText'],
+])('nobody is kept waiting at %s', async (path) => {
+  expect(await startReloads()(path, 1)).toBe(1)
+})
+
+test('a page that wants something is left to its user, and the home page after it for the editor', async () => {
+  const reloadsAt = startReloads()
+  expect(await reloadsAt('/account/phone', 50)).toBe(0)
+  expect(await reloadsAt('/account/phone', 90, { touched: true })).toBe(0)
+  // The number was refused, and its field is empty again.
+  expect(await reloadsAt('/account/phone', 50)).toBe(0)
+  expect(await reloadsAt('/account/terms', 50)).toBe(0)
   // Nobody has begun anything, so it may be a home page of another name.
-  expect(await reloadsIn(120)).toBe(1)
-  path = '/home'
-  expect(await reloadsIn(0)).toBe(1)
-  expect(await reloadsIn(120)).toBe(0)
+  expect(await reloadsAt('/account/terms', 200)).toBe(1)
+  expect(await reloadsAt('/home', 10)).toBe(1)
+  expect(await reloadsAt('/home', 200)).toBe(0)
+})
+
+test('a home page that only leads to such a page leaves a way back from it', async () => {
+  const reloadsAt = startReloads()
+  expect(await reloadsAt('/home', 3)).toBe(1)
+  expect(await reloadsAt('/account/phone', 90, { touched: true })).toBe(0)
+  expect(await reloadsAt('/home', 10)).toBe(1)
 })

@@ -16,9 +16,12 @@ const MAX_EDITOR_RELOADS = 2
  * Of home pages, which at NetEase keep the address of the sign-in page, of lists, and of editors that show
  * none. Any other page may want something of its user, such as a phone number.
  */
-const HOME_PATH = /^\/$|^\/(?:builder|creator)(?:\/|$)|home|index|login|manage|publish/iu
-/** By then they have begun with it. */
-const IDLE_MS = 30_000
+const HOME_PATH =
+  /^\/$|^\/(?:builder|creator)(?:\/|$)|home|index|login|manage|articles|contents|publish\/publish/iu
+/** By then they have begun with it, or a phone has scanned its code. */
+const IDLE_MS = 60_000
+/** A home page that the editor has led back to may itself be about to show such a page. */
+const HOME_SETTLES_MS = 5000
 const DIALOG_CLOSES_MS = 2000
 
 /**
@@ -63,19 +66,20 @@ export function editorReloads(
   hasStrayed: () => Promise<boolean>,
 ): () => Promise<void> {
   let reloads = 0
-  let address = ''
-  let arrivedAt = 0
-  const isIdle = async () => Date.now() - arrivedAt >= IDLE_MS && (await page.isSafeToReload())
+  let shown = ''
+  let restsSince = 0
   return async () => {
-    if (address !== page.url()) {
-      address = page.url()
-      arrivedAt = Date.now()
-    }
+    const path = parseSecureAddress(page.url())?.pathname ?? ''
+    if (path !== shown) restsSince = Date.now()
+    shown = path
     if (reloads >= MAX_EDITOR_RELOADS || !(await hasStrayed())) return
-    const isHome = HOME_PATH.test(parseSecureAddress(address)?.pathname ?? '')
-    if (!isHome && (reloads > 0 || !(await isIdle()))) return
+    const isHome = HOME_PATH.test(path)
+    if (!isHome && reloads > 0) return
+    if (!isHome && !(await page.isSafeToReload())) restsSince = Date.now()
+    if (Date.now() - restsSince < (isHome ? reloads * HOME_SETTLES_MS : IDLE_MS)) return
     reloads += 1
     await browser.loadEditor()
+    restsSince = Date.now()
   }
 }
 

@@ -83,7 +83,7 @@ test.each<[string, Answers, string, string]>([
 })
 
 test.each([
-  ['a sign-in that ends on the home page', HOME, true, 3],
+  ['a sign-in that ends on the home page', HOME, true, 2],
   ['a login page', HOME, false, 1],
   ['a sign-in that goes on at another host', NOTE, true, 1],
 ])(
