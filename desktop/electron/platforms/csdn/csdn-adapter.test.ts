@@ -29,23 +29,46 @@ test('a dialog that does not open fails before the submit boundary', async () =>
   expect(log).toEqual(['hand over'])
 })
 
-test('a run whose first click was found by the assistance goes on to the one in the dialog', async () => {
+test.each<[string, string[], string[], boolean?]>([
+  [
+    'that opens the dialog is followed by the one in it',
+    ['primary', OPENER_STEP, CONFIRM_STEP],
+    ['primary', CONFIRM_STEP],
+  ],
+  [
+    'in a dialog of another form is the last, whatever its button is called then',
+    [OPENER_STEP, 'confirm', CONFIRM_STEP],
+    [OPENER_STEP, 'confirm'],
+    false,
+  ],
+  [
+    'in a dialog that a person has opened is the last',
+    ['primary', CONFIRM_STEP],
+    ['primary'],
+    true,
+  ],
+])('a click of the assistance %s', async (_case, offered, expected, available) => {
   const url = 'https://blog.csdn.net/user/article/details/1'
   const clicked: unknown[] = []
-  const steps = ['primary', CONFIRM_STEP, OPENER_STEP]
-  let [nonce, shown, offered]: unknown[] = []
+  const offers = offered.values()
+  let [nonce, shown]: unknown[] = []
+  let [looks, turns] = [0, 0]
   const { request, options } = scriptedRun(
     'csdn',
     {
       ...EDITOR,
+      ai: () => ({ available: available ?? clicked.length > 0 }),
       guard: (guard) => ({ installed: Boolean((nonce = guard.nonce)) }),
-      intent: () => ({ nonce: clicked.length > 0 && nonce }),
-      'submit-target': () => ({ ready: true, step: (offered = steps[clicked.length]) }),
-      // Its dialog has gone, but the answer takes its time.
-      'result-link': () => ({ url: offered === OPENER_STEP ? url : null }),
+      intent: () => ({ nonce: clicked.some((step) => step !== OPENER_STEP) && nonce }),
+      'open-publish-dialog': { opened: true },
+      'submit-target': () => ({ ready: true, step: offers.next().value ?? CONFIRM_STEP }),
+      // The answer takes its time.
+      'result-link': () => ({ url: (looks += 1) > 3 ? url : null }),
       public: { matches: true, url },
     },
     {
+      // Another window has the keyboard for a moment.
+      prepareNativeInput: async () => (turns += 1) !== 2,
       clickCommand: async (_name: string, { expectedStep }: { expectedStep: string }) => ({
         clicked: clicked.push(expectedStep) > 0,
       }),
@@ -55,7 +78,7 @@ test('a run whose first click was found by the assistance goes on to the one in 
   )
   const adapter = new CsdnPublishingAdapter({ ...options, timeoutMs: 3000 })
   expect(await adapter.execute({ ...request, onReceiptCandidate })).toMatchObject({ url })
-  expect(clicked).toEqual(['primary', CONFIRM_STEP])
+  expect(clicked).toEqual(expected)
 })
 
 test('a person is asked for the declaration once its dialog is open, and is only watched', async () => {

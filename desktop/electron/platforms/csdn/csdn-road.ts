@@ -37,6 +37,8 @@ export class CsdnRoad implements Road {
   private readonly probePublic: typeof probeCsdnPublic
   private readonly submission: Submission
   private readonly watch: ResultWatch
+  /** The publish dialog was open before the click that has passed, so that one has published. */
+  private hasDialog = false
   private resultOpened = false
   /** Whoever looks for the post after this run can find it, though no list tells of it. */
   private isRecorded = false
@@ -91,7 +93,7 @@ export class CsdnRoad implements Road {
     if (run.resultUrl && this.resultOpened) return this.awaitReview(run.resultUrl)
     if (run.resultUrl) await this.openResult(run.resultUrl)
     // The assistance may have taken the button that only brings up the dialog for the one in it.
-    else await this.submission.advance(CONFIRM_STEP)
+    else if (!this.hasDialog) await this.submission.advance(CONFIRM_STEP)
     return undefined
   }
 
@@ -156,8 +158,13 @@ export class CsdnRoad implements Road {
   }
 
   private async openDialog(step: string): Promise<boolean> {
-    if (step !== OPENER_STEP) return false
+    // It may have to wait for the input, and passes only once under this name.
+    if (step === CONFIRM_STEP) return false
     const { run } = this
+    const isOpener = step === OPENER_STEP
+    this.hasDialog ||=
+      isOpener || (await run.browser.command('ai', { write: false })).available !== false
+    if (!isOpener) return false
     await this.submission.click(step, OPENER_UNAVAILABLE)
     await run.sleep(DIALOG_OPENING_MS)
     await run.browser.command('open-publish-dialog', run.expected)
