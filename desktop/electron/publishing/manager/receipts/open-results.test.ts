@@ -173,6 +173,7 @@ describe('a recheck', () => {
         return receiptOf(input.record.claim!)
       },
     )
+    window.complete.mockRejectedValue(new Error('Object has been destroyed'))
     await recheck()
 
     const snapshot = await status()
