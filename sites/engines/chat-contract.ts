@@ -19,6 +19,7 @@ export type Trouble =
   | 'failed-request'
   | 'limit-reached'
   | 'answer-withdrawn'
+  | 'queued-first'
   | 'answer-changes'
   | 'restores-late'
   | 'person-types'

@@ -9,7 +9,7 @@ import {
   type Trouble,
   type TurnView,
 } from './chat-contract.ts'
-import { composeReply, EXCUSE, LIMIT, WITHDRAWAL } from './replies.ts'
+import { composeReply, EXCUSE, LIMIT, QUEUE, WITHDRAWAL } from './replies.ts'
 
 const STEP_MS = 200
 const REASONING_STEPS = 2
@@ -105,7 +105,8 @@ export class EngineModel extends PlatformModel {
       this.conversations.push(conversation)
     }
     const reply = { ...composeReply(question, this.firstWay + this.sends.length), ...this.says }
-    const queueMs = this.troubles.has('restores-late') ? QUEUE_MS : 0
+    const isLate = this.troubles.has('restores-late') || this.troubles.has('queued-first')
+    const queueMs = isLate ? QUEUE_MS : 0
     const turn = newTurn(conversation, question, reply, this.clock() + queueMs)
     turn.obstacle = this.nextObstacle()
     conversation.turns.push(turn)
@@ -122,6 +123,7 @@ export class EngineModel extends PlatformModel {
     const steps = stopped ? 0 : Math.floor((elapsed - paused) / STEP_MS)
     const written = Math.max(0, steps - REASONING_STEPS) / WRITING_STEPS
     const share = obstacle === 'endless' ? Math.min(written, 0.5) : written
+    const isQueued = this.troubles.has('queued-first') && elapsed === 0
     return {
       id,
       question,
@@ -130,7 +132,9 @@ export class EngineModel extends PlatformModel {
       reasoning: reply.reasoning.slice(0, (reply.reasoning.length * steps) / REASONING_STEPS),
       keywords: steps >= REASONING_STEPS ? reply.keywords : [],
       sources: steps >= REASONING_STEPS ? reply.sources : [],
-      lines: noticeOf(turn, share) ?? reply.lines.slice(0, reply.lines.length * share),
+      lines: isQueued
+        ? [QUEUE]
+        : (noticeOf(turn, share) ?? reply.lines.slice(0, reply.lines.length * share)),
     }
   }
 

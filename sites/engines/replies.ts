@@ -36,6 +36,9 @@ const SIGN_IN_HELP: Line[] = [
   { text: '换个浏览器再试，或者过几分钟从这里重新进入：', source: SIGN_IN },
 ]
 
+/** Keeps the place of an answer that is still to come. */
+export const QUEUE: Line = { text: '当前排队人数较多，请稍候' }
+
 /** What an engine says in the place of an answer that it can't give. */
 export const EXCUSE: Line = { text: '服务器繁忙，请稍后再试。' }
 export const LIMIT: Line = { text: '今日提问次数已达上限' }

@@ -90,6 +90,12 @@ const WAYS: Way[] = [
     sends: 1,
   },
   {
+    name: "a queue, told in the answer's place until that comes",
+    troubles: ['queued-first'],
+    ends: everywhere('answered'),
+    sends: 1,
+  },
+  {
     name: "a person's next question, which only Yuanbao keeps apart",
     troubles: ['person-follows-up'],
     // The next answer begins before the first has settled, and nobody waits the time out.

@@ -24,10 +24,16 @@ const WORDS = [
 ]
 const REASON = new RegExp(REASONS.join('|'), 'isu')
 const NOTICE = new RegExp(`${WORDS.join('|')}|[\\s\\p{P}\\p{S}]`, 'giu')
+const WAIT = /稍[候等](?![再重])|(?:耐心|预计)等待|排队(?:中|人数)|正在(?:排队|重|为您)|重新连接/u
 const MAX_CHARS = 80
 
 /** Whether a text says only that the engine couldn't answer, as it may in the answer's place. */
 export function isExcuse(text: string): boolean {
   if (text.length > MAX_CHARS) return false
   return WITHDRAWAL.test(text) || (REASON.test(text) && text.replace(NOTICE, '') === '')
+}
+
+/** Whether a text may only keep the place of an answer that is still to come. */
+export function asksToWait(text: string): boolean {
+  return text.length <= MAX_CHARS && WAIT.test(text)
 }

@@ -82,6 +82,13 @@ test('an answer that begins like an excuse is awaited', async () => {
   expect(observation.answer).toMatch(/是什么意思？$/u)
 })
 
+test('an answer that speaks of waiting is one, where it has the controls of an answer', async () => {
+  const answer = '门店周末排队人数较多。'
+  site.script = `respond = () => add('<div data-role="assistant">${answer}</div><button>复制</button>')`
+  const { chat } = await openChat()
+  expect((await chat.ask(QUESTION, QUICK)).observation.answer).toBe(answer)
+})
+
 test.each([
   ['a login wall', 'add("<button>登录</button>")', 'ENGINE_LOGIN_REQUIRED'],
   ['a challenge', CHALLENGE, 'ENGINE_VERIFICATION_REQUIRED'],
