@@ -47,6 +47,8 @@ class Recovery {
   private readonly target: RecoveryTarget
   private readonly answer: SettlingAnswer
   private hasReopened = false
+  private hasFoundAnswer = false
+  private deadline = 0
   private last: { page?: PageState; read?: AnswerRead } = {}
 
   constructor(recovering: Recovering, target: RecoveryTarget) {
@@ -57,13 +59,13 @@ class Recovery {
 
   async run(): Promise<Answered> {
     const { chat, timing, signal } = this.recovering
-    let deadline = Date.now() + timing.timeoutMs
-    while (Date.now() < deadline) {
+    this.renewDeadline()
+    while (Date.now() < this.deadline) {
       failIfCancelled(signal)
       const page = await chat.probePage()
       this.last = { page }
       if (await this.reopenLostDeepLink(page)) {
-        deadline = Date.now() + timing.timeoutMs
+        this.renewDeadline()
       } else {
         const answered = await this.poll(page)
         if (answered) return answered
@@ -71,6 +73,10 @@ class Recovery {
       await chat.browser.pause(timing.pollMs)
     }
     return this.failUnanswered()
+  }
+
+  private renewDeadline(): void {
+    this.deadline = Date.now() + this.recovering.timing.timeoutMs
   }
 
   /** Once only, and only to the proven address. */
@@ -109,6 +115,9 @@ class Recovery {
       answer.restart()
       return undefined
     }
+    // What a slow page leaves of the time is too short for an excuse to settle.
+    if (!this.hasFoundAnswer) this.renewDeadline()
+    this.hasFoundAnswer = true
     answer.gatherProcess(read)
     return answer.hasSettled(row.answer, { wasSeenWriting: true })
       ? this.collect(read.url, row)
