@@ -158,7 +158,7 @@ export class CsdnRoad implements Road {
   }
 
   private async openDialog(step: string): Promise<boolean> {
-    // It may have to wait for the input, and passes only once under this name.
+    // Offered again until the window takes the click, so the dialog's own button says nothing of the one before.
     if (step === CONFIRM_STEP) return false
     const { run } = this
     const isOpener = step === OPENER_STEP
