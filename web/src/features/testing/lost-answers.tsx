@@ -52,9 +52,11 @@ export function playLostWrites(writes: Readonly<Record<string, LostWrite>>): voi
     const service = await signedIn(write.as)
     await write.given?.(service)
     await open(write.page())
-    service.faults.add('* /api/*', { kind: 'slow', ms: 500 }, Infinity)
-    await write.act(service)
-    await open(<></>)
+    // Whatever is asked from the first click on has its answer only once the page has gone.
+    const hold = () => service.faults.add('* /api/*', { kind: 'held', until: left }, Infinity)
+    addEventListener('click', hold, { capture: true, once: true })
+    const left = write.act(service).then(() => open(<></>))
+    await left
     await expect.poll(() => write.stored(service)).toEqual(write.whenLeft)
   })
 }

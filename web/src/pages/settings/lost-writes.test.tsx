@@ -4,10 +4,11 @@ import { DEMO_IDS } from '../../../../service/seed/accounts.ts'
 import { playLostWrites } from '../../features/testing/lost-answers.tsx'
 import { button, field, see } from '../../features/testing/page-steps.tsx'
 import { ArticleApiSettingsPage } from './ArticleApiSettingsPage.tsx'
+import { CreditCostSettingsTab } from './channel/CreditCostSettingsTab.tsx'
 import { DesktopUpdatePolicyTab } from './channel/DesktopUpdatePolicyTab.tsx'
 import { PlatformBrandTab } from './channel/PlatformBrandTab.tsx'
-import { SettingsPage } from './SettingsPage.tsx'
 
+const AGENT = 'agent'
 const savePrices = button('保存配置')
 
 const isRequestListed = () => button('已有申请待处理').query() !== null
@@ -21,10 +22,9 @@ async function requestUnlessListed() {
 playLostWrites({
   'the price of an article': {
     write: 'PUT /api/credits/costs',
-    as: 'agent',
-    page: () => <SettingsPage />,
+    as: AGENT,
+    page: () => <CreditCostSettingsTab role={AGENT} />,
     async act() {
-      await page.getByRole('tab', { name: '算力消耗' }).click()
       await page.getByLabelText('内容生成', { exact: true }).fill('12')
       await savePrices.click()
     },
