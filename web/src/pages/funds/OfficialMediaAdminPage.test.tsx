@@ -170,3 +170,13 @@ test('deliverable media are enabled and counted, but not by the page of a proxy'
   await button('启用可投递自媒体').click()
   await expect.element(page.getByRole('alert')).toHaveTextContent('启用可投递媒体可能已经生效')
 })
+
+test('media of both categories are enabled, though the page is left after the first', async () => {
+  const { faults, keysSentTo } = await signedIn('platform')
+  await open('/admin')
+  const until = button('启用公众号/微博')
+    .click()
+    .then(() => open('/ledger'))
+  faults.add(`POST ${ADMIN}/resources/enable-deliverable`, { kind: 'held', until })
+  await expect.poll(() => keysSentTo('/enable-deliverable')).toHaveLength(2)
+})

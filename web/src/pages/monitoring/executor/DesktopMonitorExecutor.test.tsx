@@ -2,7 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import type { Fault } from '../../../../../service/faults.ts'
 import { pause } from '../../../domain/time/deadline.ts'
-import { openPage } from '../../../features/testing/open-page.tsx'
+import { open as showAnew, openPage } from '../../../features/testing/open-page.tsx'
 import { button } from '../../../features/testing/page-steps.tsx'
 import { LOOK_LIMIT_MS } from '../../../ui/hooks/use-polling.ts'
 import { MonitorPage } from '../MonitorPage.tsx'
@@ -320,6 +320,17 @@ test('a key is saved only with its prefix, and only once the host has let go of 
   await save(' vyrmk_1 ', 'API Key 无效')
   expect(await service.writesTo('monitor-settings')).toMatchObject([{ body: { key: 'vyrmk_1' } }])
   expect(asked('list')).toEqual([])
+})
+
+test('a key is saved, though its page is left while the host lets go of the old source', async () => {
+  let left: Promise<void> | undefined
+  const none = { kind: 'garbled', text: '{"source":"none","configured":false}' } as const
+  const { service } = await open({ detach: () => left }, none)
+  await page.getByPlaceholder('vyrmk_').fill('vyrmk_1')
+  left = button('保存')
+    .click()
+    .then(() => showAnew(<></>))
+  await expect.poll(() => service.keysSentTo('monitor-settings')).toHaveLength(1)
 })
 
 test('the page loads from a host that has to ask a slow service again and again', async () => {

@@ -44,6 +44,16 @@ test.each([
   expect(task.hiddenResultIds).toEqual(rows.map(({ id }) => id))
 })
 
+test('a run is deleted as a whole, also when its report is left at once', async () => {
+  const { faults, rows, task } = await openOneRun()
+  await button('删除本次执行结果').click()
+  const until = button('确定')
+    .click()
+    .then(() => open(<></>))
+  faults.add('DELETE /api/*', { kind: 'held', until })
+  await expect.poll(() => task.hiddenResultIds).toHaveLength(rows.length)
+})
+
 test('what an engine wrote stays text, and a citation without an id cannot be deleted', async () => {
   const { task } = await openOneRun((service) => {
     taskOf(service).brandName = 'a.b'
