@@ -82,6 +82,8 @@ export interface Claim {
   attempt: number
   leaseToken: string
   leaseExpiresAt: string
+  /** By the service's clock. What a platform dates earlier isn't this attempt's post. */
+  claimedAt?: string
   task: ClaimedTask
   article: ClaimedArticle
 }

@@ -90,7 +90,7 @@ export interface PendingResult {
 
 export interface RecheckInput {
   record: PublishingJournalRecord
-  task: TaskRow
+  task: TaskRow & { retriedAt?: string | undefined }
   cookies: readonly BrowserCookie[]
   captureFailure: boolean
   pageScripts: TaskPageScripts

@@ -50,6 +50,7 @@ export function parseClaim(
     attempt,
     leaseToken,
     leaseExpiresAt,
+    ...(isInstant(givenTask.updatedAt) && { claimedAt: givenTask.updatedAt }),
     task: {
       ...task,
       ...policy,

@@ -145,7 +145,7 @@ export class ResultRecheck {
     const expiresAt = record.receiptFollowup && Date.parse(record.receiptFollowup.expiresAt)
     return {
       record,
-      task: row,
+      task: { ...row, ...(claim.attempt > 1 && { retriedAt: claim.claimedAt }) },
       cookies: platformCookies(claim.task.platformKey, credential.cookies, core.now()),
       captureFailure,
       pageScripts: withRuntimeContext(scripts, {

@@ -23,10 +23,13 @@ export interface ListEvidence {
   /** This is the list, and the back office's home has shown a draft of the title. */
   hasHomeDraft: boolean
   sinceMs: number
+  /** An older refusal was the reason to try again. */
+  retriedMs: number
   nowMs: number
 }
 
-export function judgeList({ page, work, hasHomeDraft, sinceMs, nowMs }: ListEvidence): ListFinding {
+export function judgeList(evidence: ListEvidence): ListFinding {
+  const { page, work, hasHomeDraft, sinceMs, retriedMs, nowMs } = evidence
   const workDecides = work && (isRecordState(work.state) || work.state === 'ambiguous')
   let state: string = workDecides ? work.state : page.state
   // A card may look published, and its page open for its author, while nobody else can see the work.
@@ -38,7 +41,8 @@ export function judgeList({ page, work, hasHomeDraft, sinceMs, nowMs }: ListEvid
     (page.titleMatched === true || work?.titleMatched === true) &&
     submittedAt >= sinceMs - FENCE_TOLERANCE_MS &&
     submittedAt <= nowMs + FENCE_TOLERANCE_MS
-  if (state === 'review-rejected' && !isDated) state = 'not-found'
+  const isAnswered = submittedAt < retriedMs - FENCE_TOLERANCE_MS
+  if (state === 'review-rejected' && (!isDated || isAnswered)) state = 'not-found'
 
   const isOwnDraft = hasHomeDraft || (page.titleMatched === true && page.draftList === true)
   const isSignificant =

@@ -1,3 +1,4 @@
+import { oneOf } from '#bridge/shapes.ts'
 import { needsPerson } from '../../observer/observer-contract.ts'
 import type { ResultState } from '../../window/window-contract.ts'
 import type { ManagementList, WorkList } from '../result-source.ts'
@@ -8,6 +9,8 @@ import type { ResultReading, TurnEnd } from './result-reading.ts'
 
 /** A list may still be filling; only then are the drafts worth a look. */
 const MISSING_BEFORE_DRAFTS_MS = 10_000
+
+const isUnclear = oneOf(['ambiguous', 'not-found', 'draft', 'not-published'])
 
 /** Reads every page but the post's own, and finds the way from the platform's list to the post. */
 export class ListWalk {
@@ -36,7 +39,7 @@ export class ListWalk {
 
   async look(address: string, page: ResultState): Promise<TurnEnd | 'moved-to-drafts'> {
     const { reading, list } = this
-    const { sinceMs } = reading
+    const { sinceMs, createdMs, retriedMs } = reading
     const { post, now } = reading.parts
     this.refuseOutdated(page)
     const work = needsPerson(page.state)
@@ -48,7 +51,14 @@ export class ListWalk {
       list !== undefined && isManagementPage(list, address) && address !== list.draftsUrl
     if (isOnList) this.listAddress = address
     const hasHomeDraft = isOnList && this.sawHomeDraft
-    const finding = judgeList({ page, work, hasHomeDraft, sinceMs, nowMs: now() })
+    const finding = judgeList({ page, work, hasHomeDraft, sinceMs, retriedMs, nowMs: now() })
+    if (isUnclear(finding.state)) {
+      // A post that was refused and sent again is listed twice, and the later one is sought. But a first that is
+      // out after all may have kept out the second as its copy, so the two spans take turns.
+      const sawEarlier = sinceMs < retriedMs
+      reading.sinceMs = sawEarlier ? retriedMs : createdMs
+      if (sawEarlier) return 'wait'
+    }
     await this.report(finding, page)
 
     if (await this.followMenu(page)) return 'moved'

@@ -24,8 +24,11 @@ export interface ResultReadOptions {
     receipt?: { url: string }
     receiptCheckpoint?: { url: string }
   }
-  /** A row of a list is this post only if it dates from `createdAt` or later. */
-  task: { createdAt: string; publishedUrl?: string }
+  /**
+   * A row of a list is this post only if it dates from `createdAt` or later. What is older than `retriedAt`
+   * is an earlier try's.
+   */
+  task: { createdAt: string; retriedAt?: string | undefined; publishedUrl?: string }
   cookies: readonly BrowserCookie[]
   pageScripts: TaskPageScripts
   signal: AbortSignal

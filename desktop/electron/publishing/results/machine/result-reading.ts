@@ -29,8 +29,10 @@ export interface ReadingParts {
 /** What the steps of one read share: its window, and what the caller has been told so far. */
 export class ResultReading {
   readonly parts: ReadingParts
-  /** The start of the time fence. No row is dated if the task has none. */
-  readonly sinceMs: number
+  /** The start of the time fence: the task's, or that of its latest try. No row is dated if the task has none. */
+  sinceMs: number
+  readonly createdMs: number
+  readonly retriedMs: number
   state: string | undefined
 
   private observation: string | undefined
@@ -38,7 +40,10 @@ export class ResultReading {
 
   constructor(parts: ReadingParts) {
     this.parts = parts
-    this.sinceMs = Date.parse(parts.options.task.createdAt)
+    const { createdAt, retriedAt = createdAt } = parts.options.task
+    this.createdMs = Date.parse(createdAt)
+    this.retriedMs = Date.parse(retriedAt)
+    this.sinceMs = this.retriedMs
   }
 
   get isOwnWindow(): boolean {
