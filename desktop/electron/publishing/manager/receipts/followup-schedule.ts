@@ -40,6 +40,8 @@ export const isPassingCreatorReason = oneOf([
   'response-read-failed',
 ])
 
+export const isRunning = oneOf(['checking', 'waiting'])
+
 /** Seven days of looking for a post, from now on. */
 export function newFollowup(
   attempt: number,

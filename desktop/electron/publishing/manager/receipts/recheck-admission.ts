@@ -8,7 +8,8 @@ import { HeldTask } from '../held-task.ts'
 import type { RecheckCommand } from '../manager-contract.ts'
 import type { ManagerCore } from '../manager-core.ts'
 import { TaskOperation } from '../task-operation.ts'
-import { followupIn, newFollowup } from './followup-schedule.ts'
+import { isManualReviewing } from '../task-row.ts'
+import { followupIn, isRunning, newFollowup } from './followup-schedule.ts'
 import { RecheckGuard } from './recheck-guard.ts'
 import { RecheckReports } from './recheck-reports.ts'
 import { isScheduled, ResultRecheck, type Admission } from './result-recheck.ts'
@@ -103,9 +104,12 @@ async function admit(
       refuse('自动续查已结束或原任务已变化')
     }
     const continued = isScheduled(command) ? record.receiptFollowup : undefined
-    const receiptFollowup = continued
-      ? followupIn('checking', continued, now)
-      : newFollowup(claim.attempt, 'checking', now)
+    const isCalledBack = isScheduled(command) && isManualReviewing(row, record.ownerId)
+    const startedAt = isCalledBack ? Date.parse(row.updatedAt) : now
+    const receiptFollowup =
+      continued && isRunning(continued.state)
+        ? followupIn('checking', continued, now)
+        : newFollowup(claim.attempt, 'checking', startedAt)
     await held.save({ receiptFollowup })
   }
   return { held, results, ...basis }

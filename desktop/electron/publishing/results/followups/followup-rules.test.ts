@@ -71,6 +71,9 @@ test.each<[string, Case, boolean]>([
 })
 
 const reviewing = { result: 'reviewing', confirmedBy: 'owner', confirmedAt: hour(0) }
+const mended = {
+  row: { manualResult: { ...reviewing, confirmedAt: hour(1) }, updatedAt: hour(1) },
+}
 const proved = { phase: 'receipt', receipt: RECEIPT, recheckedReceipt: {} }
 const cutShort = { receiptFollowup: undefined }
 const taken = { status: 'published', verification: 'client-reported', cancelRequested: true }
@@ -93,6 +96,13 @@ test.each<[string, Case, boolean]>([
   ['being cancelled', { row: { cancelRequested: true } }, false],
   ["the owner's word that it is under review", { row: { manualResult: reviewing } }, true],
   ['that word, outdated', { row: { manualResult: reviewing, updatedAt: hour(1) } }, false],
+  ['that word, after the looking had ended', { ...mended, followup: { state: 'paused' } }, true],
+  ['that word, where nobody has looked', { ...mended, record: { ...cutShort, failure: {} } }, true],
+  [
+    'that word, heard and refuted',
+    { ...mended, followup: { state: 'paused', startedAt: hour(1) } },
+    false,
+  ],
   ['published by hand', { row: { status: 'published' } }, false],
   [
     'our receipt has arrived unanswered',

@@ -2,6 +2,7 @@ import type { ReceiptFollowup } from '#bridge/publishing-snapshot.ts'
 import { oneOf } from '#bridge/shapes.ts'
 import type { PlatformCheckpoints } from '../../checkpoints/receipt-checkpoints.ts'
 import { RECEIPT_FOLLOWUP_MS, type PublishingJournalRecord } from '../../journal/journal-record.ts'
+import { isRunning } from '../../manager/receipts/followup-schedule.ts'
 import {
   isManualReviewing,
   isSettledByHand,
@@ -13,7 +14,6 @@ import type { ResultSources } from '../result-source.ts'
 /** How long earlier versions of the client looked for a post. */
 const LEGACY_RECEIPT_FOLLOWUP_MS = 8 * 60 * 60 * 1000
 
-const isRunning = oneOf(['checking', 'waiting'])
 const isOver = oneOf(['done', 'paused'])
 const mayBeUnsettled = oneOf(['uncertain', 'executing', 'receipt', 'stopped'])
 
@@ -55,6 +55,7 @@ export function canFollowReceipt(
   const awaitsReplay = row.status === 'published' && holdsRecheckedReceipt(record)
   if (!awaitsReplay && !(lacksResult && mayBeUnsettled(phase))) return false
 
+  if (isCalledBack(record, row)) return now < Date.parse(row.updatedAt) + RECEIPT_FOLLOWUP_MS
   if (!followup) return byCheckpoint || endedWithHost(platforms, record, now)
   return (
     followup.attempt === row.attempt &&
@@ -92,6 +93,19 @@ export function followupAfterItsEnd(
     }
   }
   return isRunning(followup.state) ? { ...followup, state: 'expired' } : undefined
+}
+
+/**
+ * Its user says that the platform is reviewing the post, though the looking has ended: mostly with a refusal
+ * that they have mended there. The follow-up that this begins bears the time of their word.
+ */
+function isCalledBack(
+  { ownerId, receiptFollowup: followup }: PublishingJournalRecord,
+  row: TaskRow,
+) {
+  if (followup && isRunning(followup.state)) return false
+  const isHeard = followup && Date.parse(followup.startedAt) === Date.parse(row.updatedAt)
+  return !isHeard && isManualReviewing(row, ownerId)
 }
 
 /**

@@ -94,11 +94,16 @@ test('no look begins while an update waits', async () => {
   expect(await looksAfter(0)).toBe(1)
 })
 
-test('a rejected post is not looked for again', async () => {
-  const { looksAfter, followup, recheckResult, task } = await afterLostPost()
+test('a rejected post is looked for again only once its user says that it is under review', async () => {
+  const { looksAfter, followup, recheckResult, task, now } = await afterLostPost()
   recheckResult.mockImplementation(async () => publishFail('ZH_RECHECK_REJECTED', '未通过'))
   expect([await looksAfter(MINUTE_MS), await looksAfter(DAY_MS)]).toEqual([1, 0])
   expect([(await followup()).state, task.status]).toEqual(['paused', 'uncertain'])
+
+  const updatedAt = new Date(now()).toISOString()
+  const manualResult = { result: 'reviewing', confirmedBy: OWNER, confirmedAt: updatedAt } as const
+  Object.assign(task, { updatedAt, manualResult })
+  expect([await looksAfter(MINUTE_MS), await looksAfter(DAY_MS)]).toEqual([1, 0])
 })
 
 test('a settled record is read again only once it changes', async () => {
