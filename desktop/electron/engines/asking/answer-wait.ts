@@ -5,6 +5,7 @@ import {
   answerCheckpoint,
   verificationCheckpoint,
   type AnswerCheckpoint,
+  type Baseline,
 } from '../proofs/answer-checkpoint.ts'
 import { latestAnswer } from '../proofs/conversation.ts'
 import type { Answered } from '../window/engine-window-types.ts'
@@ -20,7 +21,7 @@ import {
 const FIRST_HEALING_POLL = 8
 
 /** Waits for the answer to a question that was just sent. One from before is never taken for it. */
-export async function awaitAnswer(asking: Asking, baseline: AnswerRead): Promise<Answered> {
+export async function awaitAnswer(asking: Asking, baseline: Baseline): Promise<Answered> {
   const { chat, timing } = asking
   chat.trace.stage = 'answer'
   const wait = new AnswerWait(asking, baseline)
@@ -35,7 +36,7 @@ export async function awaitAnswer(asking: Asking, baseline: AnswerRead): Promise
 
 class AnswerWait {
   private readonly asking: Asking
-  private readonly baseline: AnswerRead
+  private readonly baseline: Baseline
   private readonly answer: SettlingAnswer
   private pollCount = 0
   private hasStreamed = false
@@ -44,7 +45,7 @@ class AnswerWait {
   /** The turns up to its own answer, as seen while the question was the user's latest. */
   private ownTurns = Infinity
 
-  constructor(asking: Asking, baseline: AnswerRead) {
+  constructor(asking: Asking, baseline: Baseline) {
     this.asking = asking
     this.baseline = baseline
     this.answer = new SettlingAnswer(asking.chat, asking.timing.settleMs)

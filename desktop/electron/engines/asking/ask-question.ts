@@ -35,6 +35,8 @@ export async function askQuestion(
     await awaitLogin(asking)
     const baseline = await chat.read(question)
     await typeQuestion(asking)
+    // The side bar fills some time after the page.
+    const savedBefore = (await chat.history(question))?.urls
     await beforeSubmit?.()
     browser.check()
 
@@ -42,7 +44,7 @@ export async function askQuestion(
     trace.stage = 'submit'
     chat.submittedBaseline = baseline
     await submitOnce(asking)
-    return await awaitAnswer(asking, baseline)
+    return await awaitAnswer(asking, { ...baseline, savedBefore })
   } catch (error) {
     failIfCancelled(signal)
     throw await trace.failure(error)

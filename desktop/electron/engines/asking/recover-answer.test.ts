@@ -120,25 +120,55 @@ test.each([
   expect(site.requests.filter(({ url }) => url === sampleConversation('qwen'))).toHaveLength(2)
 })
 
-test('of many conversations that begin alike, the window that has asked shows its own', async () => {
+/** Doubao shows a captcha in place of the answer. It has so many conversations that begin alike. */
+async function askBehindCaptcha(count: number) {
   const time = `<time datetime="${new Date().toISOString()}"></time>`
   site.saved = ASKED + answerTurn(time).replace('<div', '<div data-testid="receive_message"')
-  site.script = `for (let id = 10000000; id < 10000013; id += 1)
-      $('nav').insertAdjacentHTML('beforeend', '<a href="/chat/' + id + '">${QUESTION}</a>')
+  // One of them never reads whole.
+  site.script = `const list = (id) => $('nav').insertAdjacentHTML('afterbegin', '<a href="/chat/' + id + '">${QUESTION}</a>')
+    for (let id = 10000000; id < ${10_000_000 + count}; id += 1) list(id)
+    if (location.pathname === '/chat/10000000') $('time').remove()
     respond = () => {
       history.pushState(null, '', '/chat/local_1')
       add('<div class="captcha-container">验证</div>')
     }`
   const { chat, run } = await openChat({ engine: 'doubao' })
+  const onCheckpoint = vi.fn<(checkpoint: AnswerCheckpoint) => void>()
   const code = 'ENGINE_VERIFICATION_REQUIRED'
-  await expect(chat.ask(QUESTION, QUICK)).rejects.toMatchObject({ code })
+  await expect(chat.ask(QUESTION, { ...QUICK, onCheckpoint })).rejects.toMatchObject({ code })
   expect(site.sends.splice(0)).toEqual([QUESTION])
+  return { chat, run, checkpoint: onCheckpoint.mock.lastCall![0] }
+}
+
+test('of many conversations that begin alike, the window that has asked shows its own', async () => {
+  const { chat, run, checkpoint } = await askBehindCaptcha(13)
   await run(`$('.captcha-container').remove()
     setTimeout(() => history.pushState(null, '', '/chat/12345678'), 300)`)
-  const url = 'https://www.doubao.com/chat/local_1'
-  const checkpoint = { ...sampleCheckpoint('doubao', QUESTION), url }
+  // The side bar came too late to tell which were there before.
+  const options = { ...QUICK, checkpoint: { ...checkpoint, savedBefore: [] } }
+  const { observation } = await chat.recover(QUESTION, { ...options, onRecoveredCheckpoint() {} })
+  expect(observation.engineUrl).toBe(sampleConversation('doubao'))
+})
+
+test.each([
+  ['an older one that its person has opened', 2, 10_000_001],
+  ['more of them than are looked through, in a new window', 13, undefined],
+])('the answer is in no conversation from before the question: %s', async (_case, count, shown) => {
+  const { chat, run, checkpoint } = await askBehindCaptcha(count)
+  site.script += '; list(12345678)'
+  const asked = shown ? chat : (await reopen('doubao', checkpoint)).chat
+  if (shown) await run(`location.href = '/chat/${shown}'`)
   const options = { ...QUICK, checkpoint, onRecoveredCheckpoint() {} }
-  expect((await chat.recover(QUESTION, options)).observation.answer).toBe(ANSWER)
+  const { observation } = await asked.recover(QUESTION, options)
+  expect(observation.engineUrl).toBe(sampleConversation('doubao'))
+})
+
+test('the same question, asked again by a person in the window, leaves open whose answer is whose', async () => {
+  const { chat, run, checkpoint } = await askBehindCaptcha(0)
+  site.script += '; list(12345678); list(22345678)'
+  await run(`location.href = '/chat/22345678'`)
+  const recovery = chat.recover(QUESTION, { ...QUICK, checkpoint, onRecoveredCheckpoint() {} })
+  await expect(recovery).rejects.toMatchObject({ code: 'ENGINE_HISTORY_AMBIGUOUS' })
 })
 
 test('a temporary address is replaced through the history, and saved before the answer is read', async () => {

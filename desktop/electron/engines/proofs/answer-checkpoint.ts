@@ -22,12 +22,17 @@ export interface AnswerCheckpoint extends ConversationProof {
   createdAt: string
   /** A challenge covered the page before the answer began. */
   pendingVerification?: true
+  /** The saved conversations that resembled the question before it was sent, so none is its own. */
+  savedBefore?: string[]
   /** The temporary address that the history has replaced. */
   recoveredFrom?: string
   platformAnsweredAt?: string
   /** With it, only exactly this answer is accepted. */
   recoveredAnswerHash?: string
 }
+
+/** What the page showed before a question was sent. */
+export type Baseline = AnswerRead & Pick<AnswerCheckpoint, 'savedBefore'>
 
 const MAX_BASELINE_HASHES = 200
 
@@ -53,7 +58,7 @@ export function answerCheckpoint(
 export function verificationCheckpoint(
   engine: EngineKey,
   question: string,
-  baseline: AnswerRead,
+  baseline: Baseline,
   page: PageState,
 ): AnswerCheckpoint | null {
   const isHeldUp = page.challenge || page.requestFailed
@@ -62,6 +67,7 @@ export function verificationCheckpoint(
   return {
     ...checkpointAfter(baseline, conversation, baseline.turnCount + 1),
     ...(page.challenge && { pendingVerification: true }),
+    savedBefore: baseline.savedBefore,
   }
 }
 
@@ -77,6 +83,7 @@ export function validateAnswerCheckpoint(
     checkpoint.baselineHashes.length <= MAX_BASELINE_HASHES &&
     checkpoint.baselineHashes.every(isSha256) &&
     isWhole(checkpoint.turnCount, 1) &&
+    (checkpoint.savedBefore === undefined || Array.isArray(checkpoint.savedBefore)) &&
     (checkpoint.recoveredAnswerHash === undefined || isSha256(checkpoint.recoveredAnswerHash))
   if (!isValid) engineFail('MONITOR_RECOVERY_REQUIRED', '缺少可核验的原会话检查点，未重新提问')
   return checkpoint as unknown as AnswerCheckpoint

@@ -52,6 +52,8 @@ test('a checkpoint fits only its question, its conversation, its turn and a new 
   expect(validateAnswerCheckpoint('doubao', ' 问\u3000', checkpoint)).toBe(checkpoint)
   expect(() => validateAnswerCheckpoint('doubao', '别的', checkpoint)).toThrow(REFUSED)
   expect(() => validateAnswerCheckpoint('qwen', '问', checkpoint)).toThrow(REFUSED)
+  const damaged = { ...checkpoint, savedBefore: OTHER }
+  expect(() => validateAnswerCheckpoint('doubao', '问', damaged)).toThrow(REFUSED)
 
   const reads = [
     sampleRead(OWN, ['旧', '旧']),
