@@ -111,3 +111,10 @@ export function latestAsking({ jobs, results }: TaskProgress, questionId: string
   )
   return { job, rows }
 }
+
+/** Whether its latest asking is still to bring the first answer, which is what is paid. */
+export function awaitsAnswer(progress: TaskProgress, questionId: string): boolean {
+  const { job, rows } = latestAsking(progress, questionId)
+  const isOpen = job?.status === 'queued' || job?.status === 'running'
+  return isOpen && rows.every(({ error }) => error !== '')
+}
