@@ -29,7 +29,7 @@ test('a dialog that does not open fails before the submit boundary', async () =>
   expect(log).toEqual(['hand over'])
 })
 
-test.each<[string, string[], string[], boolean?]>([
+test.each<[string, string[], string[], object?]>([
   [
     'that opens the dialog is followed by the one in it',
     ['primary', OPENER_STEP, CONFIRM_STEP],
@@ -39,15 +39,21 @@ test.each<[string, string[], string[], boolean?]>([
     'in a dialog of another form is the last, whatever its button is called then',
     [OPENER_STEP, 'confirm', CONFIRM_STEP],
     [OPENER_STEP, 'confirm'],
-    false,
+    { open: false },
   ],
   [
     'in a dialog that a person has opened is the last',
     ['primary', CONFIRM_STEP],
     ['primary'],
-    true,
+    { open: true },
   ],
-])('a click of the assistance %s', async (_case, offered, expected, available) => {
+  [
+    'on a page that cannot be asked is the last',
+    ['primary', CONFIRM_STEP],
+    ['primary'],
+    { ready: false },
+  ],
+])('a click of the assistance %s', async (_case, offered, expected, dialog) => {
   const url = 'https://blog.csdn.net/user/article/details/1'
   const clicked: unknown[] = []
   const offers = offered.values()
@@ -57,7 +63,7 @@ test.each<[string, string[], string[], boolean?]>([
     'csdn',
     {
       ...EDITOR,
-      ai: () => ({ available: available ?? clicked.length > 0 }),
+      dialog: () => dialog ?? { open: clicked.length > 0 },
       guard: (guard) => ({ installed: Boolean((nonce = guard.nonce)) }),
       intent: () => ({ nonce: clicked.some((step) => step !== OPENER_STEP) && nonce }),
       'open-publish-dialog': { opened: true },

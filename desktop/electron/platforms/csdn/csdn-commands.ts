@@ -1,5 +1,6 @@
 /** What the host and the code in CSDN's pages agree on. */
 import {
+  LOOKS,
   LOOKS_UNLESS_TOLD,
   OPENS_PICKER,
   type CommandTable,
@@ -40,6 +41,8 @@ export interface CsdnCommands
   }
   'save-draft': { input: NoInput; answer: { clicked: boolean } }
   ai: { input: DeclarationRequest; answer: DeclarationState }
+  /** Whether any dialog is open, whatever its form. */
+  dialog: { input: NoInput; answer: { open: boolean } }
   'open-publish-dialog': { input: CsdnSpec; answer: { opened: boolean } }
 }
 
@@ -55,5 +58,6 @@ export const CSDN_TRAITS: CommandTable<CsdnCommands> = {
   'image-confirm': UPLOADS,
   'save-draft': WRITES,
   ai: LOOKS_UNLESS_TOLD,
+  dialog: LOOKS,
   'open-publish-dialog': WRITES,
 }

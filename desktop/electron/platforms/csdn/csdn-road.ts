@@ -37,7 +37,7 @@ export class CsdnRoad implements Road {
   private readonly probePublic: typeof probeCsdnPublic
   private readonly submission: Submission
   private readonly watch: ResultWatch
-  /** The publish dialog was open before the click that has passed, so that one has published. */
+  /** A dialog was open before the click that has passed, so that one has published. */
   private hasDialog = false
   private resultOpened = false
   /** Whoever looks for the post after this run can find it, though no list tells of it. */
@@ -162,8 +162,8 @@ export class CsdnRoad implements Road {
     if (step === CONFIRM_STEP) return false
     const { run } = this
     const isOpener = step === OPENER_STEP
-    this.hasDialog ||=
-      isOpener || (await run.browser.command('ai', { write: false })).available !== false
+    // A page that can't be asked may show one.
+    this.hasDialog ||= isOpener || (await run.browser.command('dialog')).open !== false
     if (!isOpener) return false
     await this.submission.click(step, OPENER_UNAVAILABLE)
     await run.sleep(DIALOG_OPENING_MS)

@@ -2,7 +2,7 @@ import { innermost, only } from '../../../page/elements.ts'
 import { allVisible } from '../../../page/visibility.ts'
 import { findPressable } from '../../kit/page/controls.ts'
 import { SHOWN, wordsOf } from '../../kit/page/page-basics.ts'
-import { DIALOG, PUBLISH_DIALOG } from './csdn-fields.ts'
+import { ANY_DIALOG, DIALOG, PUBLISH_DIALOG } from './csdn-fields.ts'
 
 const TEMPLATE_DIALOG = ':is([role="dialog"][aria-label*="模版"],#reset_inner)'
 const REAL_NAME_DEMAND = /请先(?:完成)?实名认证|实名认证后(?:才能|即可)(?:发布|发文|创作)/u
@@ -15,6 +15,10 @@ export function closeTemplateDialog(): boolean {
   )
   close?.click()
   return close !== undefined
+}
+
+export function lookForDialog(): { open: boolean } {
+  return { open: allVisible(document, ANY_DIALOG, SHOWN).length > 0 }
 }
 
 export function demandsRealName(): boolean {

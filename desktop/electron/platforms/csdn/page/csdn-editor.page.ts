@@ -4,7 +4,7 @@ import { installGuard, readClickIntent } from '../../kit/page/editor-guard.ts'
 import { resultCommands } from '../../kit/page/linked-article.ts'
 import type { CsdnCommands } from '../csdn-commands.ts'
 import { declareAi } from './csdn-declaration.ts'
-import { demandsRealName } from './csdn-dialogs.ts'
+import { demandsRealName, lookForDialog } from './csdn-dialogs.ts'
 import { checkDraft, fillDraft, inspectEditor, saveDraft } from './csdn-draft.ts'
 import { CSDN_GUARD, openPublishDialog, submitTarget } from './csdn-guard.ts'
 import { confirmImage, openImageEntry } from './csdn-images.ts'
@@ -36,6 +36,7 @@ const HANDLERS: CommandHandlers<CsdnCommands> = {
   'save-draft': saveDraft,
   ai: declareAi,
   guard: (input) => installGuard(CSDN_GUARD, input),
+  dialog: lookForDialog,
   'open-publish-dialog': openPublishDialog,
   'submit-target': submitTarget,
 }

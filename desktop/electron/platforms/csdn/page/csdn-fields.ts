@@ -7,7 +7,7 @@ import { SHOWN } from '../../kit/page/page-basics.ts'
 export const DIALOG = '[role="dialog"],.dialog,.modal'
 export const PUBLISH_DIALOG = '.modal__publish-article,.publish-dialog'
 
-const ANY_DIALOG = `${DIALOG},${PUBLISH_DIALOG}`
+export const ANY_DIALOG = `${DIALOG},${PUBLISH_DIALOG}`
 const OTHER_FIELD_HINT = /标题|title|搜索|摘要|关键词|手机号|密码/iu
 
 /** Title field and body, when each is there exactly once. Looked up anew for every command. */
