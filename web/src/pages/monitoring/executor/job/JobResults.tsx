@@ -21,12 +21,12 @@ export function JobResults({ executor, jobId }: { executor: Executor; jobId: str
   const runs = history.data ?? []
   const [chosenId, setChosenId] = useState('')
   const latest = executor.run
-  // Another computer was first with the question, and has its answers.
-  const isElsewhere = latest?.phase === 'failed' && latest.results.length === 0
+  // Another computer may have been first with the question, or have asked it again since.
+  const isOutdated = latest !== null && (runs[0]?.createdAt ?? '') > latest.updatedAt
+  const isOwn = latest !== null && !isOutdated && (latest.busy || latest.results.length > 0)
   const answers =
     runs.find(({ id }) => id === chosenId)?.results ??
-    (isElsewhere ? undefined : latest?.results.map(readEngineAnswer)) ??
-    runs[0]?.results ??
+    (isOwn ? latest.results.map(readEngineAnswer) : runs[0]?.results) ??
     []
   const results = answers.map((answer) => attributed(answer, executor.contacts))
   return (
