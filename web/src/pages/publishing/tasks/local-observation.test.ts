@@ -7,7 +7,10 @@ import { localObservationOverlay } from './local-observation.ts'
 const NOW = Date.parse(onDay(3))
 const OBSERVED = '已提交 · 待审核'
 const OWN = '发布结果待确认'
+const REFUSED = { state: 'review-rejected' } as const
 
+const said = (result: string) =>
+  ({ manualResult: { result } }) as Pick<ArticleTaskRow, 'manualResult'>
 const secondsAgo = (seconds: number) => ({
   observedAt: new Date(NOW - seconds * 1000).toISOString(),
 })
@@ -20,6 +23,8 @@ test.each<[string, Partial<PlatformObservation>, Partial<ArticleTaskRow>, string
   ['of a task that has changed', {}, { updatedAt: onDay(3) }, OWN],
   ['of another account', { platformAccountId: 'other' }, {}, OWN],
   ['of an account that is gone', {}, { accountId: 'former' }, OWN],
+  ['since its user has said "under review"', REFUSED, said('reviewing'), '审核未通过 · 需要处理'],
+  ['since its user has settled it', REFUSED, said('not-published'), OWN],
   ['of a task that is out', {}, { status: 'published' }, '已发布'],
 ])('an observation %s', (_case, seen, state, label) => {
   const platformObservation = {

@@ -132,6 +132,11 @@ export function isUnsettled(task: Status): boolean {
   return isInterrupted(task) || task.status === 'submitting'
 }
 
+/** Whoever says that it is under review leaves its end open. */
+export function isSettledByHand({ manualResult }: Pick<RecordIndexRow, 'manualResult'>): boolean {
+  return manualResult !== undefined && manualResult.result !== 'reviewing'
+}
+
 /** It waits for an account that will never run it. */
 export function hasLostAccount(
   task: RecordIndexRow,
