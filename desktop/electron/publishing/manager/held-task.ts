@@ -100,6 +100,23 @@ export class HeldTask {
     return this.core.credential(this.context, this.claim.task)
   }
 
+  /**
+   * The login that sees the account's posts. Unbound and bound again, an account has another id, and only
+   * its name is the same: enough to look for a post, never to publish one.
+   */
+  async readingCredential(): Promise<CredentialRecord> {
+    const { vault } = this.core.options
+    const { ownerId } = this.context
+    const { accountId, platformKey, accountName } = this.claim.task
+    if (!(await vault.read(ownerId, accountId))) {
+      const again = (await vault.list(ownerId, { skipsDamaged: true })).find(
+        (login) => login.platformKey === platformKey && login.accountName === accountName,
+      )
+      if (again) return this.core.credential(this.context, again)
+    }
+    return this.credential()
+  }
+
   /** The account's login, unless the user has signed in to it anew since that generation. */
   async unchangedCredential(
     changedMessage: string,

@@ -56,6 +56,19 @@ export async function isAccountActive(context: PublishingContext, row: TaskRow):
     )
 }
 
+/** Whether this account has a task of the same title, too: its post would pass for the row's. */
+export async function hasNamesake(
+  context: PublishingContext,
+  { platformKey, title }: TaskRow,
+  { accountId }: { accountId: string },
+): Promise<boolean> {
+  const rows = await loadTaskRows(context, { platformKey })
+  return rows.some(
+    (other) =>
+      other.accountId === accountId && other.title === title && other.status !== 'cancelled',
+  )
+}
+
 /** Whether the row is still the attempt that was claimed, for the same account and title. */
 export function matchesClaim(row: TaskRow, { attempt, task }: Claim): boolean {
   return (

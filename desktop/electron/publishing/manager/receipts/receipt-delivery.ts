@@ -21,8 +21,10 @@ export async function syncReceipt(held: HeldTask): Promise<void> {
   verifyTitleSnapshot(record)
   const receipt = parseReceipt(record.receipt, held.claim.article)
   if (record.recheckedReceipt) {
-    const changed = '平台账号授权已变化，自动同步已停止'
-    await held.unchangedCredential(changed, record.recheckedCredentialSavedAt)
+    const { savedAt } = await held.readingCredential()
+    if (savedAt !== record.recheckedCredentialSavedAt) {
+      publishFail('CREDENTIAL_CHANGED', '平台账号授权已变化，自动同步已停止')
+    }
   }
   const row = await (record.observedReceipt ? sendObserved(held, receipt) : send(held, receipt))
   const isAccepted =

@@ -5,6 +5,7 @@ import type { HeldTask } from '../held-task.ts'
 import type { TaskOperation } from '../task-operation.ts'
 import {
   findTaskRow,
+  hasNamesake,
   isAccountActive,
   isManualReviewing,
   isSettledByHand,
@@ -42,11 +43,14 @@ export class RecheckGuard {
     if (!row || !matchesClaim(row, held.claim) || !this.isOpen(row) || this.hasMoved(row)) {
       publishFail('PUBLISH_STATE_CONFLICT', '任务已另行处理，结果核验停止，未覆盖现有记录')
     }
-    const isBound = await isAccountActive(context, row)
+    const credential = await held.readingCredential()
+    this.assertRunning()
+    const isBound =
+      credential.accountId === row.accountId
+        ? await isAccountActive(context, row)
+        : this.first !== undefined || !(await hasNamesake(context, row, credential))
     this.assertRunning()
     if (!isBound) publishFail('CREDENTIAL_CHANGED', '平台账号绑定已变化，未继续核验')
-    const credential = await held.credential()
-    this.assertRunning()
     this.first ??= { row, credential }
     if (credential.savedAt !== this.first.credential.savedAt) {
       publishFail('CREDENTIAL_CHANGED', '核验期间账号授权已变化，请重新发起只读核验；不会重新投稿')
