@@ -86,6 +86,19 @@ test('listing records the round of a paused plan whose answer was lost', async (
   expect((await ask({ action: 'list' })).plans).toMatchObject([{ state: 'paused', rounds: 1 }])
 })
 
+test('a plan is free again once the account of a request that never arrived was unbound', async () => {
+  const { store, faults, ask, act, run } = await planScene()
+  faults.add(ENQUEUE, { kind: 'request-lost' })
+  await run()
+  await act('pausePlan')
+  const account = store.platformAccounts.get('demo-row-zhihu')!
+  account.status = 'expired'
+  expect((await ask({ action: 'list' })).plans).toMatchObject([{ hasPending: true }])
+  account.status = 'unbound'
+  expect((await ask({ action: 'list' })).plans).toMatchObject([{ hasPending: false }])
+  expect((await act('deletePlan')).plans).toEqual([])
+})
+
 test('a stored request for other accounts than those of its plan is neither sent nor replaced', async () => {
   const { scene, host, faults, ask, run, tasks } = await planScene()
   faults.add(ENQUEUE, { kind: 'request-lost' })

@@ -3,7 +3,7 @@
  * answer is looked up by its id, and a resend repeats the saved body under the same id.
  */
 import { randomUUID } from 'node:crypto'
-import { membersOf } from '../../../core/foreign-data.ts'
+import { listOf, membersOf } from '../../../core/foreign-data.ts'
 import { failureCodeOf } from '../../manager/failure-diagnostics.ts'
 import { failureNote, isDefiniteRefusal } from './plan-refusals.ts'
 import { isSameAccount, taskRows, type PlanTask } from '../plan-replies.ts'
@@ -63,10 +63,22 @@ export async function sendRound(run: PlanRun, pending: PendingRequest): Promise<
 export async function reconcile(session: PlanSession, pending: PendingRequest): Promise<boolean> {
   const reply = await session.ask(`/publishing/requests/${encodeURIComponent(pending.requestId)}`)
   const { found, items } = membersOf(reply)
-  if (found === false && Array.isArray(items) && items.length === 0) return false
+  if (found === false && Array.isArray(items) && items.length === 0) {
+    if (await isForUnbound(session, pending))
+      await dropRefused(session, pending, 'PLAN_ACCOUNT_CHANGED')
+    return false
+  }
   if (found !== true) failResultPending()
   await applyReceipt(session, pending, reply)
   return true
+}
+
+/** An account never comes back under a binding that has ended, so the service would refuse the request for good. */
+async function isForUnbound(session: PlanSession, { members }: PendingRequest): Promise<boolean> {
+  const rows = listOf(await session.ask('/platform-accounts')).map(membersOf)
+  return members.some((member) =>
+    rows.some(({ id, status }) => id === member.id && status === 'unbound'),
+  )
 }
 
 /** The stored plan, if it is still the one that the run read, may run, and holds just this request. */
