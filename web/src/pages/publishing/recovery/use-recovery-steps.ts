@@ -70,8 +70,9 @@ export function useRecoverySteps(shown: PublishTaskRecord, touches: readonly Tou
     result: (onReady: () => void) => runRecoveryStep('result', onReady),
 
     review: (onReady: () => void) =>
-      runRecoveryStep('review', (task) => {
+      runRecoveryStep('review', async (task, step) => {
         ensure(hasEndedUnsent(task), '请先核对平台结果，再重新处理。')
+        await assertAccountKept(task, step)
         onReady()
       }),
 
@@ -81,6 +82,7 @@ export function useRecoverySteps(shown: PublishTaskRecord, touches: readonly Tou
           hasEndedUnsent(task) || task.status === 'uncertain',
           '这条任务当前不能重试，请查看最新发布结果。',
         )
+        await assertAccountKept(task, step)
         const schedule = isScheduleOverdue(task) ? moment : undefined
         ensure(!schedule || isFuture(schedule), '原排期已过，请先选择未来的新排期时间。')
         await changeTask(
@@ -92,6 +94,16 @@ export function useRecoverySteps(shown: PublishTaskRecord, touches: readonly Tou
         onRetried()
       }),
   }
+}
+
+/** An account that was unbound has another binding once it is back, and nothing runs under the old one. */
+async function assertAccountKept({ platformAccountId }: PublishTaskRecord, step: Step) {
+  const accounts = await step(() => ConsoleApi.platformAccounts())
+  const account = accounts.find(({ id }) => id === platformAccountId)
+  ensure(
+    account?.status !== 'unbound',
+    '原账号已解绑，这条任务不能再执行。请在“结束处理 / 删除任务”中释放文章，再从“文章发布”发到新绑定的账号。',
+  )
 }
 
 /** Back in the queue with its old time, it would go out at once. */
