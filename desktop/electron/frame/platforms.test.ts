@@ -2,12 +2,14 @@ import { expect, test } from 'vitest'
 import {
   CHECKPOINT_PLATFORMS,
   MANUAL_RECEIPT_PLATFORMS,
+  NICKNAME_PLATFORMS,
   QUALIFICATION_PLATFORMS,
   RECEIPT_RECOVERY_PLATFORMS,
   UNLISTED_PLATFORMS,
 } from '#bridge/platform-abilities.ts'
 import { PLATFORM_KEYS } from '#bridge/platforms.ts'
 import { FAILURE_PREFIXES } from '#bridge/publishing-failure-code.ts'
+import { hasPlatformAccountIdentityReader } from '../accounts/vault/account-identity.ts'
 import { PLATFORMS } from './platforms.ts'
 
 const platforms = PLATFORMS.map((platform) => ({
@@ -42,6 +44,11 @@ test.each<[string, readonly string[], (platform: Platform) => boolean]>([
     'show whether an account may publish',
     QUALIFICATION_PLATFORMS,
     ({ qualificationEditor }) => qualificationEditor !== undefined,
+  ],
+  [
+    'tell an account by its nickname alone',
+    NICKNAME_PLATFORMS,
+    ({ platformKey }) => !hasPlatformAccountIdentityReader(platformKey),
   ],
 ])('the platforms that %s are those that the bridge lists', (_ability, listed, isAble) => {
   const able = platforms.filter(isAble).map(({ platformKey }) => platformKey)

@@ -11,6 +11,7 @@ export function PlatformAccountsPage() {
   return (
     <>
       <InlineMessage {...page.auth.feedback} />
+      {page.question}
       {screen.view === 'list' && <AccountListScreen page={page} />}
       {screen.view === 'add' && <PlatformChoiceScreen page={page} />}
       {screen.view === 'bind' && <BindScreen page={page} platformKey={screen.platformKey} />}

@@ -49,7 +49,7 @@ export function useAccountsPage() {
     setScreen(next)
   }
 
-  useLoginProgress(auth, list, {
+  const question = useLoginProgress(auth, list, {
     onActive({ accountId, platformKey }) {
       const row = list.accounts.find((account) => account.accountId === accountId)
       if (row) showRow(row.id)
@@ -103,6 +103,7 @@ export function useAccountsPage() {
     auth,
     list,
     probes,
+    question,
     screen,
     openRowId,
     toggleRow: (rowId: string) => setOpenRowId(rowId === openRowId ? undefined : rowId),

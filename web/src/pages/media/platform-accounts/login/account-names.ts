@@ -1,3 +1,4 @@
+import { NICKNAME_PLATFORMS } from '#bridge/platform-abilities.ts'
 import type { AuthOperationSnapshot } from '#bridge/platform-auth-channel.ts'
 import { platformDisplayName } from '../../../../domain/platform-catalogue.ts'
 
@@ -28,6 +29,20 @@ export function defaultAccountName(accounts: readonly NamedAccount[], login: Log
   if (same) return same.accountName
   const platformName = platformDisplayName(platformKey)
   return replacingRowId ? (replaced?.accountName ?? platformName) : unique(platformName, taken)
+}
+
+/** The account's name, if somebody has signed in to it who goes by another and may be somebody else. */
+export function findOtherName(
+  accounts: readonly NamedAccount[],
+  { platformKey, accountId, profileName }: Login,
+): string | undefined {
+  const account = accounts.find((one) => one.accountId === accountId)
+  if (!account || !profileName || !NICKNAME_PLATFORMS.includes(platformKey)) return undefined
+  const { accountName } = account
+  // Of two accounts with one nickname the second has got a number.
+  const isSame =
+    accountName.startsWith(profileName) && /^\d{0,2}$/u.test(accountName.slice(profileName.length))
+  return isSame || accountNamePlaceholderHint(account, true) ? undefined : accountName
 }
 
 /** Empty unless the account is still called after its platform. */

@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useRef } from 'react'
 import type { AuthOperationSnapshot } from '#bridge/platform-auth-channel.ts'
-import { defaultAccountName } from './account-names.ts'
+import { useConfirm } from '../../../../ui/dialogs/ConfirmDialog.tsx'
+import { defaultAccountName, findOtherName } from './account-names.ts'
 import type { ListedAccounts } from '../use-listed-accounts.ts'
 import type { PlatformAuth } from './use-platform-auth.ts'
 
@@ -12,7 +13,8 @@ interface Reactions {
 }
 
 /** Carries a login on by itself: as soon as the user has signed in, it is named and completed. */
-export function useLoginProgress(auth: PlatformAuth, list: ListedAccounts, on: Reactions): void {
+export function useLoginProgress(auth: PlatformAuth, list: ListedAccounts, on: Reactions) {
+  const { confirm, dialog } = useConfirm()
   const taken = useRef(new Set<string>())
 
   const follow = useEffectEvent(() => {
@@ -28,8 +30,24 @@ export function useLoginProgress(auth: PlatformAuth, list: ListedAccounts, on: R
     if (isFirstTime(`show ${operation.status}`)) on.onActive(operation)
     if (operation.status === 'ready' && !auth.busy && isFirstTime('complete')) {
       const known = list.isReady ? list.accounts : [...list.credentials, ...list.bound]
-      void auth.complete(defaultAccountName(known, operation))
+      const complete = () => auth.complete(defaultAccountName(known, operation))
+      const otherName = findOtherName(known, operation)
+      if (otherName === undefined) return void complete()
+      // What waits for the account would go out at once, maybe as somebody else's.
+      const question = askWhether(otherName, operation)
+      void confirm(question).then((isSame) => (isSame ? complete() : auth.cancel()))
     }
   })
   useEffect(() => follow())
+  return dialog
+}
+
+function askWhether(accountName: string, { profileName }: AuthOperationSnapshot) {
+  return {
+    title: '是同一个账号吗？',
+    message: `刚登录的账号昵称是“${profileName}”，原账号是“${accountName}”。如果只是改了昵称，请继续；如果是另一个账号，等待发布的文章会发到那里，请取消后登录原账号。`,
+    confirmLabel: '是同一账号，继续',
+    // The Enter of the sign-in must not answer it.
+    danger: true,
+  }
 }
