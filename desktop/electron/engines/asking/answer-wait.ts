@@ -11,6 +11,7 @@ import { latestAnswer } from '../proofs/conversation.ts'
 import type { Answered } from '../window/engine-window-types.ts'
 import { consult, type Asking } from './asking.ts'
 import {
+  DOUBTFUL_PATIENCE,
   failForFailedRequest,
   failUnlessUsable,
   isWritten,
@@ -41,7 +42,8 @@ class AnswerWait {
   private pollCount = 0
   private hasStreamed = false
   private hasCheckpoint = false
-  private isOvertaken = false
+  /** Since when the latest answer has been another question's. */
+  private overtakenAt: number | undefined
   /** The turns up to its own answer, as seen while the question was the user's latest. */
   private ownTurns = Infinity
 
@@ -52,14 +54,14 @@ class AnswerWait {
   }
 
   async poll(): Promise<Answered | undefined> {
-    const { answer, baseline } = this
+    const { answer, asking, baseline } = this
     this.pollCount += 1
     const read = await this.look()
-    const wasOvertaken = this.isOvertaken
-    this.isOvertaken = this.answersAnother(read)
-    if (this.isOvertaken) {
-      // A page that was caught while it drew itself anew is right again at the next look.
-      if (wasOvertaken) failForNextQuestion()
+    this.overtakenAt = this.answersAnother(read) ? (this.overtakenAt ?? Date.now()) : undefined
+    if (this.overtakenAt !== undefined) {
+      // A page may bring back an earlier conversation, in which this was asked before, ahead of the new question.
+      const patienceMs = asking.timing.settleMs * DOUBTFUL_PATIENCE
+      if (Date.now() - this.overtakenAt >= patienceMs) failForNextQuestion()
       answer.restart()
       return undefined
     }

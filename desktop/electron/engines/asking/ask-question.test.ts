@@ -281,6 +281,17 @@ test('a wait ends at once when a person has asked something else meanwhile', asy
   expect(site.sends).toEqual([QUESTION])
 })
 
+test('an earlier conversation that comes back first, with the question amid others, ends no wait', async () => {
+  site.script = `respond = () => {
+    const asked = $('main').innerHTML
+    add('<div data-role="assistant">昨天的回答</div><p data-role="user">天气呢？</p><div data-role="assistant">晴</div>')
+    setTimeout(() => add(asked + ${JSON.stringify(answerTurn())}), 600)
+  }`
+  const { chat } = await openChat()
+  const { observation } = await chat.ask(QUESTION, { ...QUICK, settleMs: 500 })
+  expect(observation.answer).toBe(ANSWER)
+})
+
 test('the assistance finds a changed send control and changed answers, and may submit only once', async () => {
   site.script = `
     $("button").disabled = true

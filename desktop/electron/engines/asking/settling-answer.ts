@@ -19,7 +19,7 @@ const MAX_CITATIONS = 100
 /** What a source panel gets at least to fill. */
 const PANEL_MS = 600
 /** How much longer a doubtful answer must stand. */
-const DOUBTFUL_PATIENCE = 5
+export const DOUBTFUL_PATIENCE = 5
 
 export interface Evidence {
   engineUrl: string
