@@ -72,6 +72,8 @@ export interface EngineLogins {
     version: number,
     scripts?: PackBinding,
   ): Promise<void>
+  /** An execution was asked to sign in, so the last check counts no longer. */
+  noteSignedOut(context: EngineContext, engine: EngineKey): void
   /** The login windows that are open and idle. */
   captureSources(
     context: EngineContext,

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { TrainingOptions } from '#bridge/monitor-training-state.ts'
+import { engineFail } from '../../engines/engine-failure.ts'
 import type { FakeScript } from '../../engines/testing.ts'
 import { dataOf, failing, holding, monitoringScene } from '../testing.ts'
 import { detectTrainingBrandMention, renderScriptTrainingPrompt } from './training-task.ts'
@@ -67,6 +68,23 @@ test.each(['the user', 'an update'])('%s stops a run, and the service is told', 
     'cancelled',
     ['qwen'],
   ])
+})
+
+test('a login that has ended in a run is none for the next', async () => {
+  const { token, startHost } = await monitoringScene('partner')
+  let hasEnded = false
+  const { training, idle } = startHost({
+    script(step) {
+      hasEnded ||= step === 'answer'
+      if (hasEnded) engineFail('ENGINE_LOGIN_REQUIRED', '网页要求登录')
+    },
+  })
+  await training.check(token, 'qwen')
+  await training.startRun(token, 'training-4', ['qwen'])
+  await idle()
+  const login = async () =>
+    dataOf(await training.engines(token)).find((one) => one.engine === 'qwen')
+  await expect.poll(login).toMatchObject({ code: 'ENGINE_LOGIN_REQUIRED' })
 })
 
 test('a run that the service has ended asks nothing more', async () => {

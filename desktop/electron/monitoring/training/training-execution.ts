@@ -60,6 +60,9 @@ async function trainEngine(
       codeOf(error) === 'ENGINE_VERIFICATION_REQUIRED'
         ? VERIFICATION_MESSAGE
         : messageOf(error, '引擎引导执行失败')
+    if (codeOf(error) === 'ENGINE_LOGIN_REQUIRED') {
+      services.engines.noteSignedOut(run.context, engine)
+    }
     tell(services.onDiagnostic, {
       code: codeOf(error, 'TRAINING_ENGINE_FAILED'),
       stage: 'monitor-training',
