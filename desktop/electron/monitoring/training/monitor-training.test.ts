@@ -87,6 +87,12 @@ test('a login that has ended in a run is none for the next', async () => {
   await expect.poll(login).toMatchObject({ code: 'ENGINE_LOGIN_REQUIRED' })
 })
 
+test.each(['reply-lost', 'request-lost'] as const)('a whole run stays one: %s', async (kind) => {
+  const { service, ended, kept } = await train('script', ['qwen'])
+  service.faults.add('POST /api/desktop/monitor-training/runs/:id/complete', { kind })
+  expect([(await ended()).phase, kept.status]).toEqual(['completed', 'completed'])
+})
+
 test('a run that the service has ended asks nothing more', async () => {
   const { script, reached, release } = holding('answer')
   const { ended, kept, asked } = await train('script', ['qwen', 'ernie'], script)

@@ -78,7 +78,13 @@ async function complete(run: TrainingRun): Promise<Partial<TrainingRunState>> {
   const { engineResults } = run.state
   const isWhole = engineResults.every(({ status }) => status === 'completed')
   const status = isWhole ? 'completed' : shortfall(run)
-  await run.post('complete', { status, engineResults })
+  const report = () => run.post('complete', { status, engineResults })
+  await report()
+    .catch(report)
+    .catch((error: unknown) => {
+      // This very report may have ended it, and only its answer was lost.
+      if (codeOf(error) !== 'MONITOR_TRAINING_RUN_ENDED') throw error
+    })
   const message = END_MESSAGES[status]
   const firstError = engineResults.find(({ error }) => error)?.error
   const error = status === 'failed' ? (firstError ?? message) : ''
