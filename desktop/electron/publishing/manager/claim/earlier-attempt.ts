@@ -129,11 +129,14 @@ function isBeingWatched({ core, key, record }: HeldTask, opening: Opening): bool
   return false
 }
 
-/** What its user has queued anew is another matter, unlike a task that has only lost its lease. */
-function refuseEndedRetry({ record }: HeldTask, opening: Opening): false {
+/** What waits in the queue is wanted, unless its user has stopped it and only its lease has run out since. */
+function refuseEndedRetry({ record, context }: HeldTask, opening: Opening): false {
   const { retryAttempt, retryEnded, stopRequested, phase } = record
   const hasEnded = retryEnded || (stopRequested && phase === 'stopped')
-  const isWanted = opening.row.status === 'queued' && !isInterruptedRequeue(opening.row)
+  // Nobody but its user begins that again, who can't ask for a retry of what waits.
+  const isHeldBack =
+    stopRequested && isInterruptedRequeue(opening.row) && context.parentScopeId !== undefined
+  const isWanted = opening.row.status === 'queued' && !isHeldBack
   if (retryAttempt !== undefined && hasEnded && !isWanted && !isRetryable(opening)) {
     publishFail('PUBLISH_LEASE_ENDED', '本次本机重试已结束，请刷新记录后明确发起新重试')
   }
