@@ -123,6 +123,7 @@ export function readTaskRow(row: Record<string, unknown>) {
     platformAccountId: text(row.platformAccountId),
     platformKey: text(row.platformKey),
     title: text(row.title),
+    articleId: text(row.articleId),
     imagePolicy: row.imagePolicy,
     publicationProtocol: row.publicationProtocol,
     douyinMusic: row.douyinMusic,

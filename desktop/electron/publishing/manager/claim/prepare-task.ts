@@ -53,7 +53,7 @@ export async function prepareTask(
     const claimedAt = core.now()
     await claim(held, row)
     if (held.record.stopRequested) await endAttempt(held)
-    else await openReview(held, claimedAt)
+    else await openReview(held, row, claimedAt)
     return held
   })
 }

@@ -6,16 +6,17 @@ import { HeldTask } from '../held-task.ts'
 import type { ManagerCore } from '../manager-core.ts'
 import { askUnderLease, type LeaseAnswer } from '../task-lease.ts'
 import { TaskOperation } from '../task-operation.ts'
+import { findTaskRow, type TaskRow } from '../task-row.ts'
 import { latestPageScripts } from '../task-scripts.ts'
 
 /**
  * Freezes the scripts and the login of a task that was claimed at that time, and holds it for the user's
  * approval.
  */
-export async function openReview(held: HeldTask, claimedAt: number): Promise<void> {
+export async function openReview(held: HeldTask, row: TaskRow, claimedAt: number): Promise<void> {
   const { core, context, key } = held
   try {
-    await retireEarlierWindow(held)
+    await retireEarlierWindows(held, row)
     await saveReview(held)
   } catch (error) {
     await abandonReview(held, error)
@@ -46,10 +47,18 @@ export function keepReviewLease(core: ManagerCore, operation: TaskOperation): vo
   operation.repeat(core.heartbeatMs, () => core.serial(context, taskId, renew))
 }
 
-/** The draft of an earlier attempt must not stay open beside the new one: both could be sent. */
-async function retireEarlierWindow({ core, key, claim }: HeldTask): Promise<void> {
+/** A draft of the same article must not stay open beside the new one: both could be sent. */
+async function retireEarlierWindows(held: HeldTask, { articleId }: TaskRow): Promise<void> {
+  const { core, context, key, claim } = held
   const attempt = core.handoffs.get(key)?.attempt
   if (attempt !== undefined && attempt < claim.attempt) await core.closeHandoff(key)
+  for (const [otherKey, { login }] of core.handoffs) {
+    if (login?.task.platformAccountId !== claim.task.platformAccountId) continue
+    // Only a task that is cancelled lets another one have its article.
+    const other = await findTaskRow(context, login.task.id).catch(() => undefined)
+    const hasGivenWay = other?.status === 'cancelled' && other.articleId === articleId
+    if (hasGivenWay) await core.closeHandoff(otherKey)
+  }
 }
 
 async function saveReview(held: HeldTask): Promise<void> {

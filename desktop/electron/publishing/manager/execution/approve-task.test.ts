@@ -536,6 +536,22 @@ test("a window belongs to its login, and an earlier attempt's is closed before t
   expect(retire).toHaveBeenCalledTimes(2)
 })
 
+test("the window of a cancelled task is closed before its article's next task", async () => {
+  const { adapter, approve, manager, context, addTask, service, task } = await inReview()
+  const retire = vi.fn(() => true)
+  adapter.script = async (execution) => {
+    openWindow(execution, { retire })
+    throw new Error('the editor has changed')
+  }
+  await approve().catch(() => {})
+  task.status = 'cancelled'
+  const another = [...service.store.articles.values()].find(({ id }) => id !== task.articleId)!
+  await manager.prepare(context, (await addTask({ articleId: another.id })).id)
+  expect(retire).not.toHaveBeenCalled()
+  await manager.prepare(context, (await addTask()).id)
+  expect(retire).toHaveBeenCalledOnce()
+})
+
 test('the end of an account stops the runs of that account alone', async () => {
   const { adapter, approve, manager, status, task } = await inReview()
   adapter.script = async (execution) => {
