@@ -22,6 +22,11 @@ export async function reportFailure(
   await keep(held, delivery)
   const row = await sendReport(held, delivery.reason).catch(() => undefined)
   if (!isEnded(row?.status)) return
+  const { receiptFollowup } = held.record
+  // Whoever has stopped the task at the service looks for its post themselves.
+  if (receiptFollowup && row?.cancelRequested) {
+    held.amend({ receiptFollowup: { ...receiptFollowup, state: 'paused' } })
+  }
   await keep(held, { ...delivery, state: 'delivered' })
   await expireLoginRequiredAccount(held)
 }

@@ -354,6 +354,20 @@ test('the queue closes a failed job and its post is still looked for; a person e
   expect(steps.count('send fail')).toBe(1)
 })
 
+test('a task that is stopped at the service is only followed once its user says that it is under review', async () => {
+  const { adapter, approve, status, task, manager, context } = await inReview()
+  const fail = failPastBoundary('PUBLISH_LEASE_ENDED')
+  adapter.script = async (execution) => fail(execution).finally(() => (task.cancelRequested = true))
+  await approve().catch(() => {})
+  expect(await status()).toMatchObject({ receiptFollowup: { state: 'paused' } })
+
+  const { signal } = new AbortController()
+  const watch = () => manager.beginRecheck(context, task.id, { commandId: 'watch', signal })
+  await expect(watch()).rejects.toEqual(refusal('PUBLISH_STATE_CONFLICT'))
+  task.manualResult = { result: 'reviewing', confirmedAt: task.updatedAt, confirmedBy: OWNER }
+  expect(await watch()).toBe(true)
+})
+
 test('a service that knows no failure codes gets the report without them, and once', async () => {
   const { adapter, approve, service, task, manager, context, steps } = await inReview({
     results: NO_RESULTS,

@@ -61,7 +61,7 @@ export class RecheckGuard {
   private isOpen(row: TaskRow): boolean {
     if (!hasEnded(row.status)) return false
     if (row.status === 'published' || !isSettledByHand(row)) return true
-    return !row.cancelRequested && isManualReviewing(row, this.operation.context.ownerId)
+    return isManualReviewing(row, this.operation.context.ownerId)
   }
 
   private hasMoved({ updatedAt, status, publishedUrl }: TaskRow): boolean {
