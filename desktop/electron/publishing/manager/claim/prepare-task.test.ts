@@ -213,6 +213,14 @@ test('a review ends once its lease may be over, and its report stays owed', asyn
   expect(manager.busy()).toBe(false)
 })
 
+test('a review ends when its user stops the task at the service', async () => {
+  const { prepare, task, record } = await dueTask({}, { heartbeatMs: 5 })
+  await prepare()
+  task.cancelRequested = true
+  await vi.waitFor(async () => expect((await record(task.id))?.phase).toBe('stopped'))
+  expect(task.status).toBe('cancelled')
+})
+
 test('a retry keeps the earlier attempt as evidence', async () => {
   const { prepare, close, retry, record, task } = await dueTask()
   await prepare()

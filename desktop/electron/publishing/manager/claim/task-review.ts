@@ -1,7 +1,7 @@
 import { publishingFailureCode } from '../../../diagnostics/events/failure-code.ts'
 import { pageScriptBinding, pageScriptMetadata } from '../../scripts/page-scripts.ts'
 import { diagnose } from '../failure-diagnostics.ts'
-import { reportFailure } from '../failure-report.ts'
+import { endAttempt, reportFailure } from '../failure-report.ts'
 import { HeldTask } from '../held-task.ts'
 import type { ManagerCore } from '../manager-core.ts'
 import { askUnderLease, type LeaseAnswer } from '../task-lease.ts'
@@ -40,9 +40,10 @@ export function keepReviewLease(core: ManagerCore, operation: TaskOperation): vo
     if (held?.record.phase !== 'review') return
     const renewal = askUnderLease(held, operation, ['progress', { progress: 0 }])
     const answer = await renewal.catch((): LeaseAnswer => ({ row: undefined }))
-    if (!answer || answer.row?.status === 'running') return
+    const { status, cancelRequested } = answer?.row ?? {}
+    if (!answer || (status === 'running' && !cancelRequested)) return
     core.forget(operation)
-    await held.save({ phase: 'stopped' })
+    await (cancelRequested ? endAttempt(held) : held.save({ phase: 'stopped' }))
   }
   operation.repeat(core.heartbeatMs, () => core.serial(context, taskId, renew))
 }
