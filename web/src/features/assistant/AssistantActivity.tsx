@@ -151,13 +151,16 @@ function LastTask({ task, enabled }: LastTaskProps) {
   if (!task || !(enabled || task.phase === 'done' || task.observingManualReceipt)) return null
   const { title, message, failure, observingManualReceipt } = task
   const failed = failure !== undefined && !observingManualReceipt
+  const awaitsUser = failed && !pendingKind(failure.code)
+  // They have settled it otherwise, and may have given the article a new task.
+  if (awaitsUser && task.cloudResultConflict) return null
   return (
     <div className={`vyr-assistant-task ${failed ? 'is-warning' : 'is-success'}`}>
       <Icon name={failed ? 'triangle-alert' : 'circle-check'} size={18} />
       <div>
         <b>上次任务：{title}</b>
         <p>
-          {failed && !pendingKind(failure.code)
+          {awaitsUser
             ? '需要你继续处理；可以在平台手动完成，其他任务不受影响。'
             : publishFailureText(message)}
         </p>

@@ -29,6 +29,8 @@ const TASK = {
   canFocus: asFlag,
   /** The user publishes by hand in a window that the host watches. */
   observingManualReceipt: asFlag,
+  /** Named once somebody has stopped, released or settled the task at the service. */
+  cloudResultConflict: asText,
 }
 /** How a task stands on this computer. */
 export type PublishingTaskSnapshot = Read<typeof TASK>
