@@ -40,33 +40,38 @@ export async function findTaskRow(
   return rows.find(({ id }) => id === taskId)
 }
 
-/** Whether the service still shows the row's account as bound and signed in. */
-export async function isAccountActive(context: PublishingContext, row: TaskRow): Promise<boolean> {
+/** Whether the service still shows the account as bound and signed in, in the given row if there is one. */
+export async function isAccountActive(
+  context: PublishingContext,
+  account: { accountId: string; platformKey: string; platformAccountId?: string },
+): Promise<boolean> {
   const reply = await context.request('/platform-accounts')
   const accounts = listOf(reply)
   return accounts
     .filter(isRecord)
     .some(
       ({ id, accountId, platformKey, bound, status }) =>
-        id === row.platformAccountId &&
-        accountId === row.accountId &&
-        platformKey === row.platformKey &&
+        (account.platformAccountId ?? id) === id &&
+        accountId === account.accountId &&
+        platformKey === account.platformKey &&
         bound === true &&
         status === 'active',
     )
 }
 
-/** Whether this account has a task of the same title, too: its post would pass for the row's. */
+/**
+ * Whether this login, or another of its name, has a task of the same title, too: its post would pass for the
+ * row's. Two accounts may share a nickname.
+ */
 export async function hasNamesake(
   context: PublishingContext,
-  { platformKey, title }: TaskRow,
-  { accountId }: { accountId: string },
+  { id, platformKey, title }: TaskRow,
+  { accountId, accountName }: { accountId: string; accountName: string },
 ): Promise<boolean> {
   const rows = await loadTaskRows(context, { platformKey })
-  return rows.some(
-    (other) =>
-      other.accountId === accountId && other.title === title && other.status !== 'cancelled',
-  )
+  return rows
+    .filter((other) => other.id !== id && other.title === title && other.status !== 'cancelled')
+    .some((other) => other.accountId === accountId || other.accountName === accountName)
 }
 
 /** Whether the row is still the attempt that was claimed, for the same account and title. */
@@ -120,6 +125,7 @@ export function readTaskRow(row: Record<string, unknown>) {
     // One of a form that we don't know is a person's word all the same.
     manualResult: isRecord(manualResult) ? manualResult : manualResult ? {} : undefined,
     accountId: text(row.accountId),
+    accountName: text(row.accountName),
     platformAccountId: text(row.platformAccountId),
     platformKey: text(row.platformKey),
     title: text(row.title),

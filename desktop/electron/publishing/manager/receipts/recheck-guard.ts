@@ -45,12 +45,13 @@ export class RecheckGuard {
     }
     const credential = await held.readingCredential()
     this.assertRunning()
-    const isBound =
-      credential.accountId === row.accountId
-        ? await isAccountActive(context, row)
-        : this.first !== undefined || !(await hasNamesake(context, row, credential))
+    const isOwn = credential.accountId === row.accountId
+    const isBound = await isAccountActive(context, isOwn ? row : credential)
     this.assertRunning()
-    if (!isBound) publishFail('CREDENTIAL_CHANGED', '平台账号绑定已变化，未继续核验')
+    const isMistakable = !isOwn && !this.first && (await hasNamesake(context, row, credential))
+    this.assertRunning()
+    if (!isBound || isMistakable)
+      publishFail('CREDENTIAL_CHANGED', '平台账号绑定已变化，未继续核验')
     this.first ??= { row, credential }
     if (credential.savedAt !== this.first.credential.savedAt) {
       publishFail('CREDENTIAL_CHANGED', '核验期间账号授权已变化，请重新发起只读核验；不会重新投稿')
