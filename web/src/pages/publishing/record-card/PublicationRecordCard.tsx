@@ -121,20 +121,15 @@ function timeLead(task: PublishTaskRecord): string {
   return isTaskArchived(task) ? '归档于' : '更新于'
 }
 
-function LostAccount({ task, accounts, disabled, commands }: CardProps) {
+function LostAccount({ task, disabled, commands }: CardProps) {
   const hasNeverRun = task.attempt === 0
-  const mayReturn = accounts.some(
-    ({ id, status }) => id === task.platformAccountId && status !== 'unbound',
-  )
   return (
     <Note tone="warning">
       <div className="vyr-publish-line">
         <p>
           {hasNeverRun
             ? '原账号已解绑或过期，本条尚未执行，不会自动改用其他账号。'
-            : mayReturn
-              ? '原账号已失效，请先核对旧稿与发布结果，再恢复原账号；不会自动换号重新发表。'
-              : '原账号已解绑，本条不会再执行。请在平台核对文章未发表后取消并释放文章，再从「文章发布」发到新绑定的账号。'}
+            : '原账号已失效，请先核对旧稿与发布结果，再恢复原账号；不会自动换号重新发表。如原账号已解绑，本条不会再执行：请核对文章未发表后取消并释放文章，再从「文章发布」发到新绑定的账号。'}
         </p>
         <Link to="/platform-accounts">账号授权</Link>
         {hasNeverRun && (
