@@ -225,6 +225,7 @@ describe('a recheck', () => {
     ['sees it under the same name', {}, undefined, 'published'],
     ['goes by another name', { accountName: '滤芯笔记' }, undefined, 'uncertain'],
     ['has expired', { status: 'expired' }, undefined, 'uncertain'],
+    ['is to get another article', {}, { accountId: 'bound-anew', title: '另一篇' }, 'published'],
     ['is to get the article once more', {}, { accountId: 'bound-anew' }, 'uncertain'],
     ['may be a namesake that has got it, too', {}, { accountId: 'elsewhere' }, 'uncertain'],
   ] as const)(
@@ -274,6 +275,17 @@ describe('a recheck', () => {
     expect(await status()).toMatchObject({ phase: 'done', resultCheck: { state: 'verified' } })
     expect(look).toHaveBeenCalledOnce()
     expect(window.complete).toHaveBeenCalledOnce()
+  })
+
+  test('whose delivery was lost looks once more after a new sign-in', async () => {
+    const { recheck, authorize, service, task } = await rechecked()
+    service.faults.add('POST /api/*/complete', { kind: 'request-lost' })
+    await recheck()
+    await authorize()
+    await recheck()
+    expect(task.status).toBe('uncertain')
+    await recheck()
+    expect(task.status).toBe('published')
   })
 
   test.each([

@@ -23,6 +23,8 @@ export async function syncReceipt(held: HeldTask): Promise<void> {
   if (record.recheckedReceipt) {
     const { savedAt } = await held.readingCredential()
     if (savedAt !== record.recheckedCredentialSavedAt) {
+      // Only another look, with the new login, can bring it to its end.
+      await held.save({ phase: 'uncertain' })
       publishFail('CREDENTIAL_CHANGED', '平台账号授权已变化，自动同步已停止')
     }
   }
