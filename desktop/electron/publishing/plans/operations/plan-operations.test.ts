@@ -92,6 +92,7 @@ test('a plan is free again once the account of a request that never arrived was 
   await run()
   await act('pausePlan')
   const account = store.platformAccounts.get('demo-row-zhihu')!
+  store.platformAccounts.get('demo-row-csdn')!.status = 'unbound'
   account.status = 'expired'
   expect((await ask({ action: 'list' })).plans).toMatchObject([{ hasPending: true }])
   account.status = 'unbound'

@@ -118,6 +118,12 @@ test.each<[string, Case, boolean]>([
   expect(canFollowReceipt(platforms, record, row, 2 * HOUR_MS)).toBe(expected)
 })
 
+test('the word that a post is under review has it sought for a week, if every look is refused', () => {
+  const { record, row } = arranged({ ...mended, followup: { state: 'paused' } })
+  const isSought = (hours: number) => canFollowReceipt(platforms, record, row, hours * HOUR_MS)
+  expect([isSought(168), isSought(169)]).toEqual([true, false])
+})
+
 const revived = { state: 'waiting', expiresAt: hour(168), nextCheckAt: hour(48) }
 const short = { expiresAt: hour(8) }
 
