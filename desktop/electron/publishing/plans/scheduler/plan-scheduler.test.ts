@@ -451,7 +451,8 @@ test.each([
     { status: 'failed' },
     'a1',
   ],
-  ['of the same name was stopped from publishing', { status: 'cancelled' }, 'a1'],
+  ['of the same name was stopped from publishing', { status: 'cancelled', attempt: 1 }, 'a1'],
+  ['of the same name has left to another account', { status: 'cancelled', attempt: 0 }, 'a0'],
   ['of the same name has failed to publish, and was let go of', LET_GO, 'a0'],
   ['of the same name has published on another platform', { platformKey: 'sohu' }, 'a0'],
 ] as const)('an article that a former login %s', async (_what, changes, next) => {
