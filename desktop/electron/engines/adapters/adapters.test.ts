@@ -99,7 +99,7 @@ const WAYS: Way[] = [
     name: "a person's next question, which only Yuanbao keeps apart",
     troubles: ['person-follows-up'],
     // The next answer begins before the first has settled, and nobody waits the time out.
-    options: { settleMs: 4000, timeoutMs: 300_000 },
+    options: { settleMs: 10_000, timeoutMs: 300_000 },
     ends: { ...everywhere('ENGINE_ORIGINAL_CONVERSATION_MISSING'), yuanbao: 'answered' },
     sends: 1,
   },

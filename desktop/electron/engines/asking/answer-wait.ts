@@ -44,6 +44,7 @@ class AnswerWait {
   private hasCheckpoint = false
   /** Since when the latest answer has been another question's. */
   private overtakenAt: number | undefined
+  private wasAnswered = false
   /** The turns up to its own answer, as seen while the question was the user's latest. */
   private ownTurns = Infinity
 
@@ -59,8 +60,10 @@ class AnswerWait {
     const read = await this.look()
     this.overtakenAt = this.answersAnother(read) ? (this.overtakenAt ?? Date.now()) : undefined
     if (this.overtakenAt !== undefined) {
+      const { pollMs, settleMs } = asking.timing
       // A page may bring back an earlier conversation, in which this was asked before, ahead of the new question.
-      const patienceMs = asking.timing.settleMs * DOUBTFUL_PATIENCE
+      // Once that has been answered, the next one is a person's, and may push both out of the page.
+      const patienceMs = this.wasAnswered ? pollMs : settleMs * DOUBTFUL_PATIENCE
       if (Date.now() - this.overtakenAt >= patienceMs) failForNextQuestion()
       answer.restart()
       return undefined
@@ -113,7 +116,10 @@ class AnswerWait {
 
   /** A person has asked something else in the window, and the latest answer is theirs. */
   private answersAnother({ answersAnother, latestUserMatches, turnCount }: AnswerRead): boolean {
-    if (latestUserMatches) this.ownTurns = Math.max(turnCount, this.baseline.turnCount + 1)
+    if (latestUserMatches) {
+      this.ownTurns = Math.max(turnCount, this.baseline.turnCount + 1)
+      this.wasAnswered ||= turnCount > this.baseline.turnCount
+    }
     return answersAnother ?? (!latestUserMatches && turnCount > this.ownTurns)
   }
 

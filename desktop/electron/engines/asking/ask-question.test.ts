@@ -274,7 +274,8 @@ test('a wait ends at once when a person has asked something else meanwhile', asy
   const onCheckpoint = async () => {
     await run(`add(${JSON.stringify(followUp)})`)
   }
-  await expect(chat.ask(QUESTION, { ...QUICK, onCheckpoint })).rejects.toMatchObject({
+  const options = { ...QUICK, settleMs: 5000, timeoutMs: 10_000, onCheckpoint }
+  await expect(chat.ask(QUESTION, options)).rejects.toMatchObject({
     code: 'ENGINE_ORIGINAL_CONVERSATION_MISSING',
     message: expect.stringContaining('后续提问'),
   })
