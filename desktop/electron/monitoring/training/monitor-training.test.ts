@@ -93,6 +93,19 @@ test.each(['reply-lost', 'request-lost'] as const)('a whole run stays one: %s', 
   expect([(await ended()).phase, kept.status]).toEqual(['completed', 'completed'])
 })
 
+test('a run that the service has ended before its report is no whole one', async () => {
+  const { service, ended } = await train('script', ['qwen'])
+  const error = '本轮训练已结束'
+  const refusal = {
+    kind: 'refused',
+    status: 409,
+    code: 'MONITOR_TRAINING_RUN_ENDED',
+    error,
+  } as const
+  service.faults.add('POST /api/desktop/monitor-training/runs/:id/complete', refusal, Infinity)
+  expect(await ended()).toMatchObject({ phase: 'partial', error })
+})
+
 test('a run that the service has ended asks nothing more', async () => {
   const { script, reached, release } = holding('answer')
   const { ended, kept, asked } = await train('script', ['qwen', 'ernie'], script)

@@ -79,12 +79,13 @@ async function complete(run: TrainingRun): Promise<Partial<TrainingRunState>> {
   const isWhole = engineResults.every(({ status }) => status === 'completed')
   const status = isWhole ? 'completed' : shortfall(run)
   const report = () => run.post('complete', { status, engineResults })
-  await report()
-    .catch(report)
-    .catch((error: unknown) => {
-      // This very report may have ended it, and only its answer was lost.
-      if (codeOf(error) !== 'MONITOR_TRAINING_RUN_ENDED') throw error
+  await report().catch(async (error: unknown) => {
+    if (endsRun(codeOf(error))) throw error
+    await report().catch((again: unknown) => {
+      // The first report may have ended it, and only its answer was lost.
+      if (codeOf(again) !== 'MONITOR_TRAINING_RUN_ENDED') throw again
     })
+  })
   const message = END_MESSAGES[status]
   const firstError = engineResults.find(({ error }) => error)?.error
   const error = status === 'failed' ? (firstError ?? message) : ''
