@@ -15,6 +15,10 @@ interface Outcome {
   failed: boolean
 }
 
+export function isRunActive({ phase }: MonitorRunSnapshot): boolean {
+  return phase !== 'expired' && !settledMonitorPhases.has(phase)
+}
+
 /**
  * Which of a job's engines the next run asks, and why each can or can't be chosen. `manual` is what
  * the user has ticked, once they have. A run that hasn't ended is `locked` to its own engines.
@@ -27,7 +31,7 @@ export function engineSelection(
   canRepeat: boolean,
 ) {
   const expired = run?.phase === 'expired'
-  const locked = run !== null && !expired && !settledMonitorPhases.has(run.phase)
+  const locked = run !== null && isRunActive(run)
 
   const rows = job.engines.map((engine) => {
     const login = findLogin(logins, engine)

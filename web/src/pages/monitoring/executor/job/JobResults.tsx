@@ -11,6 +11,7 @@ import { Select } from '../../../../ui/controls/Field.tsx'
 import { useResource } from '../../../../ui/hooks/use-resource.ts'
 import { InlineMessage } from '../../../../ui/status/InlineMessage.tsx'
 import { attributeAnswer, type ContactProfile } from '../../shared/evidence/answer-attribution.ts'
+import { isRunActive } from '../engine-selection.ts'
 import { NO_KEY } from '../use-executor-poll.ts'
 import type { Executor } from '../use-executor.ts'
 import { MonitorResultCard, type AttributedAnswer } from './MonitorResultCard.tsx'
@@ -23,7 +24,7 @@ export function JobResults({ executor, jobId }: { executor: Executor; jobId: str
   const latest = executor.run
   // Another computer may have been first with the question, or have asked it again since.
   const isOutdated = latest !== null && (runs[0]?.createdAt ?? '') > latest.updatedAt
-  const isOwn = latest !== null && !isOutdated && (latest.busy || latest.results.length > 0)
+  const isOwn = latest && !isOutdated && (isRunActive(latest) || latest.results.length > 0)
   const answers =
     runs.find(({ id }) => id === chosenId)?.results ??
     (isOwn ? latest.results.map(readEngineAnswer) : runs[0]?.results) ??
