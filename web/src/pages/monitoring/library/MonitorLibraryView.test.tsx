@@ -143,6 +143,11 @@ test('what some engines have answered can be read while others are asked, and is
   keep('other', 'doubao', { answer: '看水质', mentioned: false })
   keep('failed', 'doubao', { jobId: other!.id, error: '等待超时', answer: '' })
   job!.status = 'running'
+  const third = [...store.questions.values()].find(
+    ({ id, keywordId }) =>
+      keywordId === job!.keywordId && id !== questionId && id !== other!.questionId,
+  )!
+  store.monitorJobs.set('over', { ...other!, id: 'over', questionId: third.id, status: 'failed' })
   await button('查看回答').click()
   await see('先看滤芯多久换一次')
   await see('看水质')
