@@ -7,7 +7,7 @@ import {
   type AnswerCheckpoint,
   type Baseline,
 } from '../proofs/answer-checkpoint.ts'
-import { latestAnswer } from '../proofs/conversation.ts'
+import { isAtConversation, latestAnswer } from '../proofs/conversation.ts'
 import type { Answered } from '../window/engine-window-types.ts'
 import { consult, type Asking } from './asking.ts'
 import {
@@ -45,6 +45,8 @@ class AnswerWait {
   /** Since when the latest answer has been another question's. */
   private overtakenAt: number | undefined
   private wasAnswered = false
+  /** The address under which the question was last seen. */
+  private askedAt = ''
   /** The turns up to its own answer, as seen while the question was the user's latest. */
   private ownTurns = Infinity
 
@@ -74,7 +76,7 @@ class AnswerWait {
     this.hasStreamed ||= read.streaming
 
     if (!row && !read.streaming && this.pollCount >= FIRST_HEALING_POLL) await this.lookForAnswers()
-    if (!row || !isWritten(read) || !(read.userSeen || read.inputEmpty)) {
+    if (this.isElsewhere(read) || !row || !isWritten(read) || !(read.userSeen || read.inputEmpty)) {
       answer.restart()
       return undefined
     }
@@ -121,6 +123,13 @@ class AnswerWait {
       this.wasAnswered ||= turnCount > this.baseline.turnCount
     }
     return answersAnother ?? (!latestUserMatches && turnCount > this.ownTurns)
+  }
+
+  /** A person looks at another conversation. A long answer alone may push the question out of its page. */
+  private isElsewhere({ latestUserMatches, url }: AnswerRead): boolean {
+    if (latestUserMatches) this.askedAt = url
+    const { engine } = this.asking.chat.setup
+    return this.askedAt !== '' && !isAtConversation({ engine, url: this.askedAt }, url)
   }
 
   private findFreshAnswer({ answers }: AnswerRead): AnswerRow | undefined {

@@ -282,6 +282,25 @@ test('a wait ends at once when a person has asked something else meanwhile', asy
   expect(site.sends).toEqual([QUESTION])
 })
 
+test('what stands in another conversation, which a person opens meanwhile, is no answer', async () => {
+  site.script = `respond = () => add(${JSON.stringify(answerTurn())})`
+  const { chat, run } = await openChat()
+  const other =
+    '<p data-role="user">天气呢？</p><div data-role="assistant">晴</div><button>复制</button>'
+  const onCheckpoint = async () => {
+    await run(`
+      const own = [location.href, $('main').innerHTML]
+      history.pushState(null, '', '/chat/87654321')
+      $('main').innerHTML = ${JSON.stringify(other)}
+      setTimeout(() => {
+        history.pushState(null, '', own[0])
+        $('main').innerHTML = own[1]
+      }, 2000)`)
+  }
+  const { observation } = await chat.ask(QUESTION, { ...QUICK, onCheckpoint })
+  expect(observation.answer).toBe(ANSWER)
+})
+
 test('an earlier conversation that comes back first, with the question amid others, ends no wait', async () => {
   site.script = `respond = () => {
     const asked = $('main').innerHTML

@@ -52,7 +52,10 @@ export function provesConversation(
 }
 
 /** Whether a page is at a proof's address. Wenxin may drop a parameter when it opens one again. */
-export function isAtConversation({ engine, url }: ConversationProof, address: string): boolean {
+export function isAtConversation(
+  { engine, url }: Pick<ConversationProof, 'engine' | 'url'>,
+  address: string,
+): boolean {
   if (!URL.canParse(address) || !URL.canParse(url)) return false
   const { plainAddress = (given) => given } = ENGINE_TARGETS[engine]
   return plainAddress(new URL(address)).href === plainAddress(new URL(url)).href
