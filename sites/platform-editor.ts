@@ -28,17 +28,22 @@ const OLD_DRAFT = { title: '上次没写完的草稿', body: '这是作者自己
 export function editorData(
   { content, variants }: PlatformModel,
   known: readonly string[],
-  draft: SentWriting = content.opensOldDraft ? OLD_DRAFT : { title: '', body: '' },
+  saved?: SentWriting,
 ): EditorData {
   // A test with a misspelt variant would pass without having met it.
   const unknown = [...variants].find((variant) => !known.includes(variant))
   if (unknown) throw new Error(`this platform has no variant "${unknown}"`)
+  const { returnsDraft } = content
+  const left = returnsDraft && !saved ? content.left : null
+  const old = content.opensOldDraft ? OLD_DRAFT : { title: '', body: '' }
   return {
-    draft,
+    draft: saved ?? (returnsDraft === 'at-once' ? left : null) ?? old,
     variants: [...variants],
     challenged: content.verification === 'on-opening',
     changesBeforeClick: content.changesBeforeClick,
     keepsDraft: content.keepsDraft,
+    returnsDraft,
+    left,
   }
 }
 
@@ -81,6 +86,10 @@ export function addEditorActions(
     const { image } = await c.req.parseBody()
     const upload = image instanceof File ? await content.upload(image) : undefined
     return upload ? c.json(imageAddress(upload)) : c.json('上传失败', 400)
+  })
+  site.routes.post(`/${host}${EDITOR_PATHS.left}`, async (c) => {
+    content.left = await c.req.json<SentWriting | null>()
+    return c.json(true)
   })
   site.routes.post(`/${host}${EDITOR_PATHS.challengePassed}`, (c) => {
     content.verification = 'none'

@@ -13,6 +13,9 @@ export interface SentWriting extends Writing {
   id?: string
 }
 
+/** How what somebody has left in an editor comes back into the next one. */
+export type DraftReturn = 'at-once' | 'late' | 'asked'
+
 export type Verification = 'none' | 'on-opening' | 'on-publishing'
 
 /** What a platform tells its editor's page. */
@@ -22,6 +25,8 @@ export interface EditorData {
   challenged: boolean
   changesBeforeClick: boolean
   keepsDraft: boolean
+  returnsDraft: DraftReturn | undefined
+  left: SentWriting | null
 }
 
 export type PublishAnswer =
@@ -37,4 +42,5 @@ export const EDITOR_PATHS = {
   image: '/api/editor/image',
   publish: '/api/editor/publish',
   challengePassed: '/api/editor/challenge',
+  left: '/api/editor/left',
 } as const

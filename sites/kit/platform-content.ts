@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import type { Verification, Writing } from './editor-contract.ts'
+import type { DraftReturn, SentWriting, Verification, Writing } from './editor-contract.ts'
 import { readBody, type PostBody } from './post-body.ts'
 import type { SiteTempo } from './site-tempo.ts'
 
@@ -63,6 +63,10 @@ export class PlatformContent {
   opensOldDraft = false
   /** Whoever loads an editor again finds what they had written, unless its page knows that it is out. */
   keepsDraft = false
+  /** Whatever is written is saved, and comes back like this into the next editor, in any browser. */
+  returnsDraft: DraftReturn | undefined
+  /** What was left unsent. */
+  left: SentWriting | null = null
   /** When a challenge comes. Once a person has passed it, this is 'none' again. */
   verification: Verification = 'none'
   /** The page adds a sentence to the body when the mouse goes down on the button that publishes. */
@@ -97,6 +101,7 @@ export class PlatformContent {
     const post = { ...writing, id, accountId, publishedAt: new Date(this.clock()), review }
     this.posts.push(post)
     this.drafts.delete(id)
+    this.left = null
     return post
   }
 

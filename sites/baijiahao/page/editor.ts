@@ -1,6 +1,7 @@
 import { registerPlainText } from '@lexical/plain-text'
 import { $createParagraphNode, $createTextNode, $getRoot, createEditor } from 'lexical'
 import { editorData, hasVariant, openEditor, publishesOnClick } from '../../kit/page/editor-kit.ts'
+import { saveWhileWriting } from '../../kit/page/left-draft.ts'
 import { addTroubles, restoredBody } from '../../kit/page/editor-troubles.ts'
 import { FrameEditor } from '../../kit/page/frame-editor.ts'
 import { element, onTrusted } from '../../kit/page/page-kit.ts'
@@ -50,6 +51,16 @@ function showEditor(): void {
     bodyClass: 'view news-editor-pc',
     style: `${DECORATIONS} { color: #8f959e; font-size: 13px }`,
   })
+  const read = () => ({
+    title: readTitle(),
+    body: body.html(),
+    declaredAI: element<HTMLInputElement>('[type=checkbox]').checked,
+    fields: { cover },
+  })
+  const { declaredAI = false, fields } = editorData().draft
+  element<HTMLInputElement>('[type=checkbox]').checked = declaredAI
+  if (fields?.cover) showCover(String(fields.cover))
+  saveWhileWriting(read)
   const imageEntry = element('.edui-for-insertimage')
   // So the caret stays in the body.
   imageEntry.addEventListener('mousedown', (event) => event.preventDefault())
@@ -66,12 +77,7 @@ function showEditor(): void {
       <footer><button data-cancel>取消</button><button class="primary">确认发布</button></footer>
     </div>`)
     publishesOnClick(part(dialog, '.primary'), {
-      read: () => ({
-        title: readTitle(),
-        body: body.html(DECORATIONS),
-        declaredAI: element<HTMLInputElement>('[type=checkbox]').checked,
-        fields: { cover },
-      }),
+      read: () => ({ ...read(), body: body.html(DECORATIONS) }),
       append: (text) => body.append(text),
       published: () => document.body.replaceChildren(make(SUBMITTED)),
     })

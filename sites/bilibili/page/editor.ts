@@ -7,6 +7,7 @@ import {
   publishesOnClick,
   uploadImage,
 } from '../../kit/page/editor-kit.ts'
+import { saveWhileWriting } from '../../kit/page/left-draft.ts'
 import {
   addTroubles,
   restoredBody,
@@ -51,7 +52,8 @@ openEditor(() => {
   }
   document.body.append(make(PAGE))
   const title = element<HTMLTextAreaElement>('textarea')
-  const writing = { title: editorData().draft.title }
+  const { draft } = editorData()
+  const writing = { title: draft.title }
   title.value = writing.title
   title.addEventListener('input', () => (writing.title = title.value))
   const editor = new Editor({
@@ -66,18 +68,22 @@ openEditor(() => {
   })
   addImageEntry(editor)
   addCover()
+  element<HTMLInputElement>('#ai').checked = draft.declaredAI ?? false
+  if (draft.fields?.cover) showCover(String(draft.fields.cover))
   element('.topic-button').addEventListener('click', openTopics)
   addTroubles(element('#publish'))
   stallsBefore(element('eva3-toolbar-image'))
   stallsBefore(element('#publish'))
   if (hasVariant('daily-quota')) showAlert('已达到当日投稿上限，只能保存草稿')
+  const read = () => ({
+    ...writing,
+    body: editor.isEmpty ? '' : editor.getHTML(),
+    declaredAI: element<HTMLInputElement>('#ai').checked,
+    fields: { cover },
+  })
+  saveWhileWriting(read)
   publishesOnClick(element('#publish'), {
-    read: () => ({
-      ...writing,
-      body: editor.isEmpty ? '' : editor.getHTML(),
-      declaredAI: element<HTMLInputElement>('#ai').checked,
-      fields: { cover },
-    }),
+    read,
     append: (text) => editor.commands.insertContentAt(editor.state.doc.content.size, text),
     published: showAcceptance,
   })
@@ -109,12 +115,19 @@ function addCover(): void {
       <footer><button data-cancel>取消</button> <button class="primary">确定</button></footer>
     </div>`)
     onTrusted(part(dialog, '.primary'), 'click', async () => {
-      cover = (await uploadImage(file))?.replace('http:', 'https:')
-      if (!cover) return dialog.append('上传失败')
+      const address = (await uploadImage(file))?.replace('http:', 'https:')
+      if (!address) return dialog.append('上传失败')
       dialog.remove()
-      part(area, 'span').replaceChildren(make(`<img src="${cover}">`))
+      showCover(address)
     })
   })
+}
+
+function showCover(address: string): void {
+  cover = address
+  element<HTMLInputElement>('.vui_switch-input').checked = true
+  element('.select-cover').hidden = false
+  element('.select-cover span').replaceChildren(make(`<img src="${address}">`))
 }
 
 function openTopics(): void {

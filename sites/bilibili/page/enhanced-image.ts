@@ -16,6 +16,15 @@ export const EnhancedImage = Node.create({
     status: { default: UPLOADING },
     'data-url': { default: '' },
   }),
+  parseHTML: () => [
+    {
+      tag: 'img',
+      getAttrs(image) {
+        const src = image.getAttribute('src')
+        return { src, status: src ? UPLOADED : FAILED, 'data-url': src }
+      },
+    },
+  ],
   renderHTML: ({ node }) => ['img', { src: String(node.attrs['data-url']) }],
   addNodeView:
     () =>

@@ -6,6 +6,7 @@ import {
   saveDraft,
   uploadImage,
 } from '../../kit/page/editor-kit.ts'
+import { saveWhileWriting } from '../../kit/page/left-draft.ts'
 import { element } from '../../kit/page/page-kit.ts'
 import {
   make,
@@ -55,19 +56,21 @@ const REAL_NAME_DIALOG = `<div role="dialog" class="el-dialog">
   <p>请先完成实名认证</p>
 </div>`
 
-const { draft } = editorData()
+let { draft } = editorData()
 let isPublished = false
 let takesImage = false
 
 keepDraft(() => (isPublished ? undefined : draft))
 
 openEditor(() => {
+  draft = editorData().draft
   document.body.append(make(PAGE))
   addTitle()
   const source = new MarkdownSource(element('pre'), draft.body || WELCOME, (markdown) => {
     draft.body = markdown
     element('.preview').innerHTML = renderMarkdown(markdown)
   })
+  saveWhileWriting(() => draft)
   element('#image').addEventListener('click', () => openImageDialog(source))
   element('.btn-save').addEventListener('click', () => void save())
   element('.btn-publish').addEventListener('click', () => {

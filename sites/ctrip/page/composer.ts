@@ -5,6 +5,7 @@ import {
   publishesOrAsks,
   uploadImage,
 } from '../../kit/page/editor-kit.ts'
+import { saveWhileWriting } from '../../kit/page/left-draft.ts'
 import { element, renderLate } from '../../kit/page/page-kit.ts'
 import { make, onFilesChosen, part, showSuccess } from '../../kit/page/widgets.ts'
 import { addDate, addDeclaration, addPlace, FIELDS } from './note-fields.ts'
@@ -37,17 +38,19 @@ function compose(): void {
   document.body.append(make(PAGE))
   const title = typedText(element('#title'), draft.title, '填写标题，最多 20 个字')
   const body = typedText(element('#body'), draft.body, '分享你的见闻')
-  const gallery = addGallery()
+  const gallery = addGallery(draft.fields?.gallery as string[] | undefined)
   const place = addPlace()
   const date = addDate()
   const declaresAI = addDeclaration()
+  const read = () => ({
+    title: title.text,
+    body: body.text,
+    declaredAI: declaresAI(),
+    fields: { gallery: gallery(), place: place(), date: date() },
+  })
+  saveWhileWriting(read)
   publishesOrAsks(element('#publish'), {
-    read: () => ({
-      title: title.text,
-      body: body.text,
-      declaredAI: declaresAI(),
-      fields: { gallery: gallery(), place: place(), date: date() },
-    }),
+    read,
     append: (text) => body.append(text),
     rules: 'https://you.ctrip.com/travels/rules/500000001.html',
     published(url) {
@@ -58,10 +61,10 @@ function compose(): void {
 }
 
 /** Answers the addresses of the images that were uploaded, in the order in which they were added. */
-function addGallery(): () => string[] {
+function addGallery(left: string[] = []): () => string[] {
   const entries = new Set<{ address?: string }>()
 
-  async function add(file: File): Promise<void> {
+  async function add(uploaded: Promise<string | undefined>): Promise<void> {
     const entry: { address?: string } = {}
     const item = make(`<div class="ant-upload-list-item ant-upload-list-item-uploading">
       <span>上传中</span><button aria-label="删除">×</button>
@@ -72,13 +75,14 @@ function addGallery(): () => string[] {
       item.remove()
     })
     element('.ant-upload').before(item)
-    entry.address = await uploadImage(file)
+    entry.address = await uploaded
     item.className = `ant-upload-list-item ant-upload-list-item-${entry.address ? 'done' : 'error'}`
     part(item, 'span').replaceWith(
       entry.address ? make(`<img src="${entry.address}">`) : '上传失败',
     )
   }
 
-  onFilesChosen(element('.ant-upload input'), (files) => Promise.all(files.map(add)))
+  onFilesChosen(element('.ant-upload input'), (files) => files.map(uploadImage).map(add))
+  for (const address of left) void add(Promise.resolve(address))
   return () => [...entries].flatMap(({ address }) => address ?? [])
 }

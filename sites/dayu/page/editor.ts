@@ -1,4 +1,5 @@
 import { editorData, hasVariant, openEditor, publishesOnClick } from '../../kit/page/editor-kit.ts'
+import { saveWhileWriting } from '../../kit/page/left-draft.ts'
 import { addTroubles, restoredBody } from '../../kit/page/editor-troubles.ts'
 import { FrameEditor } from '../../kit/page/frame-editor.ts'
 import { element, onTrusted } from '../../kit/page/page-kit.ts'
@@ -23,8 +24,8 @@ const PAGE = `<main>
   <div class="action-bar"><button id="publish" class="primary">发布</button></div>
 </main>`
 
-const writing = { title: editorData().draft.title }
-const covers: string[] = []
+const writing = { title: '' }
+let covers: string[] = []
 
 openEditor(() => {
   if (hasVariant('admission-pending')) {
@@ -33,7 +34,9 @@ openEditor(() => {
   }
   document.body.append(make(PAGE))
   const title = element<HTMLInputElement>('[maxlength]')
-  title.value = writing.title
+  const { draft } = editorData()
+  title.value = writing.title = draft.title
+  covers = (draft.fields?.covers as string[] | undefined) ?? []
   title.addEventListener('input', () => (writing.title = title.value))
   const body = new FrameEditor(element('#editor'), { html: restoredBody() })
   element('.edui-button-body').addEventListener('click', () =>
@@ -42,6 +45,9 @@ openEditor(() => {
   element('.w-radio').addEventListener('click', () => setTimeout(showCoverTiles, 100, body), {
     once: true,
   })
+  element<HTMLInputElement>('[type=checkbox]').checked = draft.declaredAI ?? false
+  if (covers.length > 0) showCoverTiles(body)
+  saveWhileWriting(() => read(body))
   addTroubles(element('#publish'))
   // It is the press that opens the preview, not the click.
   onTrusted(element('#publish'), 'mousedown', () => showPreview(body))
@@ -51,18 +57,28 @@ function showCoverTiles(body: FrameEditor): void {
   element('.w-radio').classList.add('w-radio_checked')
   for (const slot of hasVariant('two-covers') ? [0, 1] : [0]) {
     const tile = make(`<div class="${TILE}"><span>设置封面</span></div>`)
-    const use = (address: string) => {
+    const putCover = (address: string) => {
       covers[slot] = address
       tile.replaceChildren(make(`<img src="${address}">`))
     }
-    part(tile, 'span').addEventListener('click', () => uploadCover(use))
+    part(tile, 'span').addEventListener('click', () => uploadCover(putCover))
     if (!hasVariant('cover-by-upload')) {
       tile.append(make(`<div class="${TILE}_choose"><button>从正文中选择</button></div>`))
       part(tile, 'button').addEventListener('click', () =>
-        chooseCoverFromBody(body.imageAddresses(), use),
+        chooseCoverFromBody(body.imageAddresses(), putCover),
       )
     }
+    if (covers[slot]) putCover(covers[slot])
     element('#covers').append(tile)
+  }
+}
+
+function read(body: FrameEditor) {
+  return {
+    ...writing,
+    body: body.html(),
+    declaredAI: element<HTMLInputElement>('[type=checkbox]').checked,
+    fields: { cover: covers[0], covers },
   }
 }
 
@@ -75,12 +91,7 @@ function showPreview(body: FrameEditor): void {
     </footer>
   </div>`)
   publishesOnClick(part(preview, '.primary'), {
-    read: () => ({
-      ...writing,
-      body: body.html(),
-      declaredAI: element<HTMLInputElement>('[type=checkbox]').checked,
-      fields: { cover: covers[0], covers },
-    }),
+    read: () => read(body),
     append: (text) => body.append(text),
     published: () => location.assign('/dashboard/contents'),
   })

@@ -1,5 +1,6 @@
 import { hasVariant, uploadImage } from '../../kit/page/editor-kit.ts'
 import { make } from '../../kit/page/widgets.ts'
+import type { WorkFields } from './work-contract.ts'
 
 const TRANSCODING_MS = 800
 
@@ -14,7 +15,24 @@ export async function uploadPictures(holder: HTMLElement, files: File[]): Promis
     screen.replaceChildren(make('<div class="error-x">上传失败</div>'))
     return []
   }
-  const previews = files.map((file) => URL.createObjectURL(file))
+  showPictures(
+    screen,
+    files.map((file) => URL.createObjectURL(file)),
+  )
+  return addresses
+}
+
+/** Of a work that was left. */
+export function showMedia(holder: HTMLElement, { gallery, video }: WorkFields): void {
+  const screen = make('<div class="phone-screen-x"></div>')
+  if (gallery.length > 0) {
+    holder.append(screen)
+    showPictures(screen, gallery)
+  }
+  if (video) holder.append(player(video))
+}
+
+function showPictures(screen: HTMLElement, previews: string[]): void {
   const slide = (address = '', more = '') =>
     make(`<div class="slick-slide ${more}"><img src="${address}"></div>`)
   // The carousel goes round by copies of its ends.
@@ -23,7 +41,6 @@ export async function uploadPictures(holder: HTMLElement, files: File[]): Promis
     ...previews.map((address) => slide(address)),
     slide(previews[0], 'slick-cloned'),
   )
-  return addresses
 }
 
 /** Answers the video's address, or nothing if it wasn't taken. */
@@ -37,10 +54,10 @@ export async function uploadVideo(holder: HTMLElement, file: File | undefined): 
     progress.textContent = address ? '转码失败' : '上传失败'
     return ''
   }
-  progress.replaceWith(
-    make(
-      `<div><video controls src="${URL.createObjectURL(file)}"></video><span>重新上传</span></div>`,
-    ),
-  )
+  progress.replaceWith(player(URL.createObjectURL(file)))
   return address
+}
+
+function player(address: string): HTMLElement {
+  return make(`<div><video controls src="${address}"></video><span>重新上传</span></div>`)
 }

@@ -47,7 +47,8 @@ function showEntry(kind: WorkKind): void {
 
 openEditor(() => {
   const kind = new URLSearchParams(location.search).get('default-tab') === '3' ? 'image' : 'video'
-  if (editorData().draft.title) showForm(kind, [])
+  const { title, fields } = editorData().draft
+  if (title || fields) showForm((fields?.kind as WorkKind | undefined) ?? kind, [])
   else showEntry(kind)
   if (hasVariant('guide-popover')) openDialog(GUIDE)
 })

@@ -5,6 +5,7 @@ import {
   type SentWriting,
 } from '../editor-contract.ts'
 import { challengeDialog } from './challenge-dialog.ts'
+import { returnDraft } from './left-draft.ts'
 import { countPublishClicks, onTrusted, pageData, post, renderLate } from './page-kit.ts'
 import { CLOSE_SIGN, openDialog, part, showToast } from './widgets.ts'
 import './editor-kit.css'
@@ -45,8 +46,12 @@ export function hasVariant(variant: string): boolean {
 /** Renders late, and behind a challenge where the platform demands one. */
 export function openEditor(render: () => void): void {
   renderLate(() => {
-    if (editorData().challenged) void challenge().then(render)
-    else render()
+    const open = () => {
+      render()
+      returnDraft(render)
+    }
+    if (editorData().challenged) void challenge().then(open)
+    else open()
   })
 }
 

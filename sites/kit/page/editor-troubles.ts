@@ -6,6 +6,7 @@ const STALL_MS = 2100
 /** A restored draft begins with a heading, which an editor keeps when its text is deleted. */
 export function restoredBody(): string {
   const { body } = editorData().draft
+  if (body.startsWith('<')) return body
   return body && `<h2>上次的小标题</h2><p>${body}</p>`
 }
 

@@ -1,4 +1,5 @@
 import { editorData, hasVariant, publishesOrAsks, uploadImage } from '../../kit/page/editor-kit.ts'
+import { imagesIn, saveWhileWriting, textOf } from '../../kit/page/left-draft.ts'
 import { element } from '../../kit/page/page-kit.ts'
 import {
   make,
@@ -44,27 +45,33 @@ const PAGE = `<div>
 export function showEditor(view: HTMLElement): void {
   const { draft } = editorData()
   view.append(make(PAGE))
-  const body = richText(element('#body'), draft.body)
+  const body = richText(element('#body'), textOf(draft.body))
+  imagesIn(draft.body).forEach((address) => insertImage(body, address))
   const declaresAI = addDeclaration()
   const titleField = element<HTMLTextAreaElement>('textarea')
   let { title } = draft
-  let cover = ''
+  let cover = String(draft.fields?.cover ?? '')
 
   titleField.value = title
   titleField.addEventListener('input', () => (title = titleField.value))
+  for (const radio of element('fieldset').querySelectorAll('input')) {
+    radio.checked = radio.value === cover
+  }
   element('fieldset').addEventListener('change', ({ target }) => {
     cover = (target as HTMLInputElement).value
   })
   element('#image').addEventListener('click', () => {
     openPictureAdder((address) => insertImage(body, address))
   })
+  const read = () => ({
+    title,
+    body: toHtml(body.state.getCurrentContent()),
+    declaredAI: declaresAI(),
+    fields: { cover },
+  })
+  saveWhileWriting(read)
   publishesOrAsks(element('#publish'), {
-    read: () => ({
-      title,
-      body: toHtml(body.state.getCurrentContent()),
-      declaredAI: declaresAI(),
-      fields: { cover },
-    }),
+    read,
     append: (text) => body.append(text),
     rules: 'https://www.163.com/dy/article/RULES00000000001.html',
     published(url) {

@@ -1,4 +1,5 @@
 import { editorData, hasVariant, publishesOrAsks } from '../../kit/page/editor-kit.ts'
+import { imagesIn, saveWhileWriting, textOf } from '../../kit/page/left-draft.ts'
 import { element } from '../../kit/page/page-kit.ts'
 import { make, openDialog, showSuccess } from '../../kit/page/widgets.ts'
 import { AI_DECLARATION, bindFields, FIELDS } from './article-fields.ts'
@@ -38,7 +39,8 @@ const REAL_NAME_FOOTER =
 export function showEditor(view: HTMLElement): void {
   const { draft } = editorData()
   view.append(make(PAGE))
-  const body = new RichText(element('#editor'), draft.body)
+  const body = new RichText(element('#editor'), textOf(draft.body))
+  imagesIn(draft.body).forEach((address) => body.insertImage(address))
   const fields = bindFields(() => body.images)
   const titleField = element<HTMLInputElement>('.publish-title input')
   let { title } = draft
@@ -61,13 +63,15 @@ export function showEditor(view: HTMLElement): void {
     element('.button-list').prepend(make(REAL_NAME_FOOTER))
     return
   }
+  const read = () => ({
+    title,
+    body: body.html,
+    declaredAI: fields.declaration === AI_DECLARATION,
+    fields,
+  })
+  saveWhileWriting(read)
   publishesOrAsks(publishButton, {
-    read: () => ({
-      title,
-      body: body.html,
-      declaredAI: fields.declaration === AI_DECLARATION,
-      fields,
-    }),
+    read,
     append: (text) => body.append(text),
     rules: 'https://www.sohu.com/a/500000001_100000001',
     published(url) {

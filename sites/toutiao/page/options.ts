@@ -1,3 +1,4 @@
+import type { Writing } from '../../kit/editor-contract.ts'
 import { hasVariant } from '../../kit/page/editor-kit.ts'
 import { element } from '../../kit/page/page-kit.ts'
 import { part } from '../../kit/page/widgets.ts'
@@ -13,11 +14,15 @@ export interface Options {
 }
 
 /** The form remembers an author who wanted every way to earn. Answers a way to read it. */
-export function addOptions(): () => Options {
-  const declaredAI = addCheckbox(element('#statement'), '引用AI', false)
-  const toutiaoFirst = addCheckbox(element('#first'), '头条首发', true)
-  const publishWeitoutiao = addCheckbox(element('#weitoutiao'), '发布得更多收益', true)
-  const advertise = addAdvertising()
+export function addOptions({ declaredAI: declared = false, fields = {} }: Writing): () => Options {
+  const declaredAI = addCheckbox(element('#statement'), '引用AI', declared)
+  const toutiaoFirst = addCheckbox(element('#first'), '头条首发', fields.toutiaoFirst !== false)
+  const publishWeitoutiao = addCheckbox(
+    element('#weitoutiao'),
+    '发布得更多收益',
+    fields.publishWeitoutiao !== false,
+  )
+  const advertise = addAdvertising(fields.advertise !== false)
   return () => ({
     declaredAI: declaredAI(),
     advertise: advertise(),
@@ -26,13 +31,13 @@ export function addOptions(): () => Options {
   })
 }
 
-function addAdvertising(): () => boolean {
+function addAdvertising(wanted: boolean): () => boolean {
   const group = element('#advertising')
   if (hasVariant('no-advertising')) {
     group.parentElement?.remove()
     return () => false
   }
-  let chosen = WITH_ADS
+  let chosen = wanted ? WITH_ADS : WITHOUT_ADS
   const radios = addRadios(group, [WITH_ADS, WITHOUT_ADS], (label) => {
     if (label === WITH_ADS || !hasVariant('ad-dialog')) return choose(label)
     if (document.querySelector('.byte-modal')) return

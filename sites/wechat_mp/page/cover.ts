@@ -9,7 +9,11 @@ const MENU = `<div class="menu">
 </div>`
 
 /** The cover's menu opens only to a person's click. `set` gets the address of the cropped copy. */
-export function addCover(bodyImages: () => string[], set: (address: string) => void): void {
+export function addCover(
+  bodyImages: () => string[],
+  set: (address: string) => void,
+  left: string,
+): void {
   const area = element('#js_cover_area')
   const show = (address: string) => {
     const preview = `<div class="js_cover_preview_new" style="background-image: url('${address}')"></div>`
@@ -17,6 +21,7 @@ export function addCover(bodyImages: () => string[], set: (address: string) => v
     set(address)
   }
   const crop = (address: string) => openCropper(address, show)
+  if (left) show(left)
 
   onTrusted(part(area, '.select-cover'), 'click', () => {
     if (area.querySelector('.menu')) return

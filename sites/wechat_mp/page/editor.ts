@@ -1,5 +1,6 @@
 import type { Writing } from '../../kit/editor-contract.ts'
 import { editorData, hasVariant, openEditor, type Publishing } from '../../kit/page/editor-kit.ts'
+import { saveWhileWriting } from '../../kit/page/left-draft.ts'
 import { addTroubles } from '../../kit/page/editor-troubles.ts'
 import { element, onTrusted } from '../../kit/page/page-kit.ts'
 import { make, showToast } from '../../kit/page/widgets.ts'
@@ -34,7 +35,14 @@ const PAGE = `<main id="vue_app">
 openEditor(() => {
   document.body.append(make(PAGE))
   const { draft } = editorData()
-  const form = { title: draft.title, cover: '', source: '', original: false, collection: '' }
+  const form = {
+    cover: '',
+    source: draft.declaredAI ? MADE_BY_AI : '',
+    original: false,
+    collection: '',
+    ...draft.fields,
+    title: draft.title,
+  }
   const title = element<HTMLTextAreaElement>('#title')
   title.value = form.title
   title.addEventListener('input', () => (form.title = title.value))
@@ -42,7 +50,11 @@ openEditor(() => {
   addCover(
     () => imagesOf(editor),
     (address) => (form.cover = address),
+    form.cover,
   )
+  if (form.source) element('.js_claim_source_desc').textContent = form.source
+  if (form.original) element('.js_original_apply').textContent = '已声明'
+  if (form.collection) element('.js_article_tags').textContent = form.collection
   const declareSource = () => askForSource((source) => (form.source = source))
   element('.js_claim_source_desc').addEventListener('click', declareSource)
   addSettings(form, (href) =>
@@ -53,15 +65,20 @@ openEditor(() => {
     }),
   )
 
+  const read = (): Writing => {
+    const { title: written, ...fields } = form
+    return {
+      title: written,
+      body: editor.isEmpty ? '' : editor.getHTML(),
+      declaredAI: form.source === MADE_BY_AI,
+      fields,
+    }
+  }
+  saveWhileWriting(read)
   const publishingWith = (options: SendOptions): Publishing => ({
     read(): Writing {
-      const { title: written, ...fields } = form
-      return {
-        title: written,
-        body: editor.isEmpty ? '' : editor.getHTML(),
-        declaredAI: form.source === MADE_BY_AI,
-        fields: { ...fields, ...options },
-      }
+      const writing = read()
+      return { ...writing, fields: { ...writing.fields, ...options } }
     },
     append: (text) => editor.commands.insertContentAt(editor.state.doc.content.size, text),
     published: leaveEditor,

@@ -1,6 +1,7 @@
 import { Editor } from '@tiptap/core'
 import StarterKit from '@tiptap/starter-kit'
 import { editorData, hasVariant, publishesOrAsks } from '../../kit/page/editor-kit.ts'
+import { saveWhileWriting } from '../../kit/page/left-draft.ts'
 import { onTrusted } from '../../kit/page/page-kit.ts'
 import { chooseFileOnce, make, part, showSuccess, showToast } from '../../kit/page/widgets.ts'
 import type { CardNode, InlineNode } from './note-contract.ts'
@@ -50,8 +51,15 @@ export function showSourceEditor(view: HTMLElement, layOut: (source: Source) => 
     editor.destroy()
     return layOut({ title, nodes })
   })
+  declaration.checked = draft.declaredAI ?? false
+  const read = () => ({
+    title,
+    body: editor.isEmpty ? '' : editor.getHTML(),
+    declaredAI: declaration.checked,
+  })
+  saveWhileWriting(read)
   publishesOrAsks(part(view, '#publish'), {
-    read: () => ({ title, body: editor.getHTML(), declaredAI: declaration.checked }),
+    read,
     append: (text) => editor.commands.insertContentAt(editor.state.doc.content.size - 1, text),
     published: (url) =>
       hasVariant('leaves-at-once')

@@ -21,6 +21,12 @@ export const SourceImage = Node.create({
   group: 'block',
   atom: true,
   addAttributes: () => ({ imgs: { default: [], rendered: false } }),
+  parseHTML: () => [
+    {
+      tag: 'img',
+      getAttrs: (image) => ({ imgs: [{ src: image.getAttribute('src'), percent: 100 }] }),
+    },
+  ],
   renderHTML: ({ node }) => ['img', { src: pictureOf(node).src }],
   addNodeView:
     () =>

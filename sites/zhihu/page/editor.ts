@@ -7,6 +7,7 @@ import {
   publishesOrAsks,
   saveDraft,
 } from '../../kit/page/editor-kit.ts'
+import { saveWhileWriting } from '../../kit/page/left-draft.ts'
 import { element } from '../../kit/page/page-kit.ts'
 import { make, offerChoices, part, showToast } from '../../kit/page/widgets.ts'
 import { Figure, freshImages } from './figure.ts'
@@ -39,11 +40,12 @@ const PAGE = `<main>
   </div>
 </main>`
 
-const writing = editorData().draft
+let writing = editorData().draft
 let autosave: number | undefined
 let saving = Promise.resolve()
 
 openEditor(() => {
+  writing = editorData().draft
   document.body.append(make(PAGE))
   const editor = createBody()
   const title = element<HTMLTextAreaElement>('textarea')
@@ -54,6 +56,7 @@ openEditor(() => {
   if (hasVariant('restores-deleted-text')) restoreDeletedText(editor)
   if (hasVariant('writing-assistant') && !writing.id) showAssistant()
   if (hasVariant('redesigned')) redesign(title)
+  saveWhileWriting(() => writing)
   publishesOrAsks(element('#publish'), {
     read() {
       clearTimeout(autosave)
