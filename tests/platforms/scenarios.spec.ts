@@ -21,6 +21,13 @@ test.describe.configure({ mode: 'parallel', timeout: 360_000 })
 
 const CLUTTER_KINDS = (process.env['CLUTTER']?.split(',') as Clutter[] | undefined) ?? CLUTTER
 
+const OLDER_DRAFT = {
+  title: '上次没写完的草稿',
+  body: '<p>这是作者自己留下的文字。</p>',
+  declaredAI: true,
+  fields: { kind: 'image', gallery: [], caption: '这是作者自己留下的文字。' },
+}
+
 for (const row of PLATFORM_ROWS) {
   const { platformKey, fewestImages = 0 } = row
   const rowName = row.kind?.name ?? platformKey
@@ -122,16 +129,19 @@ for (const row of PLATFORM_ROWS) {
       }
 
       await scenario('old-draft', async () => {
-        if (row.replacesOldDraft) return
-        site.opensOldDraft = true
-        const task = newTask()
-        await expectStopped(
-          await Execution.start(client, task),
-          task,
-          `${errorPrefix}_DRAFT_NOT_EMPTY`,
-        )
+        // Its declaration is no task's, so not even a platform whose drafts are cleared may go on.
+        site.left = OLDER_DRAFT
+        for (const returns of ['late', 'asked'] as const) {
+          site.returnsDraft = returns
+          const task = newTask()
+          await expectStopped(
+            await Execution.start(client, task),
+            task,
+            `${errorPrefix}_DRAFT_NOT_EMPTY`,
+          )
+        }
         expect(site.writingRequests).toEqual([])
-        site.opensOldDraft = false
+        site.returnsDraft = undefined
       })
 
       await scenario('upload-refused', async () => {

@@ -23,7 +23,7 @@ const SIGN_IN_ADDRESS = /passport|login|captcha/iu
 export async function prepareCsdnDraft(run: CsdnRun): Promise<void> {
   const { browser } = run
   const { title, markdown } = run.content
-  requireEmptyDraft(run, await openEditor(run))
+  await requireEmptyDraft(run, await openEditor(run))
   await closeGuard(run, 'firstGuard')
   await run.runSteps({
     'write-draft': () =>

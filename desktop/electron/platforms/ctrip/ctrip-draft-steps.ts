@@ -35,7 +35,7 @@ export class CtripDraft {
   /** From an empty window to a written note behind a closed guard. */
   async prepare(): Promise<void> {
     const { run } = this
-    requireEmptyDraft(run, await this.openEditor())
+    await requireEmptyDraft(run, await this.openEditor())
     await closeGuard(run, 'firstGuard')
     await run.runSteps({
       'upload-images': () => this.uploadImages(),

@@ -73,6 +73,20 @@ test('nothing is written over a draft that keeps coming back', async () => {
   })
 })
 
+test.each([
+  ['a declaration', { ai: { verified: true } }],
+  ['a cover', { cover: { ready: true } }],
+  ['a question', { inspect: { ready: true, empty: false, asksAboutDraft: true } }],
+])('an older draft that comes with %s is left as it is', async (_more, answers) => {
+  const clear = vi.fn<() => object>(() => ({ cleared: true }))
+  const inspect = { ready: true, empty: false }
+  const { request, options } = scriptedRun('dayu', { ...DRAFT, inspect, clear, ...answers })
+  await expect(new DayuPublishingAdapter(options).execute(request)).rejects.toMatchObject({
+    code: 'DY_DRAFT_NOT_EMPTY',
+  })
+  expect(clear).not.toHaveBeenCalled()
+})
+
 test('the window enters a post only after the click of this run, and only one', async () => {
   let input: PlatformWindowInput | undefined
   let clicked = false

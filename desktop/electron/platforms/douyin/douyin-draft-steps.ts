@@ -25,7 +25,7 @@ const DIALOG_REACTION_MS = 400
 export async function prepareDouyinDraft(run: DouyinRun): Promise<void> {
   const { content } = run
   await run.browser.loadEditor()
-  requireEmptyDraft(run, await waitForUploadPage(run))
+  await requireEmptyDraft(run, await waitForUploadPage(run))
   await closeGuard(run, 'firstGuard')
   await run.runSteps({
     'upload-images': () =>

@@ -48,6 +48,8 @@ export interface EditorInspection {
   ready: boolean
   empty?: boolean
   ambiguous?: boolean
+  /** The platform asks whether to bring back a draft that was left. */
+  asksAboutDraft?: boolean
 }
 
 export interface ContentCheck {

@@ -23,6 +23,7 @@ const IDLE_MS = 60_000
 /** A home page that the editor has led back to may itself be about to show such a page. */
 const HOME_SETTLES_MS = 5000
 const DIALOG_CLOSES_MS = 2000
+const LOOKS_FOR_DRAFT = 3
 
 /**
  * Answers the inspection that found the editor ready. `whileMissing` reports why it isn't, by the stage that
@@ -84,8 +85,25 @@ export function editorReloads(
 }
 
 /** What somebody else has written is never overwritten. */
-export function requireEmptyDraft(run: AnyRun, inspection: Partial<EditorInspection>): void {
-  if (inspection.empty !== true) run.fail(['DRAFT_NOT_EMPTY', run.texts.draftNotEmpty])
+export async function requireEmptyDraft(
+  run: AnyRun,
+  inspection: Partial<EditorInspection>,
+): Promise<void> {
+  if (inspection.empty !== true || (await findOlderDraft(run))) failForOlderDraft(run)
+}
+
+/** An editor shows empty at first: platforms bring back what was left in it about a second later. */
+export async function findOlderDraft(run: AnyRun): Promise<Partial<EditorInspection> | undefined> {
+  for (let look = 0; look < LOOKS_FOR_DRAFT; look++) {
+    await run.sleep(run.timing.pollMs)
+    const inspection = await run.page.command('inspect')
+    if (inspection.ready && inspection.empty === false) return inspection
+  }
+  return undefined
+}
+
+export function failForOlderDraft(run: AnyRun): never {
+  return run.fail(['DRAFT_NOT_EMPTY', run.texts.draftNotEmpty])
 }
 
 /** From here on the page refuses every publish click. Once before writing, once on the finished draft. */

@@ -22,7 +22,7 @@ export async function prepareNeteaseDraft(run: NeteaseRun, editor: NeteaseInspec
   const { title } = run.content
   const html = neteaseMarkup(run.content.html)
   const { titleMax } = editor
-  requireEmptyDraft(run, editor)
+  await requireEmptyDraft(run, editor)
   if ((titleMax === 64 || titleMax === 80) && neteaseTitleLength(title) > titleMax) {
     run.fail(titleTooLong(titleMax))
   }

@@ -136,10 +136,13 @@ test.each([
   ['the step that failed, where no dialog is to blame,', {}, 'REVIEW_UNAVAILABLE'],
   ['the step that failed, where the page tells no more,', undefined, 'REVIEW_UNAVAILABLE'],
 ])('%s is told of', async (_what, seen, code) => {
-  const inspect = vi
-    .fn<() => object>(() => seen ?? publishFail('SH_COMMAND_TIMEOUT', ''))
-    .mockReturnValueOnce({ ready: true, empty: true })
-  const { request, options } = scriptedRun('sohu', { ...FINISHED_DRAFT, inspect, guard: {} })
+  let inspect = (): object => ({ ready: true, empty: true })
+  const guard = () => {
+    inspect = () => seen ?? publishFail('SH_COMMAND_TIMEOUT', '')
+    return {}
+  }
+  const answers = { ...FINISHED_DRAFT, inspect: () => inspect(), guard }
+  const { request, options } = scriptedRun('sohu', answers)
   const done = new SohuPublishingAdapter(options).execute(request)
   await expect(done).rejects.toMatchObject({ code: `SH_${code}` })
 })

@@ -19,7 +19,7 @@ import { BLOCKER_FAILURES, FAILURES, FILL_TEXTS } from './sohu-texts.ts'
 
 /** From loading the editor to a finished draft behind a closed guard. */
 export async function prepareSohuDraft(run: SohuRun): Promise<void> {
-  requireEmptyDraft(run, await openSohuEditor(run))
+  await requireEmptyDraft(run, await openSohuEditor(run))
   await unlessBlocked(run, () => finishDraft(run))
 }
 

@@ -42,6 +42,7 @@ test.each([
     signal: new AbortController().signal,
     pollMs: 350,
     now: () => time,
+    mayClear: async () => true,
     pause: async (durationMs) => void (time += durationMs),
   }).catch(({ code }: { code: string }) => ({ code }))
   expect({ ...seen, ...failure }).toEqual(outcome)

@@ -72,7 +72,7 @@ export interface StructureMatch {
   actualBlocks: number
 }
 
-export interface DraftState extends Required<EditorInspection> {
+export interface DraftState extends EditorInspection {
   matches: boolean
   /** Those that the platform has taken and the page has decoded. */
   imageCount: number

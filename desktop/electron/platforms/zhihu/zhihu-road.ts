@@ -65,7 +65,7 @@ export class ZhihuRoad implements Road {
     const { browser, content } = run
     const editor = await openZhihuEditor(run)
     await saveSessionCookies(run)
-    requireEmptyDraft(run, editor)
+    await requireEmptyDraft(run, editor)
     await closeGuard(run, 'firstGuard')
     await run.runSteps({
       'write-draft': () =>

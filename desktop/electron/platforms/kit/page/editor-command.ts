@@ -1,5 +1,6 @@
 import type { Refusal } from '../common-commands.ts'
 import { watchForAnswers } from './click-answer.ts'
+import { asksAboutOlderDraft } from './draft-question.ts'
 
 /** The functions behind a platform's table of commands. */
 export type CommandHandlers<
@@ -21,6 +22,10 @@ export function answerCommand(
   if (name === 'guard' && Reflect.get(Object(answer), 'installed') === true) {
     const { title = '' } = input as { title?: string }
     watchForAnswers(title, () => handlers['intent']?.({} as never))
+  }
+  // Whatever is written under that question replaces the draft, or is replaced by it.
+  if (name === 'inspect' && asksAboutOlderDraft()) {
+    return { ...Object(answer), empty: false, asksAboutDraft: true }
   }
   return answer
 }

@@ -26,6 +26,10 @@ export interface StagedCommands {
   clear: { input: NoInput; answer: { cleared: boolean; reason?: string } }
   fill: { input: { title: string; html: string }; answer: { filled: boolean; reason?: string } }
   ai: { input: { write?: boolean }; answer: ToggleState }
+  cover: {
+    input: { write?: boolean }
+    answer: { ready: boolean; keys?: readonly string[]; slots?: number }
+  }
   status: { input: NoInput; answer: { error: PlatformProblem | null } }
   guard: { input: StagedGuardInput; answer: { installed: boolean } }
   intent: { input: { nonce?: string }; answer: StagedIntent | null }
@@ -193,6 +197,7 @@ export const STAGED_TRAITS: CommandTable<StagedCommands> = {
   clear: WRITES,
   fill: WRITES,
   ai: LOOKS_UNLESS_TOLD,
+  cover: { ...LOOKS_UNLESS_TOLD, ownDialog: true },
   status: LOOKS,
 }
 
@@ -201,5 +206,4 @@ export const REVIEW_TRAITS: CommandTable<ReviewCommands> = { 'result-status': LO
 export const PICKER_TRAITS: CommandTable<PickerCommands> = {
   ...STAGED_TRAITS,
   image: OPENS_PICKER,
-  cover: { ...LOOKS_UNLESS_TOLD, ownDialog: true },
 }

@@ -1,5 +1,7 @@
 /** The steps of a draft that all staged platforms take alike. */
-import { noteDeclaring } from '../draft-steps.ts'
+import type { AnyRun } from '../adapter-run.ts'
+import type { EditorInspection } from '../common-commands.ts'
+import { failForOlderDraft, findOlderDraft, noteDeclaring } from '../draft-steps.ts'
 import type { DraftState } from './staged-commands.ts'
 import { stagedPage, type StagedRun, type StagedTexts } from './staged-platform.ts'
 
@@ -9,6 +11,10 @@ export async function replaceDraft(
   texts: StagedTexts,
 ): Promise<void> {
   const page = stagedPage(run)
+  const older = await findOlderDraft(run)
+  if (older && ((await isMoreThanText(run, older)) || (await keepsCover(run)))) {
+    failForOlderDraft(run)
+  }
   const { cleared } = await page.command('clear')
   if (cleared !== true) run.fail(['DRAFT_CLEAR_FAILED', texts.clearRefused])
   let emptyReads = 0
@@ -20,6 +26,25 @@ export async function replaceDraft(
   const { title, html } = run.content
   const { filled } = await page.command('fill', { title, html })
   if (filled !== true) run.fail(['FILL_FAILED', texts.fillRefused])
+}
+
+/**
+ * Whether an older draft is more than its text, which is all that can be cleared: a question that only a person
+ * may answer, or a declaration that would go out with this article.
+ */
+export async function isMoreThanText(
+  run: AnyRun,
+  { asksAboutDraft }: Partial<EditorInspection>,
+): Promise<boolean> {
+  if (asksAboutDraft || run.options.task.declareAI) return asksAboutDraft === true
+  return (await stagedPage(run).command('ai', { write: false })).verified === true
+}
+
+/** Whether the older draft's cover would go out with this article. Not every platform can replace it. */
+async function keepsCover(run: StagedRun): Promise<boolean> {
+  const { ready, keys, slots = 0 } = await stagedPage(run).command('cover', { write: false })
+  const isReplaced = run.content.images.length > 0 && (keys !== undefined || slots > 0)
+  return !isReplaced && (keys ? keys.length > 0 : ready)
 }
 
 /** Who publishes by hand can still declare it, and the guard lets nothing pass before. */

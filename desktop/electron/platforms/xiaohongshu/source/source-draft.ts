@@ -55,7 +55,7 @@ export class SourceDraft {
       },
     )
     this.editorFound = true
-    requireEmptyDraft(run, inspection)
+    await requireEmptyDraft(run, inspection)
     await closeGuard(run, 'firstGuard')
   }
 
