@@ -5,7 +5,7 @@ import { endAttempt, reportFailure } from '../failure-report.ts'
 import { HeldTask } from '../held-task.ts'
 import type { ManagerCore } from '../manager-core.ts'
 import { askUnderLease, type LeaseAnswer } from '../task-lease.ts'
-import { TaskOperation } from '../task-operation.ts'
+import { TaskOperation, type WindowHandoff } from '../task-operation.ts'
 import { findTaskRow, type TaskRow } from '../task-row.ts'
 import { latestPageScripts } from '../task-scripts.ts'
 
@@ -53,13 +53,15 @@ async function retireEarlierWindows(held: HeldTask, { articleId }: TaskRow): Pro
   const { core, context, key, claim } = held
   const attempt = core.handoffs.get(key)?.attempt
   if (attempt !== undefined && attempt < claim.attempt) await core.closeHandoff(key)
-  for (const [otherKey, { login }] of core.handoffs) {
-    if (login?.task.platformAccountId !== claim.task.platformAccountId) continue
+  const retireIfCancelled = async ([otherKey, { login, retire }]: [string, WindowHandoff]) => {
+    if (!retire || login?.task.platformAccountId !== claim.task.platformAccountId) return
     // Only a task that is cancelled lets another one have its article.
     const other = await findTaskRow(context, login.task.id).catch(() => undefined)
     const hasGivenWay = other?.status === 'cancelled' && other.articleId === articleId
     if (hasGivenWay) await core.closeHandoff(otherKey)
   }
+  // At once, since the lease isn't renewed yet: a failing account may have left dozens of windows.
+  await Promise.all([...core.handoffs].map(retireIfCancelled))
 }
 
 async function saveReview(held: HeldTask): Promise<void> {
