@@ -97,6 +97,11 @@ test.each<[string, Case, boolean]>([
   ["the owner's word that it is under review", { row: { manualResult: reviewing } }, true],
   ['that word, outdated', { row: { manualResult: reviewing, updatedAt: hour(1) } }, false],
   ['that word, after the looking had ended', { ...mended, followup: { state: 'paused' } }, true],
+  [
+    'that word, before the next look is due',
+    { ...mended, followup: { nextCheckAt: hour(3) } },
+    false,
+  ],
   ['that word, where nobody has looked', { ...mended, record: { ...cutShort, failure: {} } }, true],
   [
     'that word, heard and refuted',
