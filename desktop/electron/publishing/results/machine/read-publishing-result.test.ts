@@ -234,22 +234,26 @@ describe('a post that was sent again', () => {
   const at = (minutes: number) => ({ submittedAt: CREATED_AT + minutes * MINUTE_MS })
   const firstOut = listed('published-record', { ...at(-15), url: OTHER_POST })
   const firstRefused = listed('review-rejected', at(-15))
-  const second = listed('published-record', { ...at(1), url: POST })
+  const secondOut = listed('published-record', { ...at(1), url: POST })
+  const secondDraft = listed('not-published', at(1))
 
   test.each([
     ['is the later of two', firstRefused, 0, 'ambiguous', POST],
     ['is so too where a list shows neither of two', firstRefused, 0, 'not-found', POST],
     ['may be listed late', firstRefused, 90, 'ambiguous', POST],
     ['is out if the first is, which may have kept it out', firstOut, Infinity, '', OTHER_POST],
+    ['is so too where it has stayed a draft', firstOut, 0, '', OTHER_POST],
   ])('%s', async (_behaviour, first, secondFrom, several, url) => {
     const window = new PaperWindow({ [POST]: { matches: true }, [OTHER_POST]: { matches: true } })
     const readPage = window.readResultState.bind(window)
     window.readResultState = (query) => {
+      const second = several ? secondOut : secondDraft
       const all = window.elapsedMs >= secondFrom * 1000 ? [first, second] : [first]
       const isSought = ({ submittedAt = 0 }) => submittedAt >= Number(query.since) - 2 * MINUTE_MS
       const [row, ...others] = all.filter(isSought)
-      const state = (others.length > 0 ? several : 'not-found') as ResultState['state']
-      window.pages[LIST] = others.length > 0 || !row ? { state } : row
+      const isUnclear = others.length > 0 && several !== ''
+      const state = (isUnclear ? several : 'not-found') as ResultState['state']
+      window.pages[LIST] = isUnclear || !row ? { state } : row
       return readPage(query)
     }
     const task = {
