@@ -32,6 +32,8 @@ for (const row of PLATFORM_ROWS) {
   const { platformKey, fewestImages = 0 } = row
   const rowName = row.kind?.name ?? platformKey
   const { errorPrefix } = PUBLISHING_PLATFORMS[platformKey]
+  // WeChat's declaration can't be taken back.
+  const isClearedWhole = row.replacesOldDraft === true && platformKey !== 'wechat_mp'
 
   const onPlatform = test.extend<{ site: PlatformContent; newTask: (wish?: TaskWish) => TestTask }>(
     {
@@ -59,7 +61,8 @@ for (const row of PLATFORM_ROWS) {
       expectPublished(row, site, automatic, { declaredAI: true })
       await expect.poll(() => site.publishClicks).toBe(1)
 
-      site.opensOldDraft = row.replacesOldDraft === true
+      site.left = { ...OLDER_DRAFT, declaredAI: isClearedWhole }
+      site.returnsDraft = row.replacesOldDraft ? 'late' : undefined
       const manual = newTask()
       const execution = await Execution.start(client, manual, 'review')
       const window = await execution.permittedWindow()
@@ -67,7 +70,7 @@ for (const row of PLATFORM_ROWS) {
       await row.publishByHand(window, client)
       await expectEnd(execution, { phase: 'done' })
       expectPublished(row, site, manual, { declaredAI: false })
-      site.opensOldDraft = false
+      site.returnsDraft = undefined
 
       for (const { of, wish } of row.variants) {
         await test.step(of.join(', '), async () => {
@@ -129,9 +132,10 @@ for (const row of PLATFORM_ROWS) {
       }
 
       await scenario('old-draft', async () => {
-        // Its declaration is no task's, so not even a platform whose drafts are cleared may go on.
         site.left = OLDER_DRAFT
         for (const returns of ['late', 'asked'] as const) {
+          // Without a question it is cleared.
+          if (isClearedWhole && returns === 'late') continue
           site.returnsDraft = returns
           const task = newTask()
           await expectStopped(
