@@ -235,23 +235,24 @@ describe('a post that was sent again', () => {
   const firstOut = listed('published-record', { ...at(-15), url: OTHER_POST })
   const firstRefused = listed('review-rejected', at(-15))
   const secondOut = listed('published-record', { ...at(1), url: POST })
-  const secondDraft = listed('not-published', at(1))
+  const isUnsent = (state: string) => state === 'not-published' || state === 'draft'
 
   test.each([
     ['is the later of two', firstRefused, 0, 'ambiguous', POST],
     ['is so too where a list shows neither of two', firstRefused, 0, 'not-found', POST],
     ['may be listed late', firstRefused, 90, 'ambiguous', POST],
     ['is out if the first is, which may have kept it out', firstOut, Infinity, '', OTHER_POST],
-    ['is so too where it has stayed a draft', firstOut, 0, '', OTHER_POST],
+    ['is so too where it has stayed unpublished', firstOut, 0, 'not-published', OTHER_POST],
+    ['is so too where it has stayed a draft', firstOut, 0, 'draft', OTHER_POST],
   ])('%s', async (_behaviour, first, secondFrom, several, url) => {
     const window = new PaperWindow({ [POST]: { matches: true }, [OTHER_POST]: { matches: true } })
     const readPage = window.readResultState.bind(window)
     window.readResultState = (query) => {
-      const second = several ? secondOut : secondDraft
+      const second = isUnsent(several) ? listed(several, at(1)) : secondOut
       const all = window.elapsedMs >= secondFrom * 1000 ? [first, second] : [first]
       const isSought = ({ submittedAt = 0 }) => submittedAt >= Number(query.since) - 2 * MINUTE_MS
       const [row, ...others] = all.filter(isSought)
-      const isUnclear = others.length > 0 && several !== ''
+      const isUnclear = others.length > 0 && !isUnsent(several)
       const state = (isUnclear ? several : 'not-found') as ResultState['state']
       window.pages[LIST] = isUnclear || !row ? { state } : row
       return readPage(query)

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
-import { page } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { startStandIn } from '../../../api/testing/stand-in.ts'
 import { PlatformAccountsPage } from './PlatformAccountsPage.tsx'
 
@@ -123,9 +123,9 @@ test('who binds an account that may be bound already hears what comes of it', as
 })
 
 test.each([
-  ['is kept', '是同一账号，继续', 'complete'],
-  ['is given up', '取消', 'cancel'],
-])('a login under another nickname %s at the word of its user', async (_end, answered, call) => {
+  ['is kept', 'at the word of its user', '是同一账号，继续', 'complete'],
+  ['is given up', 'by the Enter that ended the sign-in', undefined, 'cancel'],
+])('a login under another nickname %s %s', async (_end, _by, answered, call) => {
   const ready = { ...READY, platformKey: 'netease', accountId: 'demo-account-netease' }
   const named = () => answer({ ...ready, profileName: '滤芯笔记' })
   const calls: string[] = []
@@ -143,7 +143,8 @@ test.each([
   await render(<PlatformAccountsPage />)
   await expect.element(page.getByRole('dialog')).toHaveTextContent('昵称是“滤芯笔记”')
   expect(calls).toEqual([])
-  await page.getByRole('dialog').getByRole('button', { name: answered }).click()
+  if (answered) await page.getByRole('dialog').getByRole('button', { name: answered }).click()
+  else await userEvent.keyboard('{Enter}')
   await expect.poll(() => calls).toEqual([call])
 })
 
